@@ -112,7 +112,7 @@ export function readTextTool(label: string, sources: ReadonlyMap<string, TextSou
       required: ['name'],
     },
     async run({ name, from, find }) {
-      const source = sources.get(String(name))
+      const source = sources.get(String(name)) ?? (sources.size === 1 ? [...sources.values()][0] : undefined)
       if (!source) throw new Error(`There is no text "${String(name)}". There are: ${[...sources.keys()].join(', ')}`)
       if (typeof find === 'string' && find.trim()) return toldMatches(source, find.trim())
       const offset = Math.max(0, Math.floor(Number(from) || 0))
@@ -195,8 +195,16 @@ const KINDS: Readonly<Record<string, { words: string; fits: (value: unknown) => 
 /** "1.000" is a thousand for some, and one for others. */
 const UNCLEAR_NUMBER = /^\s*[-+]?\d{1,3}(?:[.,]\d{3})+\s*$/
 
-/** Models write lists, objects and numbers as texts too, also within each other. */
-function readArgument({ type, properties = {}, items }: Schema, value: unknown): unknown {
+/**
+ * Models write lists, objects and numbers as texts too, also within each other, one record where a list of them is wanted, and a bare text
+ * for one that needs no more.
+ */
+function readArgument(schema: Schema, value: unknown): unknown {
+  const { type, properties = {}, items } = schema
+  const [needed, ...others] = schema.required ?? []
+  if (type === 'object' && typeof value === 'string' && needed && others.length === 0 && !/^\s*\{/.test(value)) return { [needed]: value }
+  const isOne = typeof value === 'string' ? !/^\s*\[/.test(value) : typeof value === 'object' && value !== null && !Array.isArray(value)
+  if (type === 'array' && items?.type === 'object' && isOne) return [readArgument(items, value)]
   if (typeof value === 'string' && type !== undefined && type !== 'string' && !UNCLEAR_NUMBER.test(value)) {
     try {
       return readArgument({ properties, ...(items && { items }) }, JSON.parse(value))
@@ -206,7 +214,13 @@ function readArgument({ type, properties = {}, items }: Schema, value: unknown):
   }
   if (Array.isArray(value)) return items ? value.map(one => readArgument(items, one)) : value
   if (typeof value !== 'object' || value === null) return value
-  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, readArgument(ownEntry(properties, name) ?? {}, one)]))
+  return Object.fromEntries(
+    Object.entries(value).flatMap(([name, one]) => {
+      const known = ownEntry(properties, name)
+      // Some models name every argument, and give null for those that they leave out.
+      return known && one === null ? [] : [[name, readArgument(known ?? {}, one)]]
+    }),
+  )
 }
 
 function wrongArguments({ name, inputSchema }: AssistantTool, input: Record<string, unknown>): string | undefined {

@@ -1,4 +1,5 @@
 export { wholeAnswer } from './pieces'
 export { AssistantSide } from './AssistantSide'
 export { foundPicture } from './found-picture'
+export { runTool } from './document-tools'
 export type { AssistantDocument, AssistantTool, ReviewFinding, ReviewedContract, RunningAnswer } from './document-tools'

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
+import { Fragment } from 'prosemirror-model'
 import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
+import { runTool } from '../../assistant'
 import { suggested } from '../editing/tracking/tracked-changes'
 import { suggestChangesTool } from './suggest-changes'
 import { toldPlace } from './told-place'
@@ -80,13 +82,16 @@ test('"this" is the selection, or the clause at the cursor', async () => {
   expect(toldPlace(file.editor)).toBe('The cursor stands in the paragraph "Signed": Signed')
 })
 
-function suggestIn(file: OpenedFile, changes: readonly object[]): string | Promise<string> {
+async function suggestIn(file: OpenedFile, changes: unknown): Promise<string> {
   const editor = {
     ...file.editor,
+    snapshot: { isRecording: false },
     suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
   }
-  const tool = suggestChangesTool(editor, { author: 'Assistant', label: '', onSuggested: () => undefined })
-  return tool.run({ changes }, { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined })
+  const readHtml = (): Fragment => Fragment.empty
+  const tool = suggestChangesTool(editor, { author: 'Assistant', label: '', readHtml, onSuggested: () => undefined })
+  const running = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined }
+  return (await runTool([tool], { id: '1', name: tool.name, input: { changes } }, running)).output
 }
 
 test('what the model wants changed becomes tracked changes of the words that differ, and it hears what was not done', async () => {
@@ -103,7 +108,7 @@ test('what the model wants changed becomes tracked changes of the words that dif
   expect(told.split('\n').map(line => line.slice(0, 45))).toEqual([
     '1: suggested in clause 1.1(a)',
     '2: suggested in clause 1.1',
-    '3: suggested in the paragraph "Signed"',
+    '3: suggested in the paragraph "Signed" below ',
     '4: suggested in clause 1.1(a); the added para',
     '5: not done: the document does not say "The d',
     '6: not done: these words do not stand in clau',
@@ -186,7 +191,7 @@ test('clauses with typed numbers are named like all others, and of words that st
     { old: 'A renda é paga ao dia 1.', add_after: [{ text: '2. É paga por transferência.' }] },
   ])
   expect(told.split('\n').map(line => line.replace(/^\d: /, ''))).toEqual([
-    expect.stringMatching(/^not done: .* of Cláusula 2.ª, 1\., .* of Cláusula 3.ª, 2\., .* of Cláusula Quarta\. Say/),
+    expect.stringMatching(/^not done: .* below Cláusula 2.ª, 1\., .* below Cláusula 3.ª, 2\., .* below Cláusula Quarta\. Say/),
     expect.stringMatching(/^suggested in the paragraph "2\. A com/),
     expect.stringMatching(/^suggested in the paragraph "A com/),
     expect.stringMatching(/^not done: the numbers of this document are typed, as "1\."/),
@@ -242,6 +247,73 @@ test('a new clause has the number and the look of a clause, and forms, empty lin
   expect(agreedText(empty.editor)).toBe('Dear Sirs,\nWe write to you.')
   const saved = await empty.reopened()
   expect(agreedText(saved.editor)).toBe('Dear Sirs,\nWe write to you.')
+})
+
+test('a clause between others moves them on, as they were told, and its heading has two lines as theirs', async () => {
+  const heading = (number: number, title: string): string =>
+    `<w:p><w:r><w:rPr><w:b/></w:rPr><w:t>Cláusula ${number}.ª</w:t><w:br/></w:r>${t(`(${title})`)}</w:p>`
+  const notice = '2. Avisa-se com 30 dias.'
+  const text = (words: string): string => `<w:p>${t(words)}</w:p>`
+  const file = await openFile(
+    await docxBytes(
+      [heading(1, 'Objeto'), text(notice), heading(2, 'Renda'), text('1. São 900 €.'), heading(3, 'Foro'), text(notice)].join(''),
+    ),
+  )
+  const told = await suggestIn(file, [
+    {
+      old: notice,
+      clause: '1',
+      add_after: [{ text: 'Cláusula 2.ª', like: 'Cláusula 1.ª' }, { text: '(Caução)', like: '(Objeto)' }, '1. São duas rendas.'],
+    },
+    { old: 'Cláusula 2.ª', new: 'Cláusula 3.ª' },
+    { old: 'Cláusula 3.ª', new: 'Cláusula 4.ª' },
+  ])
+  expect(told).not.toContain('not done')
+  expect(agreedText(file.editor)).toBe(
+    [
+      `Cláusula 1.ª\n(Objeto)\n${notice}`,
+      'Cláusula 2.ª\n(Caução)\n1. São duas rendas.',
+      'Cláusula 3.ª\n(Renda)\n1. São 900 €.',
+      `Cláusula 4.ª\n(Foro)\n${notice}`,
+    ].join('\n'),
+  )
+  const { editor } = await file.reopened()
+  expect(agreedText(editor)).toBe(agreedText(file.editor))
+  const isBold: Record<string, boolean> = {}
+  editor.view.state.doc.descendants(node => {
+    if (node.isText) isBold[node.text!] = node.marks.some(({ attrs }) => Object(attrs.format).bold === true)
+  })
+  expect(isBold).toMatchObject({ 'Cláusula 2.ª': true, '(Caução)': false })
+})
+
+test.each([
+  ['2 Deposit', '2 Deposit'],
+  ['2. Deposit', '2 Deposit'],
+  ['3 Deposit', '2 3 Deposit'],
+  ['2 weeks are enough', '2 2 weeks are enough'],
+  ['Clause headings explain nothing', '2 Clause headings explain nothing'],
+  ['Article 5 CIRE applies', '2 Article 5 CIRE applies'],
+  ['1.5 million is owed', '2 1.5 million is owed'],
+])('where clauses are numbered by themselves "%s" stands there as "%s"', async (text, line) => {
+  const file = await openFile(await lease())
+  await suggestIn(file, { old: 'due on the first', new: '', html: null, add_after: { text, like: 'Rent' } })
+  expect(agreedText(file.editor).split('\n')[3]).toBe(line)
+})
+
+test('forms are filled in where a model gives less than they have lines, and tables get new rows', async () => {
+  const row = (...cells: string[]): string => `<w:tr>${cells.join('')}</w:tr>`
+  const lines = `<w:tc>${'<w:p/>'.repeat(3)}</w:tc>`
+  const rows = row(cell('Address'), lines) + row(cell('Email'), '<w:tc><w:p/></w:tc>')
+  const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${rows}</w:tbl><w:p/>`))
+  const told = await suggestIn(file, [
+    { old: '| Address |  /  /  |', new: '| Address | Rua Nova 1 / Lisboa |' },
+    { old: 'Email', new: 'Email | ana@reis.example' },
+    { old: '| Email | |', new: '| Email | ana@reis.example |', add_after: '| Telephone | 912 |' },
+  ])
+  expect(told.split('\n')[1]).toBe('2: not done: "Email" is one cell of a row. Give the whole row as "old" and as "new": | Email |  |')
+  const filled = ['| Address | Rua Nova 1 / Lisboa /  |', '| Email | ana@reis.example |', '| Telephone | 912 |', '']
+  expect(agreedText(file.editor).split('\n')).toEqual(filled)
+  expect(agreedText((await file.reopened()).editor).split('\n')).toEqual(filled)
 })
 
 test('nothing that the user sees is missing: headers, text boxes, and all that was deleted', async () => {

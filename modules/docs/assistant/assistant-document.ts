@@ -1,10 +1,11 @@
-import { createElement } from 'react'
+import { createElement, Fragment, type ReactNode } from 'react'
 import type { Texts } from '../../../page/strings'
 import type { AssistantDocument } from '../../assistant'
 import type { Store } from '../../shared'
 import type { ViewState } from '../desk/view-state'
 import type { DocsEditor } from '../editing/editor'
 import { insertPictures } from '../editing/pictures'
+import { readWritten } from '../editing/written-text'
 import type { DocsKey } from '../strings'
 import { showFindings, type FindingsDesk } from './playbook-findings'
 import { suggestChangesTool, type Outcome } from './suggest-changes'
@@ -25,7 +26,12 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
   const onSuggested = (): void => view.change({ isReviewing: true })
   let answer = {}
   let outcomes: Outcome[] = []
-  const signature = { author: t('assistant'), label: t('suggestingChanges'), onSuggested }
+  const signature = {
+    author: t('assistant'),
+    label: t('suggestingChanges'),
+    onSuggested,
+    readHtml: (html: string) => readWritten(editor.view, html),
+  }
   const suggestChanges = suggestChangesTool(editor, {
     ...signature,
     answer: () => answer,
@@ -43,12 +49,8 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
       answer = {}
       outcomes = []
       if (!places && !words) return undefined
-      return createElement(
-        'div',
-        { className: 'assistant-note' },
-        places && createElement('p', {}, t('suggestedIn', { places })),
-        words && createElement('p', {}, t('notSuggested', { words })),
-      )
+      const note = (text: string): ReactNode => createElement('p', { className: 'assistant-note' }, text)
+      return createElement(Fragment, {}, places && note(t('suggestedIn', { places })), words && note(t('notSuggested', { words })))
     },
   }
 }

@@ -11,15 +11,21 @@ export interface ClausePath {
   numbers: readonly string[]
 }
 
+/** Those in letters are few, and "Clause headings" is none: "Primeira", "Décima Segunda", "Tercera", "One". */
+const ORDINAL = String.raw`(?:\p{L}*(?:primeir|segund|terceir|quart|quint|sext|s[ée]p?tim|o[ic]tav|non|noven|d[ée]cim|g[ée]sim|[úu]nic|primer|tercer)[oa]|one|two|three|four|five|six|seven|eight|nine|ten)`
+
 /** What begins a typed clause. The same kind again begins the next one at that level, and ends all that stand below. */
 const TYPED = {
-  clause: /^(?:cl[áa]usula|clause|artigo|article|art\.|section|sec\.|§)\s*(?:n\.?º\s*)?[\p{L}\d]+(?:\.?[ªº°])?(?:\.\d+)*/iu,
+  clause: new RegExp(
+    String.raw`^(?:cl[áa]usula|clause|artigo|art[íi]culo|article|art\.|section|sec\.|§)\s*(?:n\.?º\s*)?(?:\d+(?:\.?[ªº°])?(?:\.\d+)*|[ivxlc]+|[a-z]|${ORDINAL}(?:\s+${ORDINAL})*)(?![\p{L}\p{N}])`,
+    'iu',
+  ),
   parts: /^\d{1,3}(?:\.\d{1,3})+\.?(?=[\s)])/,
   number: /^\d{1,3}(?:\.?[ªº°]|\.|\)|(?=\s[-–]\s))(?=\s|$)/,
   roman: /^\(?[ivx]{2,5}\)(?=\s|$)/i,
   letter: /^\(?[a-z]\)(?=\s|$)/i,
 }
-type Kind = keyof typeof TYPED
+export type NumberKind = keyof typeof TYPED
 
 const paths = new WeakMap<Node, Map<number, ClausePath>>()
 const NO_CLAUSE: ClausePath = { labels: [], numbers: [] }
@@ -32,18 +38,13 @@ export function clausePathAt(document: ToldDocument, at: number): ClausePath {
   return known.get(at) ?? NO_CLAUSE
 }
 
-/** The number that is typed at the start of a text, if it begins with one. */
-export function typedNumber(text: string): string | undefined {
-  return readTyped(text)?.label
-}
-
 function readPaths(document: ToldDocument): Map<number, ClausePath> {
   const found = new Map<number, ClausePath>()
-  let open: { kind?: Kind; label: string }[] = []
+  let open: { kind?: NumberKind; label: string }[] = []
   document.view.state.doc.descendants((node, at) => {
     if (!node.isTextblock) return true
     const number = node.attrs.list ? toldNumber(document, at + 1) : ''
-    const typed = number ? undefined : readTyped(liveWords(node))
+    const typed = number ? undefined : typedNumber(liveWords(node))
     if (number) open = [{ label: number }]
     else if (typed) {
       const same = typed.kind === 'clause' || typed.kind === 'parts' ? 0 : open.findIndex(({ kind }) => kind === typed.kind)
@@ -56,11 +57,18 @@ function readPaths(document: ToldDocument): Map<number, ClausePath> {
   return found
 }
 
-function readTyped(text: string): { kind: Kind; label: string } | undefined {
+export interface TypedNumber {
+  kind: NumberKind
+  label: string
+}
+
+/** The number that is typed at the start of a text, if it begins with one. */
+export function typedNumber(text: string): TypedNumber | undefined {
   const words = text.trimStart()
   for (const [kind, pattern] of Object.entries(TYPED)) {
     const label = pattern.exec(words)?.[0]
-    if (label) return { kind: kind as Kind, label }
+    // "Clause 5 applies as well" begins no clause.
+    if (label && !(kind === 'clause' && /^\s*\p{Ll}/u.test(words.slice(label.length)))) return { kind: kind as NumberKind, label }
   }
   return undefined
 }

@@ -18,6 +18,34 @@ export interface FoundWords {
 /** Thrown for the model, which reads why nothing was done. */
 export class NotFound extends Error {}
 
+/**
+ * Words mean the document as it was told, in which "Clause 3" is not yet the clause that has just been renamed so; what was changed since
+ * then comes second.
+ */
+export function findToldWords(told: ToldDocument, document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
+  const { doc } = document.view.state
+  if (doc === told.view.state.doc) return findWords(document, old, now, clause)
+  try {
+    const found = findWords(told, old, now, clause)
+    let place: number | undefined
+    doc.descendants((node, at) => {
+      if (node === found.node) place ??= at
+      return !node.isTextblock && place === undefined
+    })
+    if (place !== undefined) return { ...found, at: place }
+  } catch (error) {
+    if (!(error instanceof NotFound)) throw error
+  }
+  return findWords(document, old, now, clause)
+}
+
+/** Of several paragraphs with these words the next one: they look alike. */
+export function findModel(document: ToldDocument, words: string, near: number): FoundWords {
+  const [first, ...others] = paragraphsWith(document, words.trim(), undefined)
+  if (!first) throw new NotFound(`no paragraph says "${words}", which an added one is to look like. Copy words as they stand there`)
+  return others.reduce((best, one) => (Math.abs(one.at - near) < Math.abs(best.at - near) ? one : best), first)
+}
+
 /** The only one, that in the clause which is named, or that which the user has selected. */
 export function findWords(document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
   const everywhere = paragraphsWith(document, old.trim(), now?.trim())
@@ -26,18 +54,19 @@ export function findWords(document: ToldDocument, old: string, now?: string, cla
   const inNamed = clause ? everywhere.filter(({ at }) => isInClause(document, at, clause, everywhere)) : everywhere
   const places = (found: readonly FoundWords[]): string => [...new Set(found.map(({ at }) => placeName(document, at)))].join(', ')
   if (inNamed.length === 0) throw new NotFound(`these words do not stand in clause "${clause}", but in ${places(everywhere)}`)
-  const { from, to } = document.view.state.selection
-  const selected = inNamed.filter(({ node, at }) => from < at + node.nodeSize && to > at)
+  const { from, to, empty } = document.view.state.selection
+  // Who selects a whole paragraph often has the start of the next one in his selection.
+  const selected = inNamed.filter(({ node, at }) => from < at + node.nodeSize && to > (empty ? at : at + 1))
   const found = selected.length === 1 ? selected : inNamed
   if (found.length > 1) throw new NotFound(`these words stand in ${places(found)}. Say "clause", or give more words`)
   return found[0]!
 }
 
 /** With the clause around it, so that two places that begin alike can be told apart. */
-function placeName(document: ToldDocument, at: number): string {
+export function placeName(document: ToldDocument, at: number): string {
   const name = toldClause(document, at + 1)
   const { labels } = clausePathAt(document, at)
-  return name.startsWith('the paragraph') && labels.length > 0 ? `${name} of ${labels.join(', ')}` : name
+  return name.startsWith('the paragraph') && labels.length > 0 ? `${name} below ${labels.join(', ')}` : name
 }
 
 /** Models also copy the number of a clause, which is no part of its words. */
@@ -63,8 +92,11 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   return asGiven!.length > 0 ? asGiven! : numbered!
 }
 
-function withoutNumber(words: string, numbers: readonly string[]): string {
-  const number = numbers.find(one => one && loosely(words).startsWith(loosely(one)))
+/** "12 months" in clause 1 does not begin with its number. */
+export function withoutNumber(words: string, numbers: readonly string[]): string {
+  const number = numbers.find(
+    one => one && loosely(words).startsWith(loosely(one)) && !/^(?:[\p{L}\p{N}]|[.,]\p{N})/u.test(words.slice(one.length)),
+  )
   return number === undefined ? words : words.slice(number.length).replace(/^[.):\s]+/, '')
 }
 

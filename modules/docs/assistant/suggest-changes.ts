@@ -1,32 +1,28 @@
 // Changes of the assistant: each becomes a tracked change, on which the user decides by itself.
 
-import type { Node } from 'prosemirror-model'
+import type { Fragment } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { loosely } from '../../../common'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
-import { wordsInPlace } from '../editing/words-in-place'
-import type { ParagraphAttrs } from '../look/paragraph-look'
-import { liveText, liveWords } from '../model/live-text'
+import { alreadyRecorded } from '../editing/tracking/tracked-changes'
+import { wordsInPlace, writtenText } from '../editing/words-in-place'
+import { documentText, liveText, liveWords } from '../model/live-text'
 import { wordChanges } from '../records/word-changes'
 import { placesOf } from '../proofread/corrections'
-import { typedNumber } from './clause-paths'
-import { findWords, NotFound, type FoundWords } from './find-words'
-import { changedCells, isToldRow } from './told-rows'
-import { toldClause, toldNumber, wordsIn, type ToldDocument } from './told-text'
+import { addAfter, type NewParagraph } from './added-paragraphs'
+import { clausePathAt, typedNumber } from './clause-paths'
+import { findToldWords, NotFound, placeName, type FoundWords } from './find-words'
+import { changedCells, findRow, isToldRow, rowLike } from './told-rows'
+import { toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
 
 /** As the model gives it. */
 interface WantedChange {
   old?: string
   new?: string
-  add_after?: unknown
+  add_after?: readonly NewParagraph[]
+  html?: string
   clause?: string
-}
-
-interface NewParagraph {
-  text: string
-  /** Words of a paragraph that it shall look like. */
-  like?: string
 }
 
 /** Letters of the words that name a place to the user. */
@@ -34,15 +30,17 @@ const MOST_QUOTED = 40
 
 const DESCRIPTION =
   'Changes the open Word document by tracked changes, which the user accepts or rejects one by one. Use it whenever the user wants wording ' +
-  'changed, added or removed in the document. Each change names words as they stand there ("old", without the number of the clause) and what ' +
-  'they become ("new", empty to remove them), or the paragraphs that follow theirs ("add_after"). ' +
+  'changed, added or removed in the document. Each change names words of one paragraph as they stand there ("old", without the number of the ' +
+  'clause) and what they become ("new", empty to remove them), or the paragraphs that follow theirs ("add_after"). ' +
   'Give whole sentences or clauses as "old" where you like: only the words that differ are marked. ' +
-  'Empty cells of a table are filled by giving its whole row as it was told, "| Name |  |", and as it shall be, "| Name | Ana Reis |". ' +
-  'An empty "old" stands for the cursor: an empty line, or a document without words. ' +
+  'Empty cells of a table are filled by giving its whole row as it was told, "| Name |  |", and as it shall be, "| Name | Ana Reis |"; ' +
+  'such a row in "add_after" is a new one. ' +
   'An added paragraph looks like the one before it, so a paragraph after clause 5.2 becomes 5.3. For a new clause 6 add its heading "like" ' +
-  'the heading of another clause, and its text "like" the text of one. The answer tells which numbers they got.'
+  'the heading of another clause, and its text "like" the text of one. The answer tells which numbers they got. ' +
+  'An empty "old" stands for the cursor: an empty line, or a document without words. A whole letter or contract in such a document, and a new ' +
+  'table in any, is given as "html".'
 
-type EditedDocument = ToldDocument & Pick<DocsEditor, 'suggest'>
+type EditedDocument = ToldDocument & Pick<DocsEditor, 'suggest'> & { snapshot: Pick<DocsEditor['snapshot'], 'isRecording'> }
 
 /** What has become of a change, for the user: where it stands, or the words that were left as they are. */
 export interface Outcome {
@@ -55,11 +53,13 @@ interface Signature {
   label: string
   /** Those of one answer are undone together. */
   answer?: () => object
+  readHtml: (html: string) => Fragment
   onSuggested: () => void
   onOutcome?: (outcome: Outcome) => void
 }
 
-export function suggestChangesTool(editor: EditedDocument, { author, label, answer, onSuggested, onOutcome }: Signature): AssistantTool {
+export function suggestChangesTool(editor: EditedDocument, signature: Signature): AssistantTool {
+  const { label, onSuggested, onOutcome } = signature
   return {
     name: 'suggest_changes',
     label,
@@ -85,6 +85,10 @@ export function suggestChangesTool(editor: EditedDocument, { author, label, answ
                   required: ['text'],
                 },
               },
+              html: {
+                type: 'string',
+                description: 'Headings, paragraphs, lists, tables, bold: they follow the paragraph of "old", or stand at the cursor',
+              },
               clause: { type: 'string', description: 'Its number, such as "4.2", where the words stand in several' },
             },
             required: ['old'],
@@ -95,20 +99,21 @@ export function suggestChangesTool(editor: EditedDocument, { author, label, answ
     },
     run: ({ changes }) => {
       if (!Array.isArray(changes) || changes.length === 0) throw new Error('"changes" is a list of {old, new} or {old, add_after}')
-      const before = editor.view.state.doc
+      const told = { clauses: editor.clauses, shown: editor.shown, view: { state: editor.view.state } }
+      const isBlank = documentText(told.view.state.doc).trim() === '' && !editor.snapshot.isRecording
       const outcomes = changes.map((change, index) => {
         const wanted = Object(change) as WantedChange
         try {
-          const told = make(editor, wanted, tr => editor.suggest(tr, author, answer?.()))
-          if (told.place) onOutcome?.({ isDone: true, place: told.place })
-          return `${index + 1}: ${told.words}`
+          const made = make(editor, told, wanted, signature, isBlank)
+          if (made.place) onOutcome?.({ isDone: true, place: made.place })
+          return `${index + 1}: ${made.words}`
         } catch (error) {
           if (!(error instanceof NotFound)) throw error
           onOutcome?.({ isDone: false, place: quoted(String(wanted.old || wanted.new || '')) })
           return `${index + 1}: not done: ${error.message}`
         }
       })
-      if (editor.view.state.doc !== before) onSuggested()
+      if (editor.view.state.doc !== told.view.state.doc && !isBlank) onSuggested()
       return outcomes.join('\n')
     },
   }
@@ -117,42 +122,69 @@ export function suggestChangesTool(editor: EditedDocument, { author, label, answ
 /** Each is a step of its own, so that what a later one cannot find takes no earlier one with it. */
 function make(
   editor: EditedDocument,
-  { old, new: now, add_after: after, clause }: WantedChange,
-  suggest: (tr: Transaction) => void,
+  told: ToldDocument,
+  { old, new: given, add_after: added = [], html, clause }: WantedChange,
+  { author, answer, readHtml }: Signature,
+  isBlank: boolean,
 ): { words: string; place?: string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
-  const added = readAdded(after)
-  if (typeof now !== 'string' && !added) throw new NotFound('it has neither "new" nor "add_after"')
-  const isRow = isToldRow(old) && typeof now === 'string'
-  const found = isRow ? changedCells(editor, old, now) : [old.trim() ? findWords(editor, old, now, clause) : atCursor(editor, now)]
+  const adds = added.length > 0 || !!html
+  if (given === undefined && !adds) throw new NotFound('it has neither "new" nor "add_after"')
+  // Whoever adds something and fills in every argument removes nothing.
+  const now = adds && given === '' ? undefined : given
   const { tr } = editor.view.state
+  const found = wordsFor(editor, told, { old, now, clause })
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
-  if (first && added) addAfter(tr, editor, first, added)
-  if (!first || !tr.docChanged) return { words: `nothing to do: ${first ? toldClause(editor, first.at + 1) : 'the row'} says so already` }
-  suggest(tr)
-  const place = toldClause(editor, first.at + 1)
-  const numbers = added ? numbersAfter(editor, first.at, added.length) : ''
+  const rows = added.filter(({ text }) => isToldRow(text))
+  if (rows.length > 0) addRows(tr, editor, old, first, rows)
+  else if (first && added.length > 0) addAfter(tr, editor, first, added)
+  if (first && html) addBlocks(tr, first, readHtml(html), old.trim() === '')
+  if (!tr.docChanged) return { words: `nothing to do: ${first ? toldClause(editor, first.at + 1) : 'the row'} says so already` }
+  // A letter that begins on an empty page replaces nothing on which somebody could decide.
+  editor.suggest(isBlank ? alreadyRecorded(tr) : tr, author, answer?.())
+  if (!first) return { words: 'suggested' }
+  const numbers = added.length > 0 && rows.length === 0 ? numbersAfter(editor, first.at, added.length) : ''
   return {
-    words: `suggested in ${place}${numbers && `; the added paragraphs are ${numbers}`}`,
-    place: toldNumber(editor, first.at + 1) || quoted(liveWords(editor.view.state.doc.nodeAt(first.at)!)),
+    words: `suggested in ${placeName(editor, first.at)}${numbers && `; the added paragraphs are ${numbers}`}`,
+    place: placeForUser(editor, first.at),
   }
+}
+
+function wordsFor(
+  editor: ToldDocument,
+  told: ToldDocument,
+  { old, now, clause }: { old: string; now?: string; clause?: string },
+): FoundWords[] {
+  if (isToldRow(old)) return now === undefined ? [] : changedCells(editor, old, now)
+  if (!old.trim()) return [atCursor(editor, now)]
+  const found = findToldWords(told, editor, old, now, clause)
+  const row = rowAround(editor, found.at)
+  if (row !== undefined && now?.includes('|') && !old.includes('|')) {
+    throw new NotFound(`"${old}" is one cell of a row. Give the whole row as "old" and as "new": ${row}`)
+  }
+  return [found]
+}
+
+/** As it was told, if the place is in one. */
+function rowAround(document: ToldDocument, at: number): string | undefined {
+  const $at = document.view.state.doc.resolve(at)
+  for (let depth = $at.depth; depth > 0; depth--) {
+    if ($at.node(depth).type.name === 'table_row') return toldRow(document, $at.node(depth), $at.before(depth))
+  }
+  return undefined
+}
+
+/** By its number, or by its words, which may stand twice. */
+function placeForUser(document: ToldDocument, at: number): string {
+  const words = liveWords(document.view.state.doc.nodeAt(at)!)
+  const isTyped = typedNumber(words) !== undefined
+  return toldNumber(document, at + 1) || (isTyped && clausePathAt(document, at).labels.join(', ')) || quoted(words)
 }
 
 function quoted(text: string): string {
   const words = text.trim()
   return words && `“${words.length > MOST_QUOTED ? `${words.slice(0, MOST_QUOTED).trimEnd()}…` : words}”`
-}
-
-/** Models give single texts as well. */
-function readAdded(after: unknown): NewParagraph[] | undefined {
-  if (after === undefined || after === null) return undefined
-  const given: readonly unknown[] = Array.isArray(after) ? after : [after]
-  return given.map(one => {
-    if (typeof one !== 'object' || one === null) return { text: String(one) }
-    const { text, like } = one as Record<string, unknown>
-    return { text: typeof text === 'string' ? text : '', ...(typeof like === 'string' && like.trim() && { like }) }
-  })
 }
 
 function atCursor({ view }: ToldDocument, now: string | undefined): FoundWords {
@@ -167,7 +199,7 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now }:
   if (now === undefined) return
   const { text, rangeOf, isWhole } = liveText(node, wordsIn(view.state.doc))
   if (text.trim() === '') {
-    if (now) tr.insert(at + 1 + node.content.size, node.type.schema.text(now, tr.storedMarks ?? undefined))
+    if (now) tr.insert(at + 1 + node.content.size, writtenText(node.type.schema, now, tr.storedMarks ?? []))
     return
   }
   const start = wordsAt(view.state.selection.from - at, placesOf(text, old), old, rangeOf)
@@ -203,31 +235,28 @@ function wordsAt(
   return here
 }
 
-/** They look like the one before, or like that which is named: a clause after a clause has the next number. */
-function addAfter(tr: Transaction, document: ToldDocument, { node, at }: FoundWords, added: readonly NewParagraph[]): void {
-  const { schema } = node.type
-  const paragraphs = added.map(({ text, like }) => {
-    const model = like === undefined ? node : findWords(document, like).node
-    const { styleId, list, format } = model.attrs as ParagraphAttrs
-    const isTyped = !list && typedNumber(liveWords(model)) !== undefined
-    if (isTyped && typedNumber(text) === undefined) {
-      throw new NotFound(
-        `the numbers of this document are typed, as "${typedNumber(liveWords(model))}": begin "${text.slice(0, 40)}" with its own, and change those that follow`,
-      )
-    }
-    const words = list ? text.slice(typedNumber(text)?.length ?? 0).trimStart() : text
-    const look = lookOf(model)
-    return schema.node(
-      'paragraph',
-      { styleId, list, format: { ...format, pageBreakBefore: undefined } },
-      words ? schema.text(words, look) : undefined,
-    )
-  })
-  tr.insert(tr.mapping.map(at + node.nodeSize), paragraphs)
+/** After the row that is named, or that which holds the words. */
+function addRows(tr: Transaction, document: ToldDocument, old: string, first: FoundWords | undefined, rows: readonly NewParagraph[]): void {
+  const told = isToldRow(old) ? old : first && rowAround(document, first.at)
+  if (told === undefined) throw new NotFound('a row of a table follows another one: give that as "old". A new table is given as "html"')
+  const { node, at } = findRow(document, told)
+  tr.insert(
+    tr.mapping.map(at + node.nodeSize),
+    rows.map(({ text }) => rowLike(node, text)),
+  )
 }
 
-function lookOf(paragraph: Node): Node['marks'] {
-  return paragraph.lastChild?.marks.filter(({ type }) => type.name === 'format') ?? []
+/** They follow the paragraph, or its table, or take the place of an empty line. */
+function addBlocks(tr: Transaction, { node, at }: FoundWords, blocks: Fragment, isInPlace: boolean): void {
+  if (blocks.size === 0) throw new NotFound('"html" has no words')
+  const $at = tr.doc.resolve(tr.mapping.map(at))
+  const depth = Array.from({ length: $at.depth }, (_, index) => index + 1).find(level => $at.node(level).type.name === 'table')
+  const end = depth === undefined ? $at.pos + $at.nodeAfter!.nodeSize : $at.after(depth)
+  const isLast = tr.doc.resolve(end).nodeAfter === null
+  const isTable = blocks.lastChild?.type.name === 'table'
+  // Nobody can write below a table that ends the text.
+  const whole = isTable && isLast ? blocks.addToEnd(node.type.schema.node('paragraph')) : blocks
+  tr.replaceWith(isInPlace && depth === undefined ? $at.pos : end, end, whole)
 }
 
 /** "6 and 6.1": what follows the changed paragraph by now. */

@@ -2,6 +2,8 @@
 
 import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
+import { writtenText } from '../editing/words-in-place'
+import { liveWords } from '../model/live-text'
 import { NotFound, type FoundWords } from './find-words'
 import { toldRow, type ToldDocument } from './told-text'
 
@@ -9,28 +11,66 @@ export function isToldRow(words: string): boolean {
   return /^\s*\|.*\|\s*$/s.test(words)
 }
 
-/** The paragraphs that differ between the row as it stands and as it is to be. Of rows that say the same the first one is meant. */
-export function changedCells(document: ToldDocument, old: string, now: string): FoundWords[] {
+/** Of rows that say the same the first one is meant. */
+export function findRow(document: ToldDocument, told: string): { node: Node; at: number } {
   let row: { node: Node; at: number } | undefined
+  const wanted = wordsOfCells(told)
   document.view.state.doc.descendants((node, at) => {
     if (row || node.isTextblock) return false
-    if (node.type.name === 'table_row' && loosely(toldRow(document, node, at)) === loosely(old.trim())) row = { node, at }
+    if (node.type.name === 'table_row' && wordsOfCells(toldRow(document, node, at)) === wanted) row = { node, at }
     return true
   })
-  if (!row) throw new NotFound(`no table has the row "${old.trim()}". Copy it as it was told`)
+  if (!row) throw new NotFound(`no table has the row "${told.trim()}". Copy it as it was told`)
+  return row
+}
+
+/** The paragraphs that differ between the row as it stands and as it is to be. */
+export function changedCells(document: ToldDocument, old: string, now: string): FoundWords[] {
+  const { node, at } = findRow(document, old)
   const [before, after] = [cellsOf(old), cellsOf(now)]
   if (before.length !== after.length) throw new NotFound(`the row has ${before.length} cells, and "new" ${after.length}`)
-  const { node, at } = row
   return before.flatMap((words, index) => {
-    if (words === after[index]) return []
+    const cell = after[index]!
+    if (words === cell) return []
     const paragraphs = paragraphsOf(node, at, index)
-    const [olds, news] = [words.split(' / '), after[index]!.split(' / ')]
-    if (paragraphs.length === 1) return [{ ...paragraphs[0]!, old: words, now: after[index]! }]
-    if (olds.length !== paragraphs.length || news.length !== paragraphs.length) {
-      throw new NotFound(`the cell "${words}" has ${paragraphs.length} paragraphs. Change one at a time, by its own words`)
-    }
-    return paragraphs.flatMap((one, line) => (olds[line] === news[line] ? [] : [{ ...one, old: olds[line]!, now: news[line]! }]))
+    if (paragraphs.length === 1) return [{ ...paragraphs[0]!, old: words, now: cell }]
+    const olds = paragraphs.map(one => liveWords(one.node).trim())
+    const lines = cell.split(/\s\/(?:\s|$)|\n/).map(line => line.trim())
+    // Forms have empty lines, of which an address needs some.
+    const news = lines.length <= olds.length ? lines : [cell]
+    return paragraphs.flatMap((one, line) =>
+      olds[line] === (news[line] ?? '') ? [] : [{ ...one, old: olds[line]!, now: news[line] ?? '' }],
+    )
   })
+}
+
+/** A row of its own, whose cells look like those of its neighbour. */
+export function rowLike(row: Node, told: string): Node {
+  const cells = cellsOf(told)
+  if (cells.length !== row.childCount) throw new NotFound(`the rows have ${row.childCount} cells, and "${told.trim()}" ${cells.length}`)
+  if (row.children.some(({ attrs }) => attrs.rowspan > 1)) {
+    throw new NotFound('a cell of this row goes on in the next one. Add the new row after another one')
+  }
+  const { schema } = row.type
+  return schema.node(
+    'table_row',
+    null,
+    row.children.map((cell, index) => {
+      const { colspan, isGap, fill, model } = cell.attrs
+      const { styleId = null, format = {} } = cell.firstChild?.attrs ?? {}
+      const text = writtenText(schema, cells[index]!.replaceAll(' / ', '\n'), lookOf(cell.firstChild?.lastChild))
+      return schema.node('table_cell', { colspan, isGap, fill, model }, schema.node('paragraph', { styleId, format }, text))
+    }),
+  )
+}
+
+/** How words look, without what was said of them and what they refer to. */
+export function lookOf(words: Node | null | undefined): Node['marks'] {
+  return words?.marks.filter(({ type }) => type.name === 'format') ?? []
+}
+
+function wordsOfCells(told: string): string {
+  return loosely(cellsOf(told).join('|').replaceAll(/\s+/g, ' '))
 }
 
 function cellsOf(row: string): string[] {

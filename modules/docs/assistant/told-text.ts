@@ -133,9 +133,9 @@ function toldEntry(document: ToldDocument, entry: StoredEntry): string {
 }
 
 /** Of the clause that holds a place; empty for none. */
-export function toldNumber({ view, clauses }: ToldDocument, place: number): string {
+export function toldNumber({ view, clauses }: ToldDocument, place: number, doc = view.state.doc): string {
   // "Cláusula 1.ª" and its number 2 are not "1.ª2".
-  return clauses.at(view.state.doc, place).replaceAll(/([ªº])(?=[\p{L}\p{N}])/gu, '$1 ')
+  return clauses.at(doc, place).replaceAll(/([ªº])(?=[\p{L}\p{N}])/gu, '$1 ')
 }
 
 /** The clause that holds a place, as it is cited, or the start of its words. */

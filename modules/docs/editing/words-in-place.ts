@@ -1,16 +1,22 @@
 // Words that take the place of others keep their look, their link and what was said of them. What is typed at the end of these would
 // leave them, and a comment without words is deleted.
 
-import type { Node } from 'prosemirror-model'
+import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model'
 import { commentIdsOf } from '../model/comment-ranges'
+import { contentOf } from '../records/runs'
 
 /** The text that takes the place of what begins and ends there, in one paragraph. */
-export function wordsInPlace(doc: Node, { from, to }: { from: number; to: number }, text: string): Node {
+export function wordsInPlace(doc: Node, { from, to }: { from: number; to: number }, text: string): Fragment {
   const { schema } = doc.type
-  if (from === to) return schema.text(text, doc.resolve(from).marks())
+  if (from === to) return writtenText(schema, text, doc.resolve(from).marks())
   const comments = new Set<string>()
   doc.nodesBetween(from, to, node => commentIdsOf(node).forEach(id => comments.add(id)))
   const marks = doc.nodeAt(from)!.marks.filter(({ type }) => type !== schema.marks.comment)
   const comment = comments.size > 0 ? [schema.mark('comment', { ids: [...comments].toSorted() })] : []
-  return schema.text(text, [...marks, ...comment])
+  return writtenText(schema, text, [...marks, ...comment])
+}
+
+/** The ends of its lines are breaks in the paragraph. */
+export function writtenText(schema: Schema, text: string, marks: readonly Mark[] = []): Fragment {
+  return Fragment.fromArray(contentOf([{ text }], schema).content.map(node => node.mark(marks)))
 }

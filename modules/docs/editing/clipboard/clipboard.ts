@@ -7,7 +7,6 @@ import type { EditorView } from 'prosemirror-view'
 import type { DocsApi } from '../../../../bridge'
 import type { BlockMarkers } from '../../layout/numbers/list-numbers'
 import type { TableFields } from '../../look/table-css'
-import { contentOf } from '../../records/runs'
 import type { DocsSchema } from '../../model/schema'
 import { storyAt } from '../../model/stories'
 import { styleNamed } from '../../records/styles'
@@ -15,6 +14,7 @@ import { withoutComments } from '../comments'
 import type { ListSort } from '../lists'
 import { insertPictures } from '../pictures'
 import { eraseCells } from '../tables'
+import { writtenText } from '../words-in-place'
 import { endingLike, endsWithParagraph, pasteParagraphs, wholeOf, withoutLastEnd } from '../whole-paragraphs'
 import { CopySerializer, type Copy, type CopyParts } from './copied-html'
 import { copyPicture } from './copied-picture'
@@ -215,10 +215,6 @@ function pasteFiles(view: EditorView, files: FileList | undefined, dropped?: Mou
 }
 
 function plainSlice(text: string, schema: DocsSchema, marks: readonly Mark[]): Slice {
-  const paragraphs = text.split(/\r\n?|\n/).map(line => {
-    const content: DocNode[] = []
-    contentOf([{ text: line }], schema).forEach(node => content.push(node.mark(marks)))
-    return schema.node('paragraph', null, content)
-  })
+  const paragraphs = text.split(/\r\n?|\n/).map(line => schema.node('paragraph', null, writtenText(schema, line, marks)))
   return new Slice(Fragment.from(paragraphs), 1, 1)
 }

@@ -1,0 +1,109 @@
+// Paragraphs that a model adds: each looks like another one and is numbered as that is.
+
+import { Fragment, type Node } from 'prosemirror-model'
+import type { Transaction } from 'prosemirror-state'
+import { writtenText } from '../editing/words-in-place'
+import type { ParagraphAttrs } from '../look/paragraph-look'
+import { liveWords } from '../model/live-text'
+import { placesOf } from '../proofread/corrections'
+import { typedNumber } from './clause-paths'
+import { findModel, NotFound, withoutNumber } from './find-words'
+import { lookOf } from './told-rows'
+import { toldNumber, type ToldDocument } from './told-text'
+
+export interface NewParagraph {
+  text: string
+  /** Words of a paragraph that it shall look like. */
+  like?: string
+}
+
+interface Place {
+  node: Node
+  at: number
+}
+
+interface Planned {
+  text: string
+  model: Node
+  /** The line of the model's paragraph that holds the words by which it was named. */
+  line: number
+}
+
+/** Without a model of their own they look like the one before, so that a clause after a clause has the next number. */
+export function addAfter(tr: Transaction, document: ToldDocument, before: Place, added: readonly NewParagraph[]): void {
+  const { schema } = before.node.type
+  let place = tr.mapping.map(before.at + before.node.nodeSize)
+  for (const { text, model, line } of linesJoined(added.flatMap(one => planned(document, before, one)))) {
+    const { styleId, list, format } = model.attrs as ParagraphAttrs
+    const typed = list || line > 0 ? undefined : typedNumber(liveWords(model))
+    if (typed && !typedNumber(text)) {
+      throw new NotFound(
+        `the numbers of this document are typed, as "${typed.label}": begin "${text.slice(0, 40)}" with its own, and change those that follow`,
+      )
+    }
+    const paragraph = (words: string): Node =>
+      schema.node('paragraph', { styleId, list, format: { ...format, pageBreakBefore: undefined } }, writtenLike(model, words, line))
+    tr.insert(place, paragraph(text))
+    const words = list ? withoutOwnNumber(text, document, tr.doc, place + 1) : text
+    if (words !== text) tr.replaceWith(place, place + tr.doc.nodeAt(place)!.nodeSize, paragraph(words))
+    place += tr.doc.nodeAt(place)!.nodeSize
+  }
+}
+
+/** Each line as that of the model: a heading is often bold, and what stands below it in brackets is not. */
+function writtenLike(model: Node, words: string, firstLine: number): Fragment {
+  const looks: Node['marks'][] = [lookOf(null)]
+  model.forEach(node => {
+    if (node.type.name === 'break') looks.push(looks.at(-1)!)
+    else looks[looks.length - 1] = lookOf(node)
+  })
+  const lines = words.split('\n').map((line, index) => {
+    const look = looks[Math.min(firstLine + index, looks.length - 1)]
+    return writtenText(model.type.schema, index > 0 ? `\n${line}` : line, look)
+  })
+  return lines.reduce((all, line) => all.append(line), Fragment.empty)
+}
+
+/** An empty line in a text begins another paragraph. */
+function planned(document: ToldDocument, before: Place, { text, like }: NewParagraph): Planned[] {
+  const { node: model, old } = like === undefined ? modelOf(document, before, text) : findModel(document, like, before.at)
+  const words = liveWords(model)
+  const line = words.slice(0, placesOf(words, old)[0] ?? 0).split('\n').length - 1
+  return text.split(/\n{2,}/).map(part => ({ text: part, model, line }))
+}
+
+/** A heading "Cláusula 5.ª" looks like the other headings, also after a paragraph "2." */
+function modelOf(document: ToldDocument, { node, at }: Place, text: string): { node: Node; old: string } {
+  const kind = node.attrs.list ? undefined : typedNumber(text)?.kind
+  let best: Place | undefined
+  if (kind && typedNumber(liveWords(node))?.kind !== kind) {
+    document.view.state.doc.descendants((other, place) => {
+      const isLike = other.isTextblock && !other.attrs.list && typedNumber(liveWords(other))?.kind === kind
+      if (isLike && (!best || Math.abs(place - at) < Math.abs(best.at - at))) best = { node: other, at: place }
+      return !other.isTextblock
+    })
+  }
+  return { node: best?.node ?? node, old: '' }
+}
+
+/** "Cláusula 5.ª" and "(Foro)" are often two lines of one paragraph, which a model reads as two. */
+function linesJoined(paragraphs: readonly Planned[]): Planned[] {
+  const joined: Planned[] = []
+  for (const one of paragraphs) {
+    const last = joined.at(-1)
+    if (last && last.model === one.model && last.line < one.line)
+      joined.splice(-1, 1, { ...one, text: `${last.text}\n${one.text}`, line: last.line })
+    else joined.push(one)
+  }
+  return joined
+}
+
+/** Models write the number that they expect. "4 weeks", "1.5 million" and the articles of a law are none. */
+function withoutOwnNumber(text: string, document: ToldDocument, doc: Node, place: number): string {
+  const number = toldNumber(document, place, doc)
+  const typed = typedNumber(text)
+  const rest = typed ? text.trimStart().slice(typed.label.length) : ''
+  const isOwn = typed?.kind === 'clause' ? /^\p{L}{2}/u.test(number) : typed?.kind !== 'parts' || !/^\s*\p{Ll}/u.test(rest)
+  if (typed && isOwn) return rest.replace(/^[\s.:–—-]+/, '')
+  return typed || /^\d+\s+\p{Ll}/u.test(text) ? text : withoutNumber(text, [number, document.clauses.ownAt(doc, place)])
+}
