@@ -1,7 +1,7 @@
 // Applies what the user has changed to the bytes of the file.
 
 import { degrees, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
-import { UnsoundFileError, errorCode } from '../../../common'
+import { UnsoundFileError, errorCode, errorText } from '../../../common'
 import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, forgetAnnotations, type WrittenNotes } from './annotations'
 import { arrangePages, placeOf } from './pages'
 import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
@@ -39,8 +39,18 @@ export async function applySaveRequest(
   } catch (error) {
     if (errorCode(error) === 'protected-file') throw error
     console.warn('[pdf] a save begins anew with a plainer file:', error)
-    return await applyTo(await plainDocument(tools.pdfium, bytes), work)
+    const plain = await plainDocument(tools.pdfium, bytes)
+    return await applyTo(plain, work).catch((failure: unknown) => withoutInserts(plain, work, failure))
   }
+}
+
+/** The drawing of a page may be so damaged that nothing behind it is read. The user is told, and the rest is saved. */
+async function withoutInserts(bytes: Uint8Array, work: Work, failure: unknown): Promise<AppliedRequest> {
+  const { textInserts = [], ...others } = work.request
+  if (textInserts.length === 0) throw failure
+  const applied = await applyTo(bytes, { ...work, request: others })
+  const skipped = textInserts.map(({ pageIndex }, editIndex) => ({ pageIndex, editIndex, reason: errorText(failure) }))
+  return { ...applied, skippedTextInserts: skipped }
 }
 
 interface Work {

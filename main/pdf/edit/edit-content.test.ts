@@ -212,6 +212,21 @@ test('what a page prints in an ink of its own keeps its colour when something el
   expect(colors(bytes)[0]).toBe('51 102 204')
 })
 
+test('a text on a page that cannot be read to its end is drawn over it, or left out with a word, and all else is saved', async () => {
+  const insert = { text: 'Paid', origin: [60, 500] as [number, number], fontSize: 10, color: [0, 0, 0] as [number, number, number] }
+  const textInserts = [0, 1].map(pageIndex => ({ ...insert, pageIndex }))
+  const picture = 'BI /W 1 /H 1 /BPC 8 /CS /G ID x EI EI '
+  const { bytes, skippedTextInserts } = await apply(pdfBytes([picture + text(60, 700, 'Rent'), text(60, 700, 'Due')]), { textInserts })
+  expect([linesOfPdf(pdfium, bytes), skippedTextInserts]).toEqual([['Rent', 'Paid', 'Due', 'Paid'], undefined])
+  const open = pdfBytes([`${text(60, 700, 'Rent')}BT /F1 10 Tf (never closed`])
+  const quads = [[60, 710, 90, 710, 60, 698, 90, 698]]
+  const saved = await apply(open, {
+    textInserts: textInserts.slice(0, 1),
+    markups: [{ type: 'highlight', pageIndex: 0, quads, color: [1, 1, 0] }],
+  })
+  expect([saved.skippedTextInserts?.length, Buffer.from(saved.bytes).includes('/Highlight')]).toEqual([1, true])
+})
+
 test('pasted texts may have tabs and emoji: those become blanks, and a text with these alone is left out', async () => {
   const insert = { pageIndex: 0, fontSize: 10, color: [0, 0, 0] as [number, number, number] }
   const textInserts = ['Paid\tin\0May', 'Paid 😀'].map((words, at) => ({

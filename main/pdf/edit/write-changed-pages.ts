@@ -1,7 +1,17 @@
 // Changed texts and pictures, put into the drawings of their pages. PDFium has written them on sheets of a copy of the document. From there
 // comes only what is new: PDFium rounds all numbers of a file, and every page would look a hair different.
 
-import { PDFDict, PDFName, PDFRef, PDFStream, type PDFDocument, type PDFObject, type PDFPage, type PDFPageLeaf } from '@pdfme/pdf-lib'
+import {
+  PDFArray,
+  PDFDict,
+  PDFName,
+  PDFRef,
+  PDFStream,
+  type PDFDocument,
+  type PDFObject,
+  type PDFPage,
+  type PDFPageLeaf,
+} from '@pdfme/pdf-lib'
 import { composeMatrix } from '../layout/measures'
 import {
   SpliceError,
@@ -17,6 +27,8 @@ import { ObjectCopier } from './pages'
 import { WORDS, type AddedObject, type PageChanges } from './page-content'
 
 const RESOURCES = PDFName.of('Resources')
+const CONTENTS = PDFName.of('Contents')
+const NOTHING_DRAWN = { content: new Uint8Array(), drawing: { marks: [], gaps: [], open: 0, surplus: [] } }
 const TELLING = ['Type', 'Subtype', 'BaseFont', 'Width', 'Height'].map(name => PDFName.of(name))
 const PROPERTIES = PDFName.of('Properties')
 /** What a page is drawn with, by the names that its drawing has for them. */
@@ -50,10 +62,11 @@ export function writeChangedPages(doc: PDFDocument, changes: readonly PageChange
 
 function writePage({ doc, node }: PDFPage, { marks, added }: PageChanges, given: NewResources | undefined): void {
   const resources = ownResources(node)
-  const { content, drawing } = drawingOf(node)
-  const isSame = marks.length === drawing.marks.length && marks.every(({ isText }, at) => isText === (drawing.marks[at]!.kind === 'text'))
-  if (!isSame || !marks.every(({ at }, mark) => isThere(drawing, mark, at)))
-    throw new SpliceError('the page is drawn otherwise than it reads')
+  const read = drawingOf(node)
+  const isRead = read !== undefined && isAsSeen(read.drawing, marks)
+  const isAbove = marks.every(({ fate }) => fate === 'stays') && added.every(({ beside }) => beside === undefined)
+  if (!isRead && !isAbove) throw new SpliceError('the page is drawn otherwise than it reads')
+  const { content, drawing } = isRead ? read : NOTHING_DRAWN
   const sheets = given && new Sheets(given, resources)
   const pieces = added.map((object): AddedPiece => {
     const { beside, isBefore, box, colorsOf } = object
@@ -63,10 +76,21 @@ function writePage({ doc, node }: PDFPage, { marks, added }: PageChanges, given:
       typeof drawn === 'string' || !colors ? drawn : { ...drawn, state: { ...drawn.state, fill: colors.fill, stroke: colors.stroke } }
     return { ...(beside !== undefined && { beside }), isBefore, box, drawn: colored }
   })
-  const spliced = spliceDrawing(content, drawing, marks, pieces, tag => withoutWords(tag, resources))
+  const spliced = doc.context.flateStream(spliceDrawing(content, drawing, isRead ? marks : [], pieces, tag => withoutWords(tag, resources)))
+  const old = node.get(CONTENTS)
+  const drawn = node.lookup(CONTENTS)
   node.set(RESOURCES, resources)
-  node.set(PDFName.of('Contents'), doc.context.register(doc.context.flateStream(spliced)))
+  // What lies over a page that cannot be read needs nothing of it but its end.
+  const parts =
+    isRead || !old ? [] : [doc.context.register(doc.context.stream('q ')), ...(drawn instanceof PDFArray ? drawn.asArray() : [old])]
+  const end = parts.length > 0 ? [doc.context.register(doc.context.stream(' Q '))] : []
+  node.set(CONTENTS, doc.context.obj([...parts, ...end, doc.context.register(spliced)]))
   for (const name of OLD_VIEWS) node.delete(name)
+}
+
+function isAsSeen(drawing: ReadDrawing, marks: PageChanges['marks']): boolean {
+  const isSame = marks.length === drawing.marks.length && marks.every(({ isText }, at) => isText === (drawing.marks[at]!.kind === 'text'))
+  return isSame && marks.every(({ at }, mark) => isThere(drawing, mark, at))
 }
 
 /** Whatever begins a line of its own stands where both readers see it. */
@@ -83,9 +107,10 @@ function isThere({ marks }: ReadDrawing, index: number, at: { x: number; y: numb
   )
 }
 
-function drawingOf(node: PDFPage['node']): { content: Uint8Array; drawing: ReadDrawing } {
+/** Nothing when a part of it cannot be decoded. */
+function drawingOf(node: PDFPage['node']): { content: Uint8Array; drawing: ReadDrawing } | undefined {
   const content = pageContentOf(node)
-  if (!content) throw new SpliceError('the drawing of the page cannot be decoded')
+  if (!content) return undefined
   const pictures = node.Resources()?.lookup(PDFName.of('XObject'))
   const isPicture = (name: string): boolean => {
     const found = pictures instanceof PDFDict ? pictures.lookup(PDFName.of(name)) : undefined
@@ -156,7 +181,7 @@ class Sheets {
   #read(sheet: number): { texts: NewText[]; written: string } {
     const node = this.given.sheet(sheet)
     const names = this.#takeResources(node.Resources())
-    const { content } = drawingOf(node)
+    const { content } = drawingOf(node)!
     const written = withNames(content, names)
     const texts = readMarks(Buffer.from(written, 'latin1'), () => false).marks.flatMap(mark => {
       if (mark.kind !== 'text') return []
