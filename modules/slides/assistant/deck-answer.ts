@@ -38,12 +38,15 @@ export class DeckAnswer {
   async begin(answer: RunningAnswer): Promise<string> {
     if (this.#step !== undefined) return this.#step
     const { editor, text, view } = this.desk
-    // What the user is writing is his: the answer waits until he has left the text.
-    while (text.focus && isInText() && !answer.stopped.aborted) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
+    // What the user is writing is his: the answer waits until he has left the text, also one that he opens while the last letters are on
+    // their way. From there to the reservation nothing may be awaited.
+    const isWriting = (): boolean => text.focus !== undefined && isInText()
+    do {
+      while (isWriting() && !answer.stopped.aborted) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
+      await finishWork(this.desk)
+    } while (isWriting() && !answer.stopped.aborted)
     if (answer.stopped.aborted) throw new Error('The user has stopped the answer')
-    await finishWork(this.desk)
     text.close()
-    await editor.queue.settle()
     const { slides, state } = editor.snapshot.deck
     this.#before = new Set(slides.map(({ id }) => id))
     this.#stateBefore = state

@@ -25,6 +25,6 @@ test('a model hears which texts do not fit, and which lie over each other', () =
   expect(told(text('Title', 20, 50, 2), text('Points', 75, 200, 4), text('End', 690, 50, 1))).toEqual([
     'The text "Title" (Title) needs a height of 90 px, its box has 50 px',
     'The text "End" (End) runs off the slide',
-    'The texts "Title" (Title) and "Points" (Points) lie over each other',
+    'The texts "Title" (Title) and "Points" (Points) lie over each other: the upper one ends at y 105 px, the other begins at 80 px',
   ])
 })

@@ -32,9 +32,12 @@ export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
     return `The text ${nameIn(one)} needs a height of ${length(needed)}, its box has ${length(node.box.h)}`
   })
   const over = written.flatMap((one, at) =>
-    written
-      .slice(at + 1)
-      .flatMap(other => (overlap(one.covers, other.covers) ? `The texts ${nameIn(one)} and ${nameIn(other)} lie over each other` : [])),
+    written.slice(at + 1).flatMap(other => {
+      if (!overlap(one.covers, other.covers)) return []
+      const [upper, lower] = one.covers.y <= other.covers.y ? [one, other] : [other, one]
+      const { y, h } = upper.covers
+      return `The texts ${nameIn(one)} and ${nameIn(other)} lie over each other: the upper one ends at y ${length(y + h)}, the other begins at ${length(lower.covers.y)}`
+    }),
   )
   return [...without, ...over]
 }

@@ -167,7 +167,8 @@ export class DeckEditor {
       const result = await this.api.edit(request)
       // The reason is worded for those who write scripts.
       if (!result.applied) console.warn('[slides] an edit was refused:', result.failures?.[0]?.error)
-      this.store.change({ refusal: result.applied ? undefined : '' })
+      // The assistant hears what it did wrong, and mends it; its user did nothing.
+      this.store.change({ refusal: result.applied || this.queue.isReserved ? undefined : '' })
       await this.readShown()
       return result
     } finally {

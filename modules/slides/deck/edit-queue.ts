@@ -15,6 +15,11 @@ export class EditQueue extends Turns {
     this.#reserved = undefined
   }
 
+  /** The others wait for its end. */
+  get isReserved(): boolean {
+    return this.#reserved !== undefined
+  }
+
   /** Nothing when an edit of that step may go. */
   refusalOf(step?: string): string | undefined {
     return this.#reserved?.step === step ? undefined : this.#reserved?.reason
