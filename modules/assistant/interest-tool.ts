@@ -94,7 +94,7 @@ function localeOf(language: string): string {
 }
 
 function tableOf(title: string, headings: readonly string[], locale: string, owed: InterestCase, { rows, sum, total }: Interest): string {
-  const money = new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+  const money = new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2, useGrouping: 'always' })
   const rate = new Intl.NumberFormat(locale, { maximumFractionDigits: 4 })
   const day = new Intl.DateTimeFormat(locale, { day: '2-digit', month: '2-digit', year: 'numeric', timeZone: 'UTC' })
   const line = (tag: 'th' | 'td', fields: readonly string[]): string =>

@@ -149,20 +149,23 @@ test('wording that is asked for stands in the document as a tracked change, is n
     { old: 'The deposit', new: 'A deposit' },
     { old: 'It is paid in advance.', html: '<table><tr><th>Month</th></tr><tr><td>May</td></tr></table>' },
   ]
-  provider.sayInTurn({ toolCalls: [{ id: '1', name: 'suggest_changes', input: { changes } }] }, { text: ['It is in the text.'] })
+  const call = (id: string, wanted: readonly object[]) => ({ toolCalls: [{ id, name: 'suggest_changes', input: { changes: wanted } }] })
+  // What is mended by a second try is not told as left undone.
+  const [typo, mended] = ['paid in advence', 'paid in advance'].map(old => ({ old, new: 'paid beforehand' }))
+  provider.sayInTurn(call('1', [...changes, typo!]), call('2', [mended!]), { text: ['It is in the text.'] })
   await assisted.ask(page, 'Say that this is monthly')
   await page.getByText('It is in the text.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { content: string }[] }
   expect(messages[0]!.content).toContain('The cursor stands in the paragraph "The rent')
   await page.getByText('a month', { exact: false }).first().waitFor()
-  expect(await page.locator('.text .inserted').allTextContents()).toEqual(expect.arrayContaining([' a month', 'It is paid in advance.']))
+  expect(await page.locator('.text .inserted').allTextContents()).toEqual(expect.arrayContaining([' a month', 'It is paid beforehand.']))
   expect(await page.locator('.text td').allTextContents()).toEqual(['Month', 'May'])
   await page.getByText(/^Suggested in: “The rent/).waitFor()
-  await page.getByText('Not changed: “The deposit”').waitFor()
+  await page.getByText(/^Not changed: “The deposit”$/).waitFor()
   await inText(page, 'euros').click()
   await program.press('Control+z')
   await expect.poll(() => page.locator('.text .inserted').allTextContents()).not.toContain(' a month')
-  expect((await page.locator('.text').allTextContents()).join()).not.toMatch(/in advance|May/)
+  expect((await page.locator('.text').allTextContents()).join()).not.toMatch(/beforehand|May/)
 })
 
 test('the user is asked before a web page is read, and sees its whole address, unless he has written it himself', async () => {

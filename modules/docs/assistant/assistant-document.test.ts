@@ -286,6 +286,18 @@ test('a clause between others moves them on, as they were told, and its heading 
   expect(isBold).toMatchObject({ 'Cláusula 2.ª': true, '(Caução)': false })
 })
 
+test('a clause of several paragraphs is replaced or removed as it was copied, and no Markdown gets into a contract', async () => {
+  const lines = ['Cláusula 1.ª', '1. São 900 €.', '2. Paga-se ao dia 1.', 'Cláusula 2.ª', '1. O foro é Lisboa.', 'Lisboa']
+  const file = await openFile(await docxBytes(lines.map(line => `<w:p>${t(line)}</w:p>`).join('')))
+  const told = await suggestIn(file, [
+    { old: lines.slice(1, 3).join('\n'), new: '1. São **950 €**.\n2. Paga-se ao dia 5.' },
+    { old: lines.slice(3, 5).join('\n\n'), new: '' },
+    { old: 'Cláusula 1.ª\n1. São 950 €.', new: 'Cláusula 1.ª\n1. Nada.\n2. Nada.' },
+  ])
+  expect(told.split('\n').map(line => line.slice(3, 13))).toEqual(['suggested ', 'suggested:', 'not done: '])
+  expect(agreedText(file.editor).split('\n')).toEqual(['Cláusula 1.ª', '1. São 950 €.', '2. Paga-se ao dia 5.', 'Lisboa'])
+})
+
 test.each([
   ['2 Deposit', '2 Deposit'],
   ['2. Deposit', '2 Deposit'],

@@ -1,4 +1,5 @@
 import { createElement, Fragment, type ReactNode } from 'react'
+import { loosely } from '../../../common'
 import type { Texts } from '../../../page/strings'
 import type { AssistantDocument } from '../../assistant'
 import type { Store } from '../../shared'
@@ -43,9 +44,9 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
     showFindings: showFindings({ api, editor, view, readText: read.readText, suggestChanges: suggestChangesTool(editor, signature), t }),
     tools: [suggestChanges],
     endAnswer() {
-      const placesOf = (isDone: boolean): string =>
-        [...new Set(outcomes.flatMap(one => (one.isDone === isDone && one.place ? one.place : [])))].join(', ')
-      const [places, words] = [placesOf(true), placesOf(false)]
+      const placesOf = (shown: readonly Outcome[]): string => [...new Set(shown.flatMap(({ place }) => place || []))].join(', ')
+      const places = placesOf(outcomes.filter(({ isDone }) => isDone))
+      const words = placesOf(outcomes.filter((one, index) => !one.isDone && !outcomes.slice(index + 1).some(later => isMended(one, later))))
       answer = {}
       outcomes = []
       if (!places && !words) return undefined
@@ -53,4 +54,18 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
       return createElement(Fragment, {}, places && note(t('suggestedIn', { places })), words && note(t('notSuggested', { words })))
     },
   }
+}
+
+/** The model has tried again with other words of the same place. */
+function isMended({ old }: Outcome, later: Outcome): boolean {
+  const [failed, done] = [old, later.old].map(
+    text =>
+      new Set(
+        loosely(text)
+          .toLowerCase()
+          .match(/[\p{L}\p{N}]+/gu),
+      ),
+  )
+  const common = [...done!].filter(word => failed!.has(word)).length
+  return later.isDone && common > 0 && common >= Math.min(failed!.size, done!.size) / 2
 }

@@ -39,6 +39,63 @@ export function findToldWords(told: ToldDocument, document: ToldDocument, old: s
   return findWords(document, old, now, clause)
 }
 
+/** Whole paragraphs that follow each other, as a model copies a clause to replace or remove it. Nothing where the words are none. */
+export function findParagraphs(document: ToldDocument, old: string, now: string, clause?: string): FoundWords[] | undefined {
+  const wanted = linesIn(old)
+  if (wanted.length < 2) return undefined
+  const { doc } = document.view.state
+  const wordsOf = wordsIn(doc)
+  const all: { node: Node; at: number; lines: string[]; numbers: string[] }[] = []
+  doc.descendants((node, at) => {
+    if (!node.isTextblock) return !node.attrs.isLocked
+    const lines = linesIn(liveText(node, wordsOf).text)
+    const numbers = node.attrs.list ? [toldNumber(document, at + 1), document.clauses.ownAt(doc, at + 1)] : []
+    if (lines.length > 0) all.push({ node, at, lines, numbers })
+    return false
+  })
+  const found = all.flatMap((_, start) => {
+    let line = 0
+    let end = start
+    for (; end < all.length && line < wanted.length; end++) {
+      const { lines, numbers } = all[end]!
+      if (!lines.every((own, index) => isSame(own, wanted[line + index] ?? '', numbers))) return []
+      line += lines.length
+    }
+    return line === wanted.length ? [all.slice(start, end)] : []
+  })
+  const meant = clause
+    ? found.filter(([first]) =>
+        isInClause(
+          document,
+          first!.at,
+          clause,
+          found.map(([one]) => one!),
+        ),
+      )
+    : found
+  if (meant.length !== 1) return undefined
+  const news = linesIn(now)
+  if (news.length > 0 && news.length !== wanted.length) {
+    throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
+  }
+  let line = 0
+  return meant[0]!.map(({ node, at, lines, numbers }) => {
+    const own = news.slice(line, (line += lines.length))
+    return { node, at, old: liveText(node, wordsOf).text.trim(), now: own.map(words => withoutNumber(words, numbers)).join('\n') }
+  })
+}
+
+function linesIn(text: string): string[] {
+  return text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+}
+
+function isSame(own: string, wanted: string, numbers: readonly string[]): boolean {
+  return [wanted, withoutNumber(wanted, numbers)].some(words => loosely(words) === loosely(own))
+}
+
 /** Of several paragraphs with these words the next one: they look alike. */
 export function findModel(document: ToldDocument, words: string, near: number): FoundWords {
   const [first, ...others] = paragraphsWith(document, words.trim(), undefined)
@@ -101,7 +158,7 @@ export function withoutNumber(words: string, numbers: readonly string[]): string
 }
 
 /** By its name, by its numbers alone, or within the clause: the closest way in which any of the places fits. */
-function isInClause(document: ToldDocument, at: number, clause: string, others: readonly FoundWords[]): boolean {
+function isInClause(document: ToldDocument, at: number, clause: string, others: readonly { at: number }[]): boolean {
   const wanted = numbersOf(clause)
   const isCalled = (place: number): boolean => lettersOf(clausePathAt(document, place).labels.join(' ')) === lettersOf(clause)
   const isWithinCalled = (place: number): boolean => {

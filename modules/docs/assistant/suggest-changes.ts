@@ -12,7 +12,7 @@ import { wordChanges } from '../records/word-changes'
 import { placesOf } from '../proofread/corrections'
 import { addAfter, type NewParagraph } from './added-paragraphs'
 import { clausePathAt, typedNumber } from './clause-paths'
-import { findToldWords, NotFound, placeName, type FoundWords } from './find-words'
+import { findParagraphs, findToldWords, NotFound, placeName, type FoundWords } from './find-words'
 import { changedCells, findRow, isToldRow, rowLike } from './told-rows'
 import { toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
 
@@ -46,6 +46,8 @@ type EditedDocument = ToldDocument & Pick<DocsEditor, 'suggest'> & { snapshot: P
 export interface Outcome {
   isDone: boolean
   place: string
+  /** As the model gave them. */
+  old: string
 }
 
 interface Signature {
@@ -105,11 +107,11 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
         const wanted = Object(change) as WantedChange
         try {
           const made = make(editor, told, wanted, signature, isBlank)
-          if (made.place) onOutcome?.({ isDone: true, place: made.place })
+          if (made.place) onOutcome?.({ isDone: true, place: made.place, old: wanted.old ?? '' })
           return `${index + 1}: ${made.words}`
         } catch (error) {
           if (!(error instanceof NotFound)) throw error
-          onOutcome?.({ isDone: false, place: quoted(String(wanted.old || wanted.new || '')) })
+          onOutcome?.({ isDone: false, place: quoted(wanted.old || wanted.new || ''), old: wanted.old ?? '' })
           return `${index + 1}: not done: ${error.message}`
         }
       })
@@ -131,19 +133,28 @@ function make(
   const adds = added.length > 0 || !!html
   if (given === undefined && !adds) throw new NotFound('it has neither "new" nor "add_after"')
   // Whoever adds something and fills in every argument removes nothing.
-  const now = adds && given === '' ? undefined : given
+  const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
   const found = wordsFor(editor, told, { old, now, clause })
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
   const rows = added.filter(({ text }) => isToldRow(text))
   if (rows.length > 0) addRows(tr, editor, old, first, rows)
-  else if (first && added.length > 0) addAfter(tr, editor, first, added)
+  else if (first && added.length > 0) {
+    addAfter(
+      tr,
+      editor,
+      first,
+      added.map(one => ({ ...one, text: plain(one.text, old) })),
+    )
+  }
   if (first && html) addBlocks(tr, first, readHtml(html), old.trim() === '')
   if (!tr.docChanged) return { words: `nothing to do: ${first ? toldClause(editor, first.at + 1) : 'the row'} says so already` }
   // A letter that begins on an empty page replaces nothing on which somebody could decide.
   editor.suggest(isBlank ? alreadyRecorded(tr) : tr, author, answer?.())
-  if (!first) return { words: 'suggested' }
+  if (!first) return { words: 'suggested', place: quoted(old) }
+  const isGone = liveWords(first.node).trim() !== '' && liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
+  if (isGone) return { words: `suggested: ${quoted(old)} is deleted`, place: quoted(old) }
   const numbers = added.length > 0 && rows.length === 0 ? numbersAfter(editor, first.at, added.length) : ''
   return {
     words: `suggested in ${placeName(editor, first.at)}${numbers && `; the added paragraphs are ${numbers}`}`,
@@ -158,6 +169,8 @@ function wordsFor(
 ): FoundWords[] {
   if (isToldRow(old)) return now === undefined ? [] : changedCells(editor, old, now)
   if (!old.trim()) return [atCursor(editor, now)]
+  const paragraphs = now === undefined ? undefined : findParagraphs(editor, old, now, clause)
+  if (paragraphs) return paragraphs
   const found = findToldWords(told, editor, old, now, clause)
   const row = rowAround(editor, found.at)
   if (row !== undefined && now?.includes('|') && !old.includes('|')) {
@@ -179,11 +192,23 @@ function rowAround(document: ToldDocument, at: number): string | undefined {
 function placeForUser(document: ToldDocument, at: number): string {
   const words = liveWords(document.view.state.doc.nodeAt(at)!)
   const isTyped = typedNumber(words) !== undefined
-  return toldNumber(document, at + 1) || (isTyped && clausePathAt(document, at).labels.join(', ')) || quoted(words)
+  return (
+    toldNumber(document, at + 1) ||
+    (isTyped &&
+      clausePathAt(document, at)
+        .labels.map(label => label.replace(/\.$/, ''))
+        .join(' ')) ||
+    quoted(words)
+  )
+}
+
+/** Models write Markdown out of habit. */
+function plain(text: string, old: string): string {
+  return old.includes('**') ? text : text.replaceAll(/\*\*(\S(?:.*?\S)?)\*\*/g, '$1')
 }
 
 function quoted(text: string): string {
-  const words = text.trim()
+  const words = text.trim().replaceAll(/\s+/g, ' ')
   return words && `“${words.length > MOST_QUOTED ? `${words.slice(0, MOST_QUOTED).trimEnd()}…` : words}”`
 }
 
