@@ -312,6 +312,28 @@ test.each([
   expect(agreedText(file.editor).split('\n')[3]).toBe(line)
 })
 
+test('words are found with a number or bullet that was told earlier, and a whole paragraph comes before a part of another', async () => {
+  const file = await openFile(await lease())
+  const told = await suggestIn(file, [{ old: 'Signed', add_after: 'Signed 1.2' }])
+  expect(told).toMatch(/^1: suggested/)
+  await suggestIn(file, [
+    { old: '- due on the first', new: '- due on the fifth' },
+    { old: '4.7(c) due on the fifth', new: '4.7(c) due on the sixth' },
+    { old: 'Signed', new: 'Agreed' },
+  ])
+  const lines = agreedText(file.editor).split('\n')
+  expect(lines).toEqual(expect.arrayContaining(['1.1(a) due on the sixth', 'Agreed', 'Signed 1.2']))
+})
+
+test('what a row skips is no cell, so nothing is written there and lost', async () => {
+  const rows = `<w:tr>${cell('Name')}${cell('Ana')}</w:tr><w:tr><w:trPr><w:gridAfter w:val="1"/></w:trPr>${cell('Total')}</w:tr>`
+  const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${rows}</w:tbl><w:p/>`))
+  expect(agreedText(file.editor)).toBe('| Name | Ana |\n| Total |\n')
+  expect(await suggestIn(file, [{ old: '| Total |', new: '| Total | 900 |' }])).toBe('1: not done: the row has 1 cells, and "new" 2')
+  await suggestIn(file, [{ old: '| Total |', new: '| Sum |', add_after: '| End |' }])
+  expect(agreedText((await file.reopened()).editor)).toBe('| Name | Ana |\n| Sum |\n| End |\n')
+})
+
 test('forms are filled in where a model gives less than they have lines, and tables get new rows', async () => {
   const row = (...cells: string[]): string => `<w:tr>${cells.join('')}</w:tr>`
   const lines = `<w:tc>${'<w:p/>'.repeat(3)}</w:tc>`

@@ -131,22 +131,27 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   const { clauses, view } = document
   const { doc } = view.state
   const wordsOf = wordsIn(doc)
-  const [asGiven, numbered]: FoundWords[][] = [[], []]
+  // Bullets are told as "-", and clauses that were added since have moved the numbers on.
+  const earlier = /^(?:-|\(?[\d.]+\)?(?:\(?\p{L}{1,4}\))?|\(?\p{L}{1,4}\))(?=\s)/u.exec(old)?.[0]
+  const [asGiven, numbered, moved]: FoundWords[][] = [[], [], []]
   doc.descendants((node, at) => {
     if (node.attrs.isLocked) return false
     if (!node.isTextblock) return true
     const { text } = liveText(node, wordsOf)
-    if (placesOf(text, old).length > 0) asGiven!.push({ node, at, old, now })
-    else if (node.attrs.list) {
-      const numbers = [toldNumber(document, at + 1), clauses.ownAt(doc, at + 1)]
+    const add = (list: FoundWords[], numbers: readonly string[]): boolean => {
       const bare = withoutNumber(old, numbers)
-      if (bare !== old && placesOf(text, bare).length > 0) {
-        numbered!.push({ node, at, old: bare, now: now === undefined ? now : withoutNumber(now, numbers) })
-      }
+      const isThere = (numbers.length === 0 || bare !== old) && placesOf(text, bare).length > 0
+      if (isThere) list.push({ node, at, old: bare, now: now === undefined ? now : withoutNumber(now, numbers) })
+      return isThere
     }
+    if (add(asGiven!, []) || !node.attrs.list) return false
+    if (!add(numbered!, [toldNumber(document, at + 1), clauses.ownAt(doc, at + 1)]) && earlier) add(moved!, [earlier])
     return false
   })
-  return asGiven!.length > 0 ? asGiven! : numbered!
+  const found = [asGiven!, numbered!, moved!].find(list => list.length > 0) ?? []
+  // "Clause 1.2" stands in "Clause 1.2.3" as well.
+  const whole = found.filter(one => loosely(liveText(one.node, wordsOf).text.trim()) === loosely(one.old))
+  return whole.length > 0 ? whole : found
 }
 
 /** "12 months" in clause 1 does not begin with its number. */

@@ -150,8 +150,10 @@ function make(
   }
   if (first && html) addBlocks(tr, first, readHtml(html), old.trim() === '')
   if (!tr.docChanged) return { words: `nothing to do: ${first ? toldClause(editor, first.at + 1) : 'the row'} says so already` }
+  const before = editor.view.state.doc
   // A letter that begins on an empty page replaces nothing on which somebody could decide.
   editor.suggest(isBlank ? alreadyRecorded(tr) : tr, author, answer?.())
+  if (editor.view.state.doc === before) throw new NotFound('this place is protected, and only its author can change it')
   if (!first) return { words: 'suggested', place: quoted(old) }
   const isGone = liveWords(first.node).trim() !== '' && liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
   if (isGone) return { words: `suggested: ${quoted(old)} is deleted`, place: quoted(old) }

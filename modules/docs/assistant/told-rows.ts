@@ -5,7 +5,7 @@ import { loosely } from '../../../common'
 import { writtenText } from '../editing/words-in-place'
 import { liveWords } from '../model/live-text'
 import { NotFound, type FoundWords } from './find-words'
-import { toldRow, type ToldDocument } from './told-text'
+import { filledCells, toldRow, type ToldDocument } from './told-text'
 
 export function isToldRow(words: string): boolean {
   return /^\s*\|.*\|\s*$/s.test(words)
@@ -16,7 +16,7 @@ export function findRow(document: ToldDocument, told: string): { node: Node; at:
   let row: { node: Node; at: number } | undefined
   const wanted = wordsOfCells(told)
   document.view.state.doc.descendants((node, at) => {
-    if (row || node.isTextblock) return false
+    if (row || node.isTextblock || node.attrs.isLocked) return false
     if (node.type.name === 'table_row' && wordsOfCells(toldRow(document, node, at)) === wanted) row = { node, at }
     return true
   })
@@ -28,6 +28,9 @@ export function findRow(document: ToldDocument, told: string): { node: Node; at:
 export function changedCells(document: ToldDocument, old: string, now: string): FoundWords[] {
   const { node, at } = findRow(document, old)
   const [before, after] = [cellsOf(old), cellsOf(now)]
+  if (before.length !== filledCells(node).length) {
+    throw new NotFound('a cell of this row holds a table or a "|". Name words of one cell as "old" instead')
+  }
   if (before.length !== after.length) throw new NotFound(`the row has ${before.length} cells, and "new" ${after.length}`)
   return before.flatMap((words, index) => {
     const cell = after[index]!
@@ -47,7 +50,8 @@ export function changedCells(document: ToldDocument, old: string, now: string): 
 /** A row of its own, whose cells look like those of its neighbour. */
 export function rowLike(row: Node, told: string): Node {
   const cells = cellsOf(told)
-  if (cells.length !== row.childCount) throw new NotFound(`the rows have ${row.childCount} cells, and "${told.trim()}" ${cells.length}`)
+  const count = filledCells(row).length
+  if (cells.length !== count) throw new NotFound(`the rows have ${count} cells, and "${told.trim()}" ${cells.length}`)
   if (row.children.some(({ attrs }) => attrs.rowspan > 1)) {
     throw new NotFound('a cell of this row goes on in the next one. Add the new row after another one')
   }
@@ -55,10 +59,10 @@ export function rowLike(row: Node, told: string): Node {
   return schema.node(
     'table_row',
     null,
-    row.children.map((cell, index) => {
+    row.children.map(cell => {
       const { colspan, isGap, fill, model } = cell.attrs
       const { styleId = null, format = {} } = cell.firstChild?.attrs ?? {}
-      const text = writtenText(schema, cells[index]!.replaceAll(' / ', '\n'), lookOf(cell.firstChild?.lastChild))
+      const text = writtenText(schema, isGap ? '' : cells.shift()!.replaceAll(' / ', '\n'), lookOf(cell.firstChild?.lastChild))
       return schema.node('table_cell', { colspan, isGap, fill, model }, schema.node('paragraph', { styleId, format }, text))
     }),
   )
@@ -83,13 +87,10 @@ function cellsOf(row: string): string[] {
 
 function paragraphsOf(row: Node, at: number, index: number): { node: Node; at: number }[] {
   const found: { node: Node; at: number }[] = []
-  row.forEach((cell, offset, place) => {
-    if (place !== index) return
-    const start = at + 1 + offset + 1
-    cell.descendants((node, inside) => {
-      if (node.isTextblock) found.push({ node, at: start + inside })
-      return !node.isTextblock
-    })
+  const { cell, offset } = filledCells(row)[index]!
+  cell.descendants((node, inside) => {
+    if (node.isTextblock) found.push({ node, at: at + 1 + offset + 1 + inside })
+    return !node.isTextblock
   })
   return found
 }

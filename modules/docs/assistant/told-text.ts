@@ -81,8 +81,17 @@ function rowsOf(document: ToldDocument, table: Node, start: number): string[] {
 /** `at` is where the row begins. */
 export function toldRow(document: ToldDocument, row: Node, at: number): string {
   const cells: string[] = []
-  row.forEach((cell, offset) => void cells.push(linesOf(document, cell, at + 1 + offset + 1).join(' / ')))
+  for (const { cell, offset } of filledCells(row)) cells.push(linesOf(document, cell, at + 1 + offset + 1).join(' / '))
   return `| ${cells.join(' | ')} |`
+}
+
+/** Without those that only stand for columns that the row skips: the file has none there, and nothing could be kept in them. */
+export function filledCells(row: Node): { cell: Node; offset: number }[] {
+  const cells: { cell: Node; offset: number }[] = []
+  row.forEach((cell, offset) => {
+    if (!cell.attrs.isGap) cells.push({ cell, offset })
+  })
+  return cells
 }
 
 /** No tool changes them. */
