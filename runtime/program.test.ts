@@ -18,6 +18,7 @@ test('the program ends when all consent, and at once when the system says so', a
     // The first wish to quit is refused, the second one comes while the question is open and asks nothing.
     run(`
       const answers = [false, true]
+      program.askBeforeQuit(async () => { console.log('asked last'); return true })
       program.askBeforeQuit(async () => { console.log('asked'); return answers.shift() })
       await Promise.all([program.quit(), program.quit()])
       console.log('goes on', await program.takeLock('') )
@@ -25,7 +26,7 @@ test('the program ends when all consent, and at once when the system says so', a
     run(`process.kill(process.pid, 'SIGTERM')`),
   ])
   expect(results).toEqual([
-    { code: 0, lines: ['asked', 'goes on true', 'asked', 'quitting', 'screen ended'] },
+    { code: 0, lines: ['asked', 'goes on true', 'asked', 'asked last', 'quitting', 'screen ended'] },
     { code: 143, lines: ['quitting'] },
   ])
 })

@@ -84,7 +84,7 @@ export function createProgram(
     },
     takeLock: data => lock.take({ commandLine, workingFolder, data } satisfies SecondStart),
     secondStart: lock.received as Signal<SecondStart>,
-    askBeforeQuit: question => void questions.push(question),
+    askBeforeQuit: question => void questions.unshift(question),
     quitting,
     allWindowsClosed: screen.allWindowsClosed,
     quit,

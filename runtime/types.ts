@@ -49,7 +49,10 @@ export interface Program {
   takeLock(data: unknown): Promise<boolean>
   readonly secondStart: Signal<SecondStart>
 
-  /** Asked, one after the other, when the user or the program wants to quit; one `false` keeps everything running. */
+  /**
+   * Asked, one after the other, when the user or the program wants to quit; one `false` keeps everything running. Who was there first is
+   * asked last, when nobody else can refuse any more: what he says yes to may be let go at once.
+   */
   askBeforeQuit(question: () => Promise<boolean>): void
   /** Every question has been answered with a consent, or the system ends the program: helpers stop now. */
   readonly quitting: Signal

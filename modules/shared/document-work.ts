@@ -68,7 +68,7 @@ export class DocumentWork<Version, Content = Version> {
   #now: Version | undefined
   /** Missing while no file has the document. */
   #saved: Version | undefined
-  /** As it was last kept safe, or given up. */
+  /** As it was last kept safe. */
   #kept: Version | undefined
   #saving: Promise<boolean> = Promise.resolve(true)
 
@@ -143,9 +143,10 @@ export class DocumentWork<Version, Content = Version> {
     this.#update()
   }
 
+  /** The copy has gone. Who then keeps another document open stays with this one too, and it needs a new one. */
   #giveUp(): void {
-    this.#kept = this.#now
-    this.#keeper.stop()
+    this.#kept = undefined
+    this.#update()
   }
 
   #inTurn(isSaveAs: boolean): Promise<boolean> {
@@ -187,7 +188,7 @@ export class DocumentWork<Version, Content = Version> {
     if (!keepSafe || this.state.isSaving) return
     try {
       const reading = await read()
-      // A save that came meanwhile has more, also while it still runs, and what the user has given up is not wanted.
+      // A save that came meanwhile has more, also while it still runs.
       if (!reading || this.state.isSaving || !this.state.isUnsaved || this.#kept === reading.version) return
       if (await keepSafe(reading.content, this.state.path)) this.#kept = reading.version
       else this.#keeper.changed()

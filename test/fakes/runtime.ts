@@ -177,7 +177,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       start: async () => undefined,
       takeLock: async () => true,
       secondStart: emitter(),
-      askBeforeQuit: question => void quitQuestions.push(question),
+      askBeforeQuit: question => void quitQuestions.unshift(question),
       quitting,
       allWindowsClosed: emitter(),
       async quit() {

@@ -29,7 +29,7 @@ export const DOCUMENT = channelTable('document', {
     filesMade: form<string[]>(),
     printed: form<undefined>(),
     renamed: form<{ oldPath: string; newPath: string }>(),
-    /** The user gives the unsaved changes up, though the tab may stay: keep nothing until the document changes again. */
+    /** The user gives the unsaved changes up, and nothing is kept of them. The page may stay all the same: then they are to be kept again. */
     givenUp: form<undefined>(),
   },
   questions: {

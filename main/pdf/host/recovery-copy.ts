@@ -61,9 +61,11 @@ export async function offerUnsaved(
 }
 
 /** The user gives the changes up, or they are in the file. */
-export async function forgetUnsaved({ earlier }: PdfContext, { page, path, bytes, file }: PdfView): Promise<void> {
+export async function forgetUnsaved({ earlier }: PdfContext, view: PdfView): Promise<void> {
+  const { page, path, bytes, file } = view
   // Until the page has its document, what is kept is of an earlier session.
   if (!bytes) return
+  view.isEarlierKept = false
   await file.giveUp()
   await earlier.clearRecoveryCopy(path, { by: page.id, askedAt: earlier.now() })
 }

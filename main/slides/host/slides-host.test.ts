@@ -248,6 +248,22 @@ test('after a crash unsaved work is offered, and only the button that says so di
   expect(desk.kept('slides-autosave')).toEqual([])
 })
 
+test('who gives one deck up and then keeps the window open because of another has copies of both', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  for (const name of ['a.pptx', 'b.pptx']) await (await openDeck(await deckFile(name))).edit(write('Mine'))
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  await expect.poll(() => desk.kept('slides-autosave')).toHaveLength(2)
+  const [discard, cancel] = [1, 2]
+  desk.runtime.answers.message.push(discard, cancel)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  expect(await desk.shell.askBeforeClosing()).toBe(false)
+  expect(desk.kept('slides-autosave')).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  await expect.poll(() => desk.kept('slides-autosave').filter(name => name.endsWith('.pptx'))).toHaveLength(2)
+})
+
 test('a save that fails leaves the file and the unsaved deck', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const path = await deckFile()

@@ -100,7 +100,7 @@ test('a save that is cancelled or fails leaves the text unsaved', async () => {
   expect(session.work.state.failure).toBe('full')
 })
 
-test('an unsaved text is kept safe when the user rests, in long writing too, and not once it is saved or given up', async () => {
+test('an unsaved text is kept safe when the user rests, in long writing too, and again when the page stays though it was given up', async () => {
   vi.useFakeTimers()
   try {
     const { view, type, kept, giveUp } = openDesk('a\r\nb', '/x.md')
@@ -112,12 +112,14 @@ test('an unsaved text is kept safe when the user rests, in long writing too, and
     await vi.advanceTimersByTimeAsync(5_000)
     expect(kept).toHaveLength(2)
     type('!')
+    await vi.advanceTimersByTimeAsync(60_000)
     giveUp()
     await vi.advanceTimersByTimeAsync(60_000)
+    expect(kept.slice(2)).toEqual([`a\r\nb${'.'.repeat(16)}!`, `a\r\nb${'.'.repeat(16)}!`])
     type('!')
     view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: 'a\nb' } })
     await vi.advanceTimersByTimeAsync(60_000)
-    expect(kept).toHaveLength(2)
+    expect(kept).toHaveLength(4)
   } finally {
     vi.useRealTimers()
   }

@@ -9,7 +9,7 @@ import type { ShownPdf } from '../engine/messages'
 import { PdfReadError, type PdfReader } from '../engine/reader'
 import { PageBlocks } from '../content/page-blocks'
 import { reasonText } from '../content/reasons'
-import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/changes'
+import { hasChanges, saveRequestOf, type Changes } from '../marking/changes'
 import { Marking } from '../marking/marking'
 import { PageNotes } from '../reading/page-notes'
 import { PageTexts } from '../reading/page-texts'
@@ -81,11 +81,6 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     isEqual: (one, other) => !hasChanges(one) && !hasChanges(other),
   })
   work.setPath(path)
-  work.opened(NO_CHANGES)
-  marking.store.watch(
-    state => state.changes,
-    now => work.changed(now),
-  )
   work.store.watch(
     ({ isUnsaved }) => isUnsaved,
     isUnsaved => api.reportUnsaved(isUnsaved),
@@ -95,6 +90,12 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     marking.restore(changes)
     work.restored()
   }
+  // Also without any change: what was saved has been undone, or the whole document was kept.
+  work.opened(marking.changes, { isUnsaved: restored !== undefined })
+  marking.store.watch(
+    state => state.changes,
+    now => work.changed(now),
+  )
   const pathNow = (): string => work.state.path ?? path
   let desk: PdfDesk = {
     api,

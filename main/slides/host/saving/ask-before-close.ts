@@ -1,7 +1,7 @@
 import type { Page } from '../../../../runtime/types'
 import { mayClose } from '../../../hosts/shared'
 import type { SlidesContext, SlidesView } from '../context'
-import { forgetRecoveryCopy } from './recovery-copies'
+import { forgetRecoveryCopy, scheduleRecoveryCopy } from './recovery-copies'
 
 /** Only the last page of a deck asks. True when the page may go. */
 export async function askBeforeClose(context: SlidesContext, page: Page): Promise<boolean> {
@@ -11,7 +11,11 @@ export async function askBeforeClose(context: SlidesContext, page: Page): Promis
   if (!session?.isUnsaved || page.isDestroyed || isKeptByOthers(context, view)) return (view.mayGo = true)
   view.mayGo = await mayClose(context.shell.runtime.dialogs, page, {
     savesItself: savesItself && session.path !== undefined,
-    giveUp: () => forgetRecoveryCopy(session),
+    async giveUp() {
+      await forgetRecoveryCopy(session)
+      // Who then keeps another document open stays with this one too.
+      scheduleRecoveryCopy(context, session)
+    },
   })
   // The user stays, with all that was to close.
   if (!view.mayGo) for (const other of session.pages) context.views.of(other).mayGo = false
