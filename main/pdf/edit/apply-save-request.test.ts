@@ -252,7 +252,9 @@ test('forms are filled, also with letters that their font lacks', async () => {
       // Its state's name, as the page reads it.
       { kind: 'radio', name: 'kind', value: '1' },
     ]
-    const filled = (await PDFDocument.load((await apply(empty, { formValues })).bytes)).getForm()
+    const { bytes, cutFormValues } = await apply(empty, { formValues })
+    expect(cutFormValues).toMatchObject([{ name: 'code', code: 'too-long' }])
+    const filled = (await PDFDocument.load(bytes)).getForm()
     expect([
       filled.getTextField('name').getText(),
       filled.getTextField('code').getText(),
@@ -467,4 +469,23 @@ test('keywords keep their bounds, and an empty title is one', async () => {
     'title deed, lease, sale',
     NOW_MS,
   ])
+})
+
+test('boxes of forms are filled in also where neither their field nor the form lists them', async () => {
+  const look = '/AP<</N<</lease 9 0 R/Off 9 0 R>>>>'
+  const bytes = pdfBytes([{ content: '', entries: '/Annots[7 0 R 8 0 R]' }], {
+    objects: [
+      '<</FT/Btn/Ff 32768/T(kind)>>',
+      `<</Type/Annot/Subtype/Widget/Parent 6 0 R/F 4/Rect[60 100 80 120]/AS/Off${look}>>`,
+      '<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/F 4/Rect[60 200 180 220]>>',
+      '<</Type/XObject/Subtype/Form/BBox[0 0 20 20]/Length 0>>stream\n\nendstream',
+    ],
+    catalog: '/AcroForm<</Fields[6 0 R]/DA(/Helv 0 Tf 0 g)>>',
+  })
+  const formValues: PdfSaveRequest['formValues'] = [
+    { kind: 'radio', name: 'kind', value: 'lease' },
+    { kind: 'text', name: 'name', value: 'Ana' },
+  ]
+  const form = (await PDFDocument.load((await apply(bytes, { formValues })).bytes)).getForm()
+  expect([form.getRadioGroup('kind').getSelected(), form.getTextField('name').getText()]).toEqual(['lease', 'Ana'])
 })

@@ -4,7 +4,7 @@ import { degrees, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
 import { UnsoundFileError, errorCode, errorText } from '../../../common'
 import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, forgetAnnotations, type WrittenNotes } from './annotations'
 import { arrangePages, placeOf } from './pages'
-import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
+import type { PdfDrawing, PdfFormCut, PdfSaveRequest, PdfSkips } from './channels'
 import { editContent, hasContentEdits, verifyContent, withoutPages, type PdfTools } from './edit-content'
 import { movedFills, writeStaticFormFills } from './form-fills'
 import { drawFilled, fillForm, keepValues, listFormFonts } from './form-values'
@@ -76,8 +76,9 @@ async function applyTo(bytes: Uint8Array, { original, request, origin, tools }: 
     }))
     forgetWordsOf(doc, (page, number) => number !== undefined && changed.some(one => one.page === page && one.numbers.has(number)))
   }
+  let cutFormValues: PdfFormCut[] = []
   if (formValues.length > 0) {
-    fillForm(doc, formValues)
+    cutFormValues = fillForm(doc, formValues)
     await listFormFonts(doc)
     await drawFilled(doc, tools.fonts, formValues)
     keepValues(doc, formValues)
@@ -101,7 +102,7 @@ async function applyTo(bytes: Uint8Array, { original, request, origin, tools }: 
     wordsTaken: place => (content?.texts ?? []).flatMap(edit => (edit.pageIndex === place ? edit.oldText : [])).join(''),
   })
   if (content) checkContent(verifyContent(tools, result, content, pageOf))
-  return { bytes: result, ...content?.skips }
+  return { bytes: result, ...content?.skips, ...(cutFormValues.length > 0 && { cutFormValues }) }
 }
 
 /** Entries of forms may stand on any. */

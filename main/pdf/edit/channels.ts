@@ -269,10 +269,12 @@ export interface PdfSkips {
   skippedTextEdits?: PdfTextEditSkip[]
   skippedTextInserts?: PdfEditSkip[]
   skippedImageEdits?: PdfEditSkip[]
+  /** As much of them is written as the field takes. */
+  cutFormValues?: PdfFormCut[]
 }
 
 /** What a user can do something about. */
-export type PdfRefusalCode = 'text-not-found' | 'script' | 'letters' | 'picture'
+export type PdfRefusalCode = 'text-not-found' | 'script' | 'letters' | 'picture' | 'too-long'
 
 /** The page has its own words for the code, and for a refusal without one. The reason is for the log. */
 export interface PdfRefusal {
@@ -289,6 +291,11 @@ export interface PdfEditSkip extends PdfRefusal {
   /** Its place in the request's list. */
   editIndex: number
   pageIndex: number
+}
+
+export interface PdfFormCut extends PdfRefusal {
+  /** The field's. */
+  name: string
 }
 
 /** What the page learns about a text edit before it is saved. */

@@ -27,18 +27,20 @@ import {
 } from '@pdfme/pdf-lib'
 import { groupedBy } from '../../../common'
 import { readNumbers } from './annotations'
-import type { PdfFormValue } from './channels'
+import type { PdfFormCut, PdfFormValue } from './channels'
 import { embedEntryFont } from './entry-font'
+import { listBoxes } from './listed-boxes'
 import type { PageFonts } from './page-texts'
 
 const [VALUE, READERS_DRAW] = [PDFName.of('V'), PDFName.of('NeedAppearances')]
 /** In the look of a field. */
 const FONT_SIZE = /[\d.]+(?=\s+Tf\b)/
 
-/** As they are shown. Fails for a field that the form does not have, or that is of another kind. */
-export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): void {
+/** As they are shown. Answers which did not fit. Fails for a field that the form does not have, or that is of another kind. */
+export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): PdfFormCut[] {
   const form = doc.getForm()
   dropLostFields(form)
+  listBoxes(doc, new Set(values.map(({ name }) => name)))
   const fieldsNamed = fieldsByName(form)
   for (const entry of values) {
     const fields = fieldsNamed(entry.name)
@@ -52,6 +54,13 @@ export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): voi
       tick(boxes, entry)
     } else for (const field of fields) fillField(field, entry)
   }
+  return values.flatMap(entry => {
+    const limits = entry.kind === 'text' ? fieldsNamed(entry.name).map(field => limitOf(field)) : []
+    const limit = Math.min(...limits)
+    return entry.kind === 'text' && writtenText(entry).length > limit
+      ? { name: entry.name, reason: `the field ${entry.name} takes ${limit} letters`, code: 'too-long' }
+      : []
+  })
 }
 
 /** Fields that somebody has deleted may still stand in the list of the form, where the library stumbles over them. */
@@ -82,12 +91,20 @@ function tick(boxes: readonly PDFCheckBox[], { checked, value }: Extract<PdfForm
   }
 }
 
+function limitOf(field: PDFField): number {
+  return (field instanceof PDFTextField && field.getMaxLength()) || Infinity
+}
+
+function writtenText({ shown, value = '' }: Extract<PdfFormValue, { kind: 'text' }>): string {
+  return shown ?? value
+}
+
 function fillField(field: PDFField, entry: Extract<PdfFormValue, { kind: 'text' | 'choice' }>): void {
   const { kind, value = '' } = entry
   if (kind === 'text') {
     if (!(field instanceof PDFTextField)) return isOfOtherKind(field)
     // The library refuses longer ones, and the save with them.
-    field.setText((entry.shown ?? value).slice(0, field.getMaxLength()))
+    field.setText(writtenText(entry).slice(0, limitOf(field)))
     // The old words with their formats.
     field.acroField.dict.delete(PDFName.of('RV'))
     return

@@ -50,7 +50,7 @@ export type PageChange =
   /** `part`: left, top, right and bottom from 0 to 1, as the page is shown. */
   | { do: 'crop'; pages: number[]; part: [number, number, number, number] }
 
-export type PagesChanged = Pick<PdfFile, 'formFills'>
+export type PagesChanged = Pick<PdfFile, 'formFills'> & PdfSkips
 
 /** Another document, made of this one with all changes that are not saved yet. */
 export type NewPdf =

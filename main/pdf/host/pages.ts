@@ -6,7 +6,7 @@ import { nameFromOutside, pathExists, readPlainFile, writeFileAtomic } from '../
 import { longTask, revealGeneratedFile, tellMade, writeBeside } from '../../hosts/shared'
 import { tm } from '../../shell'
 import { drawPdfPages } from '../drawn-pages'
-import type { PdfSaveRequest } from '../edit/channels'
+import type { PdfSaveRequest, PdfSkips } from '../edit/channels'
 import { findStaticFormFills } from '../saved-fills'
 import type { NewPdf, PageChange, PageInsertion, PagesChanged, PdfPart, PdfResult } from './channels'
 import type { PdfContext, PdfView } from './context'
@@ -52,13 +52,15 @@ export async function changePages(
     if (change.do === 'replace' && path === undefined) return { ok: false }
     const picked = path === undefined ? new Uint8Array() : await readPlainFile(path)
     return view.file.inTurn(async () => {
+      let skips: PdfSkips = {}
       const changed = await longTask(view.page, async task => {
-        const applied = await applyChanges(context, view, request, task)
-        return editWorker(task)('change', applied.bytes, change, picked)
+        const { bytes, ...skipped } = await applyChanges(context, view, request, task)
+        skips = skipped
+        return editWorker(task)('change', bytes, change, picked)
       })
       if (!changed || !(await writePdf(context, view, changed))) return { ok: false }
       takeDocument(view, changed)
-      return { ok: true, formFills: findStaticFormFills(changed) }
+      return { ok: true, formFills: findStaticFormFills(changed), ...skips }
     })
   })
 }

@@ -4,11 +4,12 @@ import { failureText } from '../../../page/strings'
 import type { PdfApi } from '../../../bridge'
 import { fileNameOf } from '../../../common'
 import { DocumentWork } from '../../shared'
+import type { PdfSkips } from '../../../main/pdf/edit/channels'
 import type { Beginning } from '../reading/begin-opening'
 import type { ShownPdf } from '../engine/messages'
 import { PdfReadError, type PdfReader } from '../engine/reader'
 import { PageBlocks } from '../content/page-blocks'
-import { reasonText } from '../content/reasons'
+import { firstSkip, reasonText } from '../content/reasons'
 import { hasChanges, saveRequestOf, type Changes } from '../marking/changes'
 import { Marking } from '../marking/marking'
 import { PageNotes } from '../reading/page-notes'
@@ -71,8 +72,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     async save({ content }, { path: target, isSaveAs }) {
       const request = saveRequestOf(target ?? path, content, desk.pdf.pages, desk.savedFills, desk.ownPages)
       const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
-      const left = reply.ok && (reply.skippedTextEdits ?? reply.skippedTextInserts ?? reply.skippedImageEdits)?.[0]
-      if (left) desk.view.change({ failure: { text: 'partsNotSaved', reason: reasonText(left) } })
+      if (reply.ok) tellSkipped(reply)
       const words = firstWords(content)
       if (isNew && reply.ok && words) void api.nameUntitled(words)
       return reply
@@ -137,9 +137,14 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
         work.opened(marking.changes)
         return Math.min(Math.max(0, place), pages.length - 1)
       })
+      tellSkipped(reply)
       return reply
     },
     request: () => saveRequestOf(pathNow(), marking.changes, desk.pdf.pages, desk.savedFills, desk.ownPages),
+  }
+  const tellSkipped = (saved: PdfSkips): void => {
+    const skip = firstSkip(saved)
+    if (skip) desk.view.change({ failure: { text: 'partsNotSaved', reason: reasonText(skip) } })
   }
   const whileChanging = <Reply>(change: () => Promise<Reply>): Promise<Reply> => {
     const { view } = desk

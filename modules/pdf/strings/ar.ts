@@ -66,6 +66,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'إنه جزء من صورة أو نموذج.',
   scriptNotWritten: 'لا يمكن كتابة نص بهذا الخط في الصفحات.',
   lettersMissing: 'لا يوجد على هذا الكمبيوتر خط يضم جميع حروفه.',
+  entryCut: 'إدخال في النموذج أطول مما يسمح به حقله، فلم تُحفظ نهايته.',
   scanNotEdited: 'الصفحة ممسوحة ضوئيًا. صدّرها إلى Word لتغيير نصها.',
   readScans: 'قراءة الصفحات الممسوحة ضوئيًا ({count})',
   readingScans: 'جارٍ قراءة الصفحات الممسوحة ضوئيًا… {share}',

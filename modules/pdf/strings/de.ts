@@ -68,6 +68,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Er gehört zu einem Bild oder einem Formular.',
   scriptNotWritten: 'Text in dieser Schrift kann nicht in Seiten geschrieben werden.',
   lettersMissing: 'Keine Schriftart auf diesem Computer hat alle seine Buchstaben.',
+  entryCut: 'Ein Eintrag im Formular ist länger, als sein Feld erlaubt. Sein Ende fehlt in der Datei.',
   scanNotEdited: 'Die Seite ist ein Scan. Exportieren Sie sie als Word, um ihren Text zu ändern.',
   readScans: 'Gescannte Seiten lesen ({count})',
   readingScans: 'Gescannte Seiten werden gelesen… {share}',

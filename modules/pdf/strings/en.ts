@@ -64,6 +64,7 @@ export const WORDS = {
   textNotFound: 'It is part of a picture or a form.',
   scriptNotWritten: 'Text in this script cannot be written into pages.',
   lettersMissing: 'No font on this computer has all of its letters.',
+  entryCut: 'An entry in the form is longer than its field allows. Its end is missing in the file.',
   scanNotEdited: 'The page is a scan. Export it as Word to change its text.',
   readScans: 'Read scanned pages ({count})',
   readingScans: 'Reading scanned pages… {share}',

@@ -67,6 +67,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Forma parte de una imagen o de un formulario.',
   scriptNotWritten: 'No se puede escribir en las páginas con este alfabeto.',
   lettersMissing: 'Ninguna fuente de este equipo tiene todas sus letras.',
+  entryCut: 'Una entrada del formulario es más larga de lo que admite su campo. Su final falta en el archivo.',
   scanNotEdited: 'La página es un escaneo. Expórtela como Word para cambiar su texto.',
   readScans: 'Leer páginas escaneadas ({count})',
   readingScans: 'Leyendo páginas escaneadas… {share}',

@@ -67,6 +67,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Il fait partie d’une image ou d’un formulaire.',
   scriptNotWritten: 'Il n’est pas possible d’écrire dans les pages avec cette écriture.',
   lettersMissing: 'Aucune police de cet ordinateur n’a toutes ses lettres.',
+  entryCut: 'Une saisie du formulaire est plus longue que son champ ne le permet. La fin manque dans le fichier.',
   scanNotEdited: 'La page est un scan. Exportez-la en Word pour modifier son texte.',
   readScans: 'Lire les pages numérisées ({count})',
   readingScans: 'Lecture des pages numérisées… {share}',

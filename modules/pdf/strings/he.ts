@@ -66,6 +66,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'הוא חלק מתמונה או מטופס.',
   scriptNotWritten: 'לא ניתן לכתוב בעמודים טקסט בכתב הזה.',
   lettersMissing: 'אין במחשב הזה גופן עם כל האותיות שלו.',
+  entryCut: 'ערך בטופס ארוך ממה שהשדה שלו מאפשר. סופו חסר בקובץ.',
   scanNotEdited: 'העמוד סרוק. ייצאו אותו ל-Word כדי לשנות את הטקסט שלו.',
   readScans: 'קריאת עמודים סרוקים ({count})',
   readingScans: 'קריאת עמודים סרוקים… {share}',

@@ -67,6 +67,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Ini bagian dari gambar atau formulir.',
   scriptNotWritten: 'Teks dalam aksara ini tidak dapat ditulis ke halaman.',
   lettersMissing: 'Tidak ada font di komputer ini yang memiliki semua hurufnya.',
+  entryCut: 'Sebuah isian formulir lebih panjang daripada yang diizinkan kolomnya. Bagian akhirnya tidak ada di file.',
   scanNotEdited: 'Halaman ini hasil pindaian. Ekspor sebagai Word untuk mengubah teksnya.',
   readScans: 'Baca halaman pindaian ({count})',
   readingScans: 'Membaca halaman pindaian… {share}',

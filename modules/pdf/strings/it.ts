@@ -67,6 +67,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Fa parte di un’immagine o di un modulo.',
   scriptNotWritten: 'Non è possibile scrivere nelle pagine con questo alfabeto.',
   lettersMissing: 'Nessun carattere di questo computer ha tutte le sue lettere.',
+  entryCut: 'Una voce del modulo è più lunga di quanto consenta il suo campo. La parte finale manca nel file.',
   scanNotEdited: 'La pagina è una scansione. Esportala come Word per modificarne il testo.',
   readScans: 'Leggi le pagine scansionate ({count})',
   readingScans: 'Lettura delle pagine scansionate… {share}',

@@ -66,6 +66,7 @@ export const WORDS: PdfStrings = {
   textNotFound: '画像またはフォームの一部です。',
   scriptNotWritten: 'この文字体系のテキストはページに書き込めません。',
   lettersMissing: 'すべての文字を含むフォントがこのコンピューターにありません。',
+  entryCut: 'フォームの入力が欄の文字数の上限を超えています。末尾はファイルに書き込まれていません。',
   scanNotEdited: 'このページはスキャン画像です。テキストを変更するには Word として書き出してください。',
   readScans: 'スキャンしたページを読み取る ({count})',
   readingScans: 'スキャンしたページを読み取っています… {share}',

@@ -66,6 +66,7 @@ export const WORDS: PdfStrings = {
   textNotFound: '그림 또는 양식의 일부입니다.',
   scriptNotWritten: '이 문자로 된 텍스트는 페이지에 쓸 수 없습니다.',
   lettersMissing: '이 컴퓨터에 모든 글자를 가진 글꼴이 없습니다.',
+  entryCut: '양식의 입력 내용이 필드에 허용된 길이보다 깁니다. 끝부분은 파일에 없습니다.',
   scanNotEdited: '이 페이지는 스캔본입니다. 텍스트를 바꾸려면 Word로 내보내세요.',
   readScans: '스캔한 페이지 읽기({count})',
   readingScans: '스캔한 페이지를 읽는 중… {share}',

@@ -66,6 +66,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Ia sebahagian daripada gambar atau borang.',
   scriptNotWritten: 'Teks dalam tulisan ini tidak dapat ditulis pada halaman.',
   lettersMissing: 'Tiada fon pada komputer ini yang mempunyai semua hurufnya.',
+  entryCut: 'Satu entri borang lebih panjang daripada yang dibenarkan medannya. Bahagian akhirnya tiada dalam fail.',
   scanNotEdited: 'Halaman ini ialah imbasan. Eksport sebagai Word untuk menukar teksnya.',
   readScans: 'Baca halaman imbasan ({count})',
   readingScans: 'Membaca halaman imbasan… {share}',

@@ -67,6 +67,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Hij hoort bij een afbeelding of formulier.',
   scriptNotWritten: 'Tekst in dit schrift kan niet in pagina’s worden geschreven.',
   lettersMissing: 'Geen lettertype op deze computer heeft alle letters.',
+  entryCut: 'Een invoer in het formulier is langer dan het veld toelaat. Het einde ontbreekt in het bestand.',
   scanNotEdited: 'De pagina is een scan. Exporteer deze als Word om de tekst te wijzigen.',
   readScans: "Gescande pagina's lezen ({count})",
   readingScans: "Gescande pagina's worden gelezen… {share}",

@@ -67,6 +67,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Należy do obrazu lub formularza.',
   scriptNotWritten: 'Tekstu w tym piśmie nie można wpisywać na strony.',
   lettersMissing: 'Żadna czcionka na tym komputerze nie ma wszystkich jego liter.',
+  entryCut: 'Wpis w formularzu jest dłuższy, niż pozwala jego pole. W pliku brakuje jego końca.',
   scanNotEdited: 'Strona jest skanem. Aby zmienić jej tekst, wyeksportuj ją do programu Word.',
   readScans: 'Odczytaj zeskanowane strony ({count})',
   readingScans: 'Odczytywanie zeskanowanych stron… {share}',

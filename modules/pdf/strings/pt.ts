@@ -67,6 +67,7 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Faz parte de uma imagem ou de um formulário.',
   scriptNotWritten: 'Não é possível escrever texto neste sistema de escrita em páginas.',
   lettersMissing: 'Nenhum tipo de letra deste computador tem todas as letras.',
+  entryCut: 'Uma entrada do formulário é mais longa do que o campo permite. O final falta no ficheiro.',
   scanNotEdited: 'A página é uma digitalização. Exporte-a para o Word para alterar o texto.',
   readScans: 'Ler páginas digitalizadas ({count})',
   readingScans: 'A ler páginas digitalizadas… {share}',

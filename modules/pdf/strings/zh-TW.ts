@@ -66,6 +66,7 @@ export const WORDS: PdfStrings = {
   textNotFound: '它屬於圖片或表單。',
   scriptNotWritten: '無法將此種文字寫入頁面。',
   lettersMissing: '此電腦上沒有包含其全部字元的字型。',
+  entryCut: '表單中有一項內容超出欄位允許的長度，其結尾未寫入檔案。',
   scanNotEdited: '此頁是掃描件。要修改文字，請將其匯出為 Word。',
   readScans: '辨識掃描頁 ({count})',
   readingScans: '正在辨識掃描頁… {share}',

@@ -66,6 +66,7 @@ export const WORDS: PdfStrings = {
   textNotFound: '它属于图片或表单。',
   scriptNotWritten: '无法将此种文字写入页面。',
   lettersMissing: '此电脑上没有包含其全部字符的字体。',
+  entryCut: '表单中有一项内容超出字段允许的长度，其结尾未写入文件。',
   scanNotEdited: '此页是扫描件。要修改文字，请将其导出为 Word。',
   readScans: '识别扫描页 ({count})',
   readingScans: '正在识别扫描页… {share}',
