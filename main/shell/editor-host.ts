@@ -108,7 +108,7 @@ export interface ShellDocuments {
   openTab(kind: EditorModule, document?: DocumentStart, place?: TabPlace): Promise<View | undefined>
   /** Some tab shows this file, or is going to. */
   isOpen(path: string): boolean
-  /** So that another document may take the file's place. False when the user keeps one of its tabs; the active tab stays active. */
+  /** False when the user keeps one of its tabs; the active tab stays active. */
   close(path: string): Promise<boolean>
 
   /** The page shows this file. It becomes the most recent one. */
@@ -136,7 +136,7 @@ export interface ShellFileDialogs {
   save(options: SaveDialogOptions, page: Page): Promise<string | undefined>
   /**
    * The same for what takes the place of a document. Other tabs that show it would go on with the old one, and save that over the new:
-   * they close first. Nothing when the user keeps one of them.
+   * they close first. Nothing when the user keeps one of them; who saves one on that occasion is asked for another place.
    */
   saveDocument(options: SaveDialogOptions, page: Page): Promise<string | undefined>
   /**

@@ -1,4 +1,4 @@
-import { existsSync, linkSync, readFileSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, readFileSync, readdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { KnownFiles } from '../files'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -129,6 +129,17 @@ test('a document that is saved over others has their place for itself, unless th
   expect([await choose(lease), tabs()]).toEqual([lease, ['other.docx', '[lease.docx]']])
   expect([await choose(link), tabs()]).toEqual([link, ['[lease.docx]']])
   expect(docs.asked).toEqual([shown, shown])
+  // Who saves what was in the other tab wants to have it.
+  await shell.documents.open(other)
+  const { view } = docs.opened.at(-1)!
+  docs.unsaved.add(view)
+  vi.spyOn(docs, 'askBeforeClose').mockImplementationOnce(async () => {
+    utimesSync(other, 1, 1)
+    return true
+  })
+  runtime.answers.save.push(other)
+  expect(await choose(join(folder(), 'free.docx'))).toBe(join(folder(), 'free.docx'))
+  expect(tabs()).toEqual(['[lease.docx]'])
 })
 
 test('a tab is there before its editor has been loaded, once, and nobody who goes on meanwhile is called back', async () => {

@@ -77,6 +77,8 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     await file(`matter/lease.${documents.extension}`, 'theirs')
     desk.runtime.answers.message.push(NO)
     expect([await document.save('mine'), await wordIn(path)]).toEqual([false, 'theirs'])
+    // Who saves and goes on writing in a new line has not agreed.
+    for (const { defaultButton, cancelButton } of desk.runtime.shown.message) expect(defaultButton).toBe(cancelButton)
   })
 
   test('a file that was deleted is written again, and a folder that has gone is told', async () => {

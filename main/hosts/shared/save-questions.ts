@@ -30,14 +30,14 @@ export async function askToCloseAnyway(dialogs: Dialogs, page: Page, until: Prom
   return answer === 0
 }
 
-/** Another program has changed the file since the page read it. */
+/** Another program has changed the file since the page read it. Who saves and goes on with a new line must not replace that by his Enter. */
 export async function askToOverwrite(dialogs: Dialogs, page: Page): Promise<boolean> {
   const answer = await dialogs.message(page.window, {
     type: 'warning',
     message: tFiles('extModifiedMsg'),
     detail: tFiles('extModifiedDetail'),
     buttons: [tFiles('btnOverwrite'), tFiles('btnCancel')],
-    defaultButton: 0,
+    defaultButton: 1,
     cancelButton: 1,
   })
   return answer === 0

@@ -16,6 +16,7 @@ import type { TabManager } from '../tab-manager'
 import { tm } from '../texts'
 import type { UserSettings } from '../user-settings'
 import { UNTITLED, createBlankFile } from './blank-files'
+import type { Room } from './file-dialogs'
 import type { RecentFiles } from './recent-files'
 
 /** What other parts of the program know of documents. */
@@ -203,9 +204,12 @@ export class Documents implements ShellDocuments {
     return this.#closeTabsOf(path)
   }
 
-  /** For what is to be saved there. False when the user keeps another tab that shows the file. */
-  async makeRoom(path: string, saving: Page): Promise<boolean> {
-    return this.#closeTabsOf(await this.#shownAs(path), saving)
+  /** For what is to be saved there: other tabs that show the file close. */
+  async makeRoom(path: string, saving: Page): Promise<Room> {
+    const file = await this.#shownAs(path)
+    const before = await writtenAt(file)
+    if (!(await this.#closeTabsOf(file, saving))) return 'kept'
+    return (await writtenAt(file)) === before ? 'free' : 'saved'
   }
 
   async #closeTabsOf(path: string, except?: Page): Promise<boolean> {
@@ -309,4 +313,11 @@ function followed(change: () => void): void {
   } catch (error) {
     console.warn('[shell] a list could not follow a document:', error)
   }
+}
+
+async function writtenAt(path: string): Promise<number | undefined> {
+  return stat(path).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => undefined,
+  )
 }

@@ -18,14 +18,16 @@ const OFFERED: readonly { name: TextKey; kind: EditorModule; older: readonly str
   { name: 'filterMarkdown', kind: 'markdown', older: [] },
 ]
 
+/** "saved": whoever closed the document that stands there has saved it first, so it is not to be replaced. */
+export type Room = 'free' | 'kept' | 'saved'
+
 interface Surroundings {
   runtime: Runtime
   settings: UserSettings
   window: () => AppWindow | undefined
   /** The file that a page shows. */
   fileOf: (page: Page) => string | undefined
-  /** Closes other tabs that show the file. False when the user keeps one. */
-  makeRoom: (path: string, page: Page) => Promise<boolean>
+  makeRoom: (path: string, page: Page) => Promise<Room>
 }
 
 export class FileDialogs implements ShellFileDialogs {
@@ -50,8 +52,11 @@ export class FileDialogs implements ShellFileDialogs {
   }
 
   async saveDocument(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
-    const path = await this.save(options, page)
-    return path !== undefined && (await this.shell.makeRoom(path, page)) ? path : undefined
+    for (;;) {
+      const path = await this.save(options, page)
+      const room = path === undefined ? 'kept' : await this.shell.makeRoom(path, page)
+      if (room !== 'saved') return room === 'free' ? path : undefined
+    }
   }
 
   async folderFor(page: Page): Promise<string> {

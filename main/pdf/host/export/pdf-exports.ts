@@ -94,11 +94,14 @@ export class PdfExports {
     if (view.isUnsaved && !(await saveThroughPage(view.page))) return undefined
     const { name, ext, base } = parse(view.path)
     const startPath = `${/^\.pdf$/i.test(ext) ? name : base}.${format}`
-    const path = await shell.fileDialogs.save({ startPath, filters: [{ name: tm(FILTERS[format]), extensions: [format] }] }, view.page)
+    const path = await shell.fileDialogs.saveDocument(
+      { startPath, filters: [{ name: tm(FILTERS[format]), extensions: [format] }] },
+      view.page,
+    )
     if (path === undefined) return undefined
     // No editor would open it, and it may be the PDF itself.
     if (extensionOf(path) !== format) throw new ToldError(tm('errBadName'))
-    return (await shell.documents.close(path)) ? path : undefined
+    return path
   }
 
   async #convert(
