@@ -106,6 +106,8 @@ async function problemsOf(before: Seen, after: Seen, { places, words }: Edited):
   for (const [page, picture] of before.pictures.entries()) {
     const here = places.flatMap(([on, place]) => (on === page ? [place] : []))
     const [one, other] = await Promise.all([picture, after.pictures[page]!].map(drawn => pixelsWithout(drawn, here)))
+    // The other program has not found the page in the first file.
+    if (one!.length === 1) continue
     let count = 0
     for (let at = 0; at < one!.length; at++) if (one![at] !== other![at]) count++
     if (count > 0 || one!.length !== other!.length) problems.push(`other marks differ (${count} pixels of page ${page + 1})`)

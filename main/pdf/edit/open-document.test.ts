@@ -20,6 +20,9 @@ const HALF_READ: Record<string, Uint8Array> = {
       String(`% endstream\n${text(60, 700, 'Rent')}`.length),
     ],
   }),
+  'pages written into their list': pdfBytes([text(60, 700, 'Rent')], {
+    tree: '/MediaBox[0 0 600 800]/Kids[<</Type/Page/Parent 2 0 R/Resources 5 0 R/Contents 7 0 R>>]',
+  }),
   'pages without their type': fromLatin(
     inLatin(pdfBytes([text(60, 700, 'Rent')])).replaceAll(/\/Type\/(?:Catalog|Pages?)/g, match => ' '.repeat(match.length)),
   ),

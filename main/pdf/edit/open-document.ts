@@ -3,6 +3,7 @@
 
 import {
   EncryptedPDFError,
+  PDFArray,
   PDFDict,
   PDFDocument,
   PDFInvalidObject,
@@ -25,6 +26,7 @@ PDFName.of = name => readName(name.includes('#') ? name.replaceAll(/#[\da-f]{2}/
 const TYPE = PDFName.of('Type')
 const LENGTH = PDFName.of('Length')
 const PARENT = PDFName.of('Parent')
+const KIDS = PDFName.of('Kids')
 const RESOURCES = PDFName.of('Resources')
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map(name => PDFName.of(name))
 const INFO = /^\/Info\s+(\d+)\s+(\d+)\s+R\b/
@@ -80,8 +82,26 @@ async function openAnew(pdfium: Pdfium, bytes: Uint8Array): Promise<PDFDocument>
   }
 }
 
-function load(bytes: Uint8Array): Promise<PDFDocument> {
-  return PDFDocument.load(bytes, { updateMetadata: false, parseSpeed: ParseSpeeds.Fastest })
+async function load(bytes: Uint8Array): Promise<PDFDocument> {
+  const doc = await PDFDocument.load(bytes, { updateMetadata: false, parseSpeed: ParseSpeeds.Fastest })
+  numberPages(doc)
+  return doc
+}
+
+/** The library knows pages by the numbers of their objects. Some are written right into the list. */
+function numberPages({ catalog, context }: PDFDocument): void {
+  const seen = new Set<PDFObject>()
+  const left = [catalog.lookup(PDFName.of('Pages'))]
+  while (left.length > 0) {
+    const node = left.pop()
+    const kids = node instanceof PDFDict && !seen.has(node) && node.lookup(KIDS)
+    if (!(kids instanceof PDFArray)) continue
+    seen.add(node!)
+    for (const [at, kid] of kids.asArray().entries()) {
+      if (kid instanceof PDFDict) kids.set(at, context.register(kid))
+      left.push(context.lookup(kid))
+    }
+  }
 }
 
 /** The library looks for the end of a stream where its length stands in another object, and drawings may hold the word that it looks for. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { PAGE_MARK } from '../../../../common'
 import { area, lines, pdfStream, rule, taggedPages, text } from '../../../../test/fakes/pdf'
-import { analysed, shown } from '../../../../test/fakes/pdf-layout'
+import { analysed, shown, shownPage } from '../../../../test/fakes/pdf-layout'
 import type { OcrEngine, OcrResult } from '../../ocr'
 import type { IrDocument } from '../records'
 
@@ -408,6 +408,14 @@ test('slides are told from pages of text', async () => {
     ) + rule(50, 710, 560, 710),
   ])
   expect(letter.irPages[0]!.canvas).toBeUndefined()
+})
+
+test('a sign that its font only names is read as its letters', async () => {
+  const encoding = '/Encoding<</Differences[30/f_f_i.alt/f_f]>>'
+  const font = (name: string): string => `<</Type/Font/Subtype/Type1/BaseFont/${name}${encoding}/FirstChar 30/LastChar 31/Widths[800 600]>>`
+  const options = { objects: [font('ABCDEF+Garamond')], resources: '/Font<</F1 3 0 R/L 6 0 R>>' }
+  const content = 'BT /F1 10 Tf 60 700 Td (The o) Tj /L 10 Tf (\\036) Tj /F1 10 Tf (ce has sta) Tj /L 10 Tf (\\037) Tj ET'
+  expect(await shownPage(content, options)).toEqual(['The office has staff'])
 })
 
 test('a document without pages is refused', async () => {

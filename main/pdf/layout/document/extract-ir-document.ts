@@ -9,6 +9,7 @@ import { sum } from '../measures'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
 import {
+  LigaturesMissing,
   OpenPages,
   drawAnnotations,
   drawCurves,
@@ -16,9 +17,11 @@ import {
   readBookmarks,
   readDocMetadata,
   readEdgeText,
+  readLigatures,
   renderPageByIndex,
   renderPagePixels,
   renderWithoutWords,
+  type Ligatures,
 } from '../reading'
 import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
 import {
@@ -69,12 +72,21 @@ export interface ExtractDocumentOptions {
 
 /** Fails with a `PdfLoadError` when the document cannot be opened or has no pages. Holds the characters of a few pages at a time. */
 export async function extractIrDocument(pdf: Uint8Array, options: ExtractDocumentOptions): Promise<IrDocument> {
+  try {
+    return await extractWith(undefined, pdf, options)
+  } catch (error) {
+    if (!(error instanceof LigaturesMissing)) throw error
+    return extractWith(await readLigatures(pdf), pdf, options)
+  }
+}
+
+async function extractWith(ligatures: Ligatures | undefined, pdf: Uint8Array, options: ExtractDocumentOptions): Promise<IrDocument> {
   const { pdfium, password } = options
   const file = new PdfFile(pdfium, pdf)
   try {
     const doc = file.open(password)
     drawAnnotations(pdfium, doc)
-    const open = new OpenPages(pdfium, doc)
+    const open = new OpenPages(pdfium, doc, ligatures)
     try {
       return await extractDocument(doc, open, options)
     } finally {

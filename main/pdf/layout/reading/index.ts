@@ -1,6 +1,7 @@
 export { drawAnnotations } from './draw-annotations'
 export { stripTrailingStyleWords } from './font-names'
-export { OpenPages } from './open-pages'
+export { LigaturesMissing, OpenPages } from './open-pages'
+export { readLigatures, type Ligatures } from './ligatures'
 export { drawCurves } from './drawings'
 export { extractPage, readEdgeText, type ExtractOptions } from './extract-page'
 export { readBookmarks, type Bookmark } from './read-bookmarks'

@@ -5,6 +5,7 @@ import type { Rect } from '../measures'
 import type { FontKind } from '../records'
 import type { PageTurn } from '../text'
 import { turnToDisplay } from './page-space'
+import type { Ligatures } from './ligatures'
 import { wholePage } from './renders'
 
 /** Pages with more may take tens of megabytes each. */
@@ -27,18 +28,25 @@ export interface OpenPage {
   toDisplay: PageTurn
   /** Of the whole document: reading the text adds to them. */
   fontKinds: FontKinds
+  /** Not read yet when undefined: few documents need them. */
+  ligatures: Ligatures | undefined
 }
+
+/** The document is to be read once more, with its ligatures. */
+export class LigaturesMissing extends Error {}
 
 /** To find the text of a page takes PDFium longer than all else, so pages that are read twice stay open in between if they are light. */
 export class OpenPages {
   readonly #pdfium: Pdfium
   readonly #doc: number
   readonly fontKinds: FontKinds = new Map()
+  readonly #ligatures: Ligatures | undefined
   readonly #kept = new Map<number, OpenPage>()
 
-  constructor(pdfium: Pdfium, doc: number) {
+  constructor(pdfium: Pdfium, doc: number, ligatures?: Ligatures) {
     this.#pdfium = pdfium
     this.#doc = doc
+    this.#ligatures = ligatures
   }
 
   use<Result>(index: number, work: (page: OpenPage) => Result, { comesAgain = false } = {}): Result {
@@ -72,6 +80,7 @@ export class OpenPages {
       whole: wholePage(pdfium, page),
       toDisplay: turnToDisplay(pdfium, page),
       fontKinds: this.fontKinds,
+      ligatures: this.#ligatures,
     }
   }
 }

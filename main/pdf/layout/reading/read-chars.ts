@@ -4,8 +4,9 @@ import { FPDF_PAGEOBJ_TEXT, fillColor, objectBounds, readUtf8, topObjects, withA
 import { overlapRatio, rectHeight, rectWidth, scriptOf, type Rect } from '../measures'
 import type { ExtractedChar, FontKind } from '../records'
 import { HYPHEN_MARKER } from '../text'
-import type { OpenPage } from './open-pages'
+import { LigaturesMissing, type OpenPage } from './open-pages'
 import { familyFromPsName, italicFromPsName, kindFromPsName, weightFromPsName, withoutSubsetPrefix, type NameWeight } from './font-names'
+import { isControlCode } from './quality'
 import { readTags } from './read-tags'
 
 const FONT_FLAG_FIXED_PITCH = 1
@@ -43,6 +44,7 @@ const SYMBOLS = new Map(
 )
 
 interface FontInfo {
+  name: string
   family: string
   kind: FontKind
   italic: boolean
@@ -105,7 +107,7 @@ const LOOSE_BOX = 48
 const BUFFER_SIZE = 64
 
 function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: number) => boolean): TextLayer {
-  const { pdfium, textPage, fontKinds } = open
+  const { pdfium, textPage, fontKinds, ligatures } = open
   const { memory } = pdfium
   // Called for each character, so they are looked up once.
   const { FPDFText_GetUnicode, FPDFText_GetCharBox, FPDFText_GetLooseCharBox, FPDFText_GetCharOrigin, FPDFText_GetTextObject } = pdfium
@@ -116,7 +118,8 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
   const objects = new Map<number, TextObject>()
   const tags = isWanted ? undefined : readTags(open)
   const fonts = new Map<number, FontInfo | undefined>()
-  let lastFont: FontInfo = { family: '', kind: 'serif', italic: false }
+  const fontOf = (handle: number): FontInfo | undefined => (handle === 0 ? undefined : fonts.get(pdfium.FPDFTextObj_GetFont(handle)))
+  let lastFont: FontInfo = { name: '', family: '', kind: 'serif', italic: false }
   const chars: ExtractedChar[] = []
 
   for (let index = 0; index < count; index++) {
@@ -143,9 +146,13 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
     const box: Rect = { x0: HEAPF64[boxAt]!, y0: HEAPF64[boxAt + 2]!, x1: HEAPF64[boxAt + 1]!, y1: HEAPF64[boxAt + 3]! }
     const code = isBlank(named, box, object.fontSize) ? SPACE : named
     const originY = hasOrigin ? HEAPF64[originAt + 1]! : box.y0
+    const isHyphen = HYPHENS.includes(code) && pdfium.FPDFText_IsHyphen(textPage, index) === 1
+    const isUnnamed = handle !== 0 && !isHyphen && isControlCode(code)
+    if (isUnnamed && !ligatures) throw new LigaturesMissing()
+    const letters = isUnnamed && ligatures?.get(fontOf(handle)?.name ?? '')?.get(code)
     const char: ExtractedChar = {
-      code,
-      text: code === 0 ? '' : String.fromCodePoint(code),
+      code: (letters && letters.codePointAt(0)) || code,
+      text: letters || (code === 0 ? '' : String.fromCodePoint(code)),
       box,
       looseBox: hasLooseBox
         ? withoutSlant(
@@ -165,7 +172,7 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
       color: object.color,
       // What the page draws belongs to a text object.
       isGenerated: handle === 0,
-      isHyphen: HYPHENS.includes(code) && pdfium.FPDFText_IsHyphen(textPage, index) === 1,
+      isHyphen,
       script: scriptOf(code),
       pdfCharIndex: index,
       textObjId: object.textObjId,
@@ -257,6 +264,7 @@ function readFontInfo(pdfium: Pdfium, textPage: number, index: number, font: num
     // "Computer Modern" is the family of typewriter letters as well as of those of books.
     const isShared = kindFromPsName(psName) === 'mono' && kindFromPsName(familyName) !== 'mono'
     return {
+      name: psName,
       family: familyFromPsName((!isShared && familyName) || psName),
       kind: kindFromPsName(psName) ?? kindFromFlags(flags),
       italic: hasItalicFlag || italicFromPsName(psName),
