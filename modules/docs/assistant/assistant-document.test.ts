@@ -319,10 +319,11 @@ test('words are found with a number or bullet that was told earlier, and a whole
   await suggestIn(file, [
     { old: '- due on the first', new: '- due on the fifth' },
     { old: '4.7(c) due on the fifth', new: '4.7(c) due on the sixth' },
+    { old: 'Clause 4 Rent', new: 'Clause 4 The rent' },
     { old: 'Signed', new: 'Agreed' },
   ])
   const lines = agreedText(file.editor).split('\n')
-  expect(lines).toEqual(expect.arrayContaining(['1.1(a) due on the sixth', 'Agreed', 'Signed 1.2']))
+  expect(lines).toEqual(expect.arrayContaining(['1 The rent', '1.1(a) due on the sixth', 'Agreed', 'Signed 1.2']))
 })
 
 test('what a row skips is no cell, so nothing is written there and lost', async () => {
@@ -337,15 +338,23 @@ test('what a row skips is no cell, so nothing is written there and lost', async 
 test('forms are filled in where a model gives less than they have lines, and tables get new rows', async () => {
   const row = (...cells: string[]): string => `<w:tr>${cells.join('')}</w:tr>`
   const lines = `<w:tc>${'<w:p/>'.repeat(3)}</w:tc>`
-  const rows = row(cell('Address'), lines) + row(cell('Email'), '<w:tc><w:p/></w:tc>')
+  const dated = `<w:tc><w:p/>${clause(0, t('In Lisbon'))}<w:p/></w:tc>`
+  const rows = row(cell('Address'), lines) + row(cell('Email'), '<w:tc><w:p/></w:tc>') + row(cell('Place'), dated)
   const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${rows}</w:tbl><w:p/>`))
   const told = await suggestIn(file, [
     { old: '| Address |  /  /  |', new: '| Address | Rua Nova 1 / Lisboa |' },
     { old: 'Email', new: 'Email | ana@reis.example' },
+    { old: '| Place |  / - In Lisbon /  |', new: '| Place |  / - In Porto / Portugal |' },
     { old: '| Email | |', new: '| Email | ana@reis.example |', add_after: '| Telephone | 912 |' },
   ])
   expect(told.split('\n')[1]).toBe('2: not done: "Email" is one cell of a row. Give the whole row as "old" and as "new": | Email |  |')
-  const filled = ['| Address | Rua Nova 1 / Lisboa /  |', '| Email | ana@reis.example |', '| Telephone | 912 |', '']
+  const filled = [
+    '| Address | Rua Nova 1 / Lisboa /  |',
+    '| Email | ana@reis.example |',
+    '| Telephone | 912 |',
+    '| Place |  / - In Porto / Portugal |',
+    '',
+  ]
   expect(agreedText(file.editor).split('\n')).toEqual(filled)
   expect(agreedText((await file.reopened()).editor).split('\n')).toEqual(filled)
 })

@@ -13,6 +13,9 @@ import { suggestChangesTool, type Outcome } from './suggest-changes'
 import { toldPlace } from './told-place'
 import { agreedText, toldText } from './told-text'
 
+/** Below an answer. Each change stands in the text and beside it. */
+const MOST_PLACES = 20
+
 export interface AssistedDocument {
   api: FindingsDesk['api']
   editor: DocsEditor
@@ -44,7 +47,10 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
     showFindings: showFindings({ api, editor, view, readText: read.readText, suggestChanges: suggestChangesTool(editor, signature), t }),
     tools: [suggestChanges],
     endAnswer() {
-      const placesOf = (shown: readonly Outcome[]): string => [...new Set(shown.flatMap(({ place }) => place || []))].join(', ')
+      const placesOf = (shown: readonly Outcome[]): string => {
+        const places = [...new Set(shown.flatMap(({ place }) => place || []))]
+        return [...places.slice(0, MOST_PLACES), ...(places.length > MOST_PLACES ? ['…'] : [])].join(', ')
+      }
       const places = placesOf(outcomes.filter(({ isDone }) => isDone))
       const words = placesOf(outcomes.filter((one, index) => !one.isDone && !outcomes.slice(index + 1).some(later => isMended(one, later))))
       answer = {}

@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
-import { clausePathAt, numbersOf } from './clause-paths'
+import { clausePathAt, numbersOf, typedNumber } from './clause-paths'
 import { toldClause, toldNumber, wordsIn, type ToldDocument } from './told-text'
 
 export interface FoundWords {
@@ -132,7 +132,7 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   const { doc } = view.state
   const wordsOf = wordsIn(doc)
   // Bullets are told as "-", and clauses that were added since have moved the numbers on.
-  const earlier = /^(?:-|\(?[\d.]+\)?(?:\(?\p{L}{1,4}\))?|\(?\p{L}{1,4}\))(?=\s)/u.exec(old)?.[0]
+  const earlier = toldBefore(old)
   const [asGiven, numbered, moved]: FoundWords[][] = [[], [], []]
   doc.descendants((node, at) => {
     if (node.attrs.isLocked) return false
@@ -152,6 +152,14 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   // "Clause 1.2" stands in "Clause 1.2.3" as well.
   const whole = found.filter(one => loosely(liveText(one.node, wordsOf).text.trim()) === loosely(one.old))
   return whole.length > 0 ? whole : found
+}
+
+/** The bullet or number with which a text begins: "-", "4.2(a)", "Cláusula 2.ª 1". */
+function toldBefore(words: string): string | undefined {
+  const { kind, label = '' } = typedNumber(words) ?? {}
+  const heading = kind === 'clause' ? label : ''
+  const own = /^\s*(?:-|\(?[\d.]+\)?(?:\(?\p{L}{1,4}\))?|\(?\p{L}{1,4}\))(?=\s)/u.exec(words.slice(heading.length))?.[0] ?? ''
+  return heading + own || undefined
 }
 
 /** "12 months" in clause 1 does not begin with its number. */

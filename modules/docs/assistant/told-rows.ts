@@ -3,9 +3,9 @@
 import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
 import { writtenText } from '../editing/words-in-place'
-import { liveWords } from '../model/live-text'
-import { NotFound, type FoundWords } from './find-words'
-import { filledCells, toldRow, type ToldDocument } from './told-text'
+import { liveText } from '../model/live-text'
+import { NotFound, withoutNumber, type FoundWords } from './find-words'
+import { filledCells, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
 
 export function isToldRow(words: string): boolean {
   return /^\s*\|.*\|\s*$/s.test(words)
@@ -32,18 +32,21 @@ export function changedCells(document: ToldDocument, old: string, now: string): 
     throw new NotFound('a cell of this row holds a table or a "|". Name words of one cell as "old" instead')
   }
   if (before.length !== after.length) throw new NotFound(`the row has ${before.length} cells, and "new" ${after.length}`)
+  const { doc } = document.view.state
   return before.flatMap((words, index) => {
     const cell = after[index]!
     if (words === cell) return []
-    const paragraphs = paragraphsOf(node, at, index)
-    if (paragraphs.length === 1) return [{ ...paragraphs[0]!, old: words, now: cell }]
-    const olds = paragraphs.map(one => liveWords(one.node).trim())
-    const lines = cell.split(/\s\/(?:\s|$)|\n/).map(line => line.trim())
+    const paragraphs = paragraphsOf(node, at, index).map(one => {
+      const numbers = one.node.attrs.list ? ['-', toldNumber(document, one.at + 1), document.clauses.ownAt(doc, one.at + 1)] : []
+      return { ...one, old: liveText(one.node, wordsIn(doc)).text.trim(), numbers }
+    })
+    const lines = cell.split(/(?:^|\s)\/(?=\s|$)|\n/).map(line => line.trim())
     // Forms have empty lines, of which an address needs some.
-    const news = lines.length <= olds.length ? lines : [cell]
-    return paragraphs.flatMap((one, line) =>
-      olds[line] === (news[line] ?? '') ? [] : [{ ...one, old: olds[line]!, now: news[line] ?? '' }],
-    )
+    const news = lines.length <= paragraphs.length && paragraphs.length > 1 ? lines : [cell]
+    return paragraphs.flatMap(({ numbers, ...one }, line) => {
+      const now = withoutNumber(news[line] ?? '', numbers)
+      return now === one.old ? [] : [{ ...one, now }]
+    })
   })
 }
 
