@@ -223,5 +223,11 @@ function linesOf(pdfium: Pdfium, page: number): { text: string; rect: PdfRect }[
     }),
   )
   pdfium.FPDFText_ClosePage(textPage)
-  return lines.filter(({ text }) => !/[\r\n]/.test(text))
+  return lines.filter(line => !/[\r\n]/.test(line.text) && lines.every(other => other === line || !areBeside(line.rect, other.rect)))
+}
+
+/** Pieces of one line, which the program's user changes as one text. A longer word in one of them would lie over the next. */
+function areBeside([left, bottom, right, top]: PdfRect, [otherLeft, otherBottom, otherRight, otherTop]: PdfRect): boolean {
+  const height = Math.max(top - bottom, otherTop - otherBottom)
+  return Math.min(top, otherTop) > Math.max(bottom, otherBottom) && Math.max(left - otherRight, otherLeft - right) < 2 * height
 }

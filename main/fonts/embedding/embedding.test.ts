@@ -10,6 +10,9 @@ test('a font covers a text when its Unicode map has every letter', () => {
     [withMap([3, 1, 'ab']), 'a\nb', true],
     [withMap([3, 1, 'ab']), 'abc', false],
     [withMap([3, 10, 'a😀']), '😀', true],
+    // Its outline of "b" has been taken out.
+    [fakeFont({ widths: { a: 500, b: 500, ' ': 200 }, tables: { loca: Buffer.from([0, 0, 0, 0, 0, 2, 0, 2, 0, 2]) } }), 'a a', true],
+    [fakeFont({ widths: { a: 500, b: 500, ' ': 200 }, tables: { loca: Buffer.from([0, 0, 0, 0, 0, 2, 0, 2, 0, 2]) } }), 'ab', false],
     // Symbols have codes of their own.
     [withMap([3, 0, 'ab']), 'a', false],
     [Buffer.from('bare outlines'), 'a', false],

@@ -56,6 +56,7 @@ test('a page looks and reads as if the changed word had always stood there', asy
       `BT /F1 10 Tf 12 TL 60 700 Td (The) Tj T* (${word}) Tj T* (pays) Tj 20 -15 TD (100) Tj (EUR) ' 2 1 (and more) " ET`,
     'letters are enlarged, narrow, apart and raised': word =>
       `q 2 0 0 2 10 20 cm BT /F1 1 Tf 5 0 0 6 30 300 Tm 80 Tz 0.1 Tc 0.2 Tw (The ) Tj 0.3 Ts (${word}) Tj 0 Ts ( pays) Tj ET Q`,
+    'it is set in by blanks': word => `BT /F1 10 Tf 60 700 Td (                    ${word}) Tj ET`,
     'text runs upwards': word => `BT /F1 10 Tf 0 1 -1 0 300 300 Tm (The ) Tj (${word}) Tj ( pays) Tj ET`,
     'its line is cut to its cell': word => `q 60 695 40 20 re W n BT /F1 10 Tf 60 700 Td (${word}) Tj ET Q`,
     'colours of rare kinds': word => `/Ink cs 0.5 scn BT /F1 10 Tf 60 700 Td (The) Tj 0 -12 Td (${word}) Tj 0 -12 Td (pays) Tj ET ${flat}`,

@@ -170,7 +170,7 @@ function editDrawings(
   fonts: PageFonts,
   { textEdits = [], textInserts = [], imageEdits = [] }: ContentEdits,
 ): Pick<EditedContent, 'texts' | 'inserts' | 'images' | 'skips'> {
-  const newTexts = textEdits.map(edit => ({ ...edit, newText: withoutControls(edit.newText) }))
+  const newTexts = textEdits.map(edit => ({ ...edit, newText: withoutControls(edit.newText, edit.oldText) }))
   const texts = replaceTexts(document, fonts, newTexts)
   const newInserts = textInserts.map(insert => ({ ...insert, text: withoutControls(insert.text) }))
   const inserts = insertTexts(document, fonts, newInserts)
@@ -183,10 +183,15 @@ function editDrawings(
   }
 }
 
-/** Pasted texts have tabs, for which no font has a sign. Each becomes a blank, so that all letters keep their places. */
-function withoutControls(text: string): string {
+/**
+ * Pasted texts have tabs, for which no font has a sign. Each becomes a blank, so that all letters keep their places. In the old text such a
+ * code is a letter that its font does not name.
+ */
+function withoutControls(text: string, old = ''): string {
   // oxlint-disable-next-line no-control-regex
-  return text.replaceAll(/[\u0000-\u0009\u000B\u000C\u000E-\u001F\u007F-\u009F]/g, ' ')
+  return text.replaceAll(/[\u0000-\u0009\u000B\u000C\u000E-\u001F\u007F-\u009F]/g, code =>
+    code !== '\t' && old.includes(code) ? code : ' ',
+  )
 }
 
 /**

@@ -34,7 +34,8 @@ export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: re
       withPageTexts(page, texts => {
         const rows = onPage.flatMap(edit => {
           const match = matchEdit(texts.objects, edit)
-          return 'reason' in match || match.whole ? [] : match.matches
+          if ('reason' in match) return []
+          return match.whole ? match.matches.filter(({ text }) => /^\s/.test(text)) : match.matches
         })
         // From the last on, so that none moves before its turn.
         for (const row of [...new Set(rows)].toSorted((one, other) => other.index - one.index)) splitRow(texts, row)

@@ -1,5 +1,5 @@
-// Some programs draw a whole row of a table as one text with wide gaps in it. Who changes a cell would pull all others to it, so each cell
-// becomes a text of its own first.
+// Some programs draw a whole row of a table as one text with wide gaps in it, or set a text in from its margin by many blanks, of which
+// PDFium tells one. Who changes a cell would pull all others to it, so each cell becomes a text of its own first, where it stands.
 
 import { fillColor, fontSizeOf, objectMatrix, withAlloc } from '../../pdfium'
 import { removeObjects } from '../page-content'
@@ -30,7 +30,9 @@ export function splitRow(texts: PageTexts, object: PageTextObject): boolean {
   const cells = cellsOf(texts, object, WIDE_GAP * size * Math.abs(matrix.d))
   const known = letters.ofFont.get(font)
   const isWritable = cells.every(({ text }) => (!/\s/.test(text) || known?.has(' ')) && hasLetters(page, font, known, text))
-  if (cells.length < 2 || !isWritable) return false
+  const [first] = cells
+  const isSetIn = first !== undefined && Math.hypot(first.x - matrix.e, first.y - matrix.f) > WIDE_GAP * size * Math.abs(matrix.d)
+  if ((cells.length < 2 && !isSetIn) || !isWritable) return false
   const { red, green, blue, alpha } = fillColor(pdfium, obj) ?? { red: 0, green: 0, blue: 0, alpha: 255 }
   const looks = { size, color: [red, green, blue, alpha] as [number, number, number, number] }
   const made = cells.map(({ text, x, y }) => createText(page, font, text, looks, { ...matrix, e: x, f: y }))
