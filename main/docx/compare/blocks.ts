@@ -1,7 +1,16 @@
 // Paragraphs, tables and controls that follow each other, in both versions: which of them are the same, and what became of the others.
 
 import { groupedBy } from '../../../common'
-import { hasTag, joinXml, splitElement, splitXmlChildren, startTagOf, type XmlChild } from '../../office-graphics/markup'
+import {
+  hasTag,
+  joinXml,
+  rawAttr,
+  splitElement,
+  splitXmlChildren,
+  startTagOf,
+  startTags,
+  type XmlChild,
+} from '../../office-graphics/markup'
 import { cutOut } from '../../office-graphics/xml'
 import { counterparts, type Pair, type Range } from './counterparts'
 import { withoutBinding } from './controls'
@@ -22,6 +31,8 @@ interface Block extends WordSet {
   text: string
   /** What reaches out of it, or must not be lost with it: two blocks that differ in this are no pair. */
   joints: string
+  /** Bookmarks of a paragraph that both versions have and refer to. */
+  targets: string[]
   /** Of "fields". */
   members?: XmlChild[]
   /** It stands elsewhere in the other version, with the same words. */
@@ -70,7 +81,27 @@ function blocksOf(children: readonly XmlChild[], story: Story): Block[] {
 
 function blockOf({ name, xml }: XmlChild, story: Story, members?: XmlChild[]): Block {
   const text = textOf(xml)
-  return { kind: name, xml, text, joints: jointsOf(name, xml, members), ...(members && { members }), ...story.vocabulary.read(text) }
+  return {
+    kind: name,
+    xml,
+    text,
+    joints: jointsOf(name, xml, members),
+    targets: name === 'w:p' ? targetsIn(xml, story) : [],
+    ...(members && { members }),
+    ...story.vocabulary.read(text),
+  }
+}
+
+function targetsIn(xml: string, { targets }: Story): string[] {
+  if (targets.size === 0 || !xml.includes('<w:bookmarkStart')) return []
+  return startTags(xml, 'w:bookmarkStart')
+    .flatMap(tag => rawAttr(tag, 'w:name') ?? [])
+    .filter(name => targets.get(name) === 'both')
+}
+
+/** Whoever takes a heading for another gives it a reference to that, once the changes are rejected. */
+function isSamePlace(old: Block, now: Block): boolean {
+  return old.targets.length + now.targets.length === 0 || old.targets.some(name => now.targets.includes(name))
 }
 
 function jointsOf(name: string, xml: string, members: readonly XmlChild[] | undefined): string {
@@ -104,7 +135,7 @@ function outerFields(xml: string): string {
 
 function matched(olds: readonly Block[], nows: readonly Block[], story: Story): Match[] {
   const { vocabulary } = story
-  const canPair = (old: Block, now: Block): boolean => old.kind === now.kind && old.joints === now.joints
+  const canPair = (old: Block, now: Block): boolean => old.kind === now.kind && old.joints === now.joints && isSamePlace(old, now)
   const gain = (oldAt: number, newAt: number): number => {
     const [old, now] = [olds[oldAt]!, nows[newAt]!]
     if (!canPair(old, now)) return 0
@@ -151,7 +182,7 @@ function withRareWords(olds: readonly Block[], nows: readonly Block[], [oldFrom,
 function between(olds: readonly Block[], nows: readonly Block[]): Match[] {
   const [old, now] = [olds[0], nows[0]]
   if (olds.length === 1 && nows.length === 1 && old && now) {
-    const isLine = old.kind === 'w:p' && now.kind === 'w:p' && old.joints === '' && now.joints === ''
+    const isLine = old.kind === 'w:p' && now.kind === 'w:p' && old.joints === '' && now.joints === '' && isSamePlace(old, now)
     if (isLine && old.letters > 0 && now.letters > 0 && Math.max(old.letters, now.letters) < SHORT_LINE)
       return [{ olds: [old], nows: [now] }]
   }

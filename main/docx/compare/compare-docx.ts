@@ -15,6 +15,7 @@ import { OldParts, PackageParts, type References } from './old-parts'
 import { withNewNumbers, withoutOwnNumbers } from './own-numbers'
 import { bodyOf, childrenOf, emptied, tidied, withBody, withContent, withNamespacesOf } from './part-texts'
 import { Sections } from './sections'
+import { instructionOf, withPlainFields } from './pieces'
 import type { Story } from './story'
 import { StyleLooks } from './style-looks'
 import { Vocabulary } from './word-sets'
@@ -69,6 +70,7 @@ class VersionPair {
   readonly #notes: Notes
   readonly #vocabulary = new Vocabulary()
   readonly #bookmarks: ReadonlySet<string | undefined>
+  readonly #targets: Story['targets']
   readonly #changes: readonly RevisionInfo[]
   readonly #onProgress: (share: number) => void
   /** What was written, to see what it needs. */
@@ -100,7 +102,10 @@ class VersionPair {
     this.#parts = new OldParts(old.parts, now.parts)
     this.#sections = new Sections(joinXml(old.body), joinXml(now.body), change)
     this.#notes = new Notes(old.notes, now.notes)
-    this.#bookmarks = new Set(startTags(now.main, 'w:bookmarkStart').map(tag => rawAttr(tag, 'w:name')))
+    this.#bookmarks = bookmarksOf(now)
+    const known = bookmarksOf(old)
+    const told = [old, now].flatMap(({ main }) => instructionOf(withPlainFields(main)).split(/[\s"]+/))
+    this.#targets = new Map(told.flatMap(word => (known.has(word) ? [[word, this.#bookmarks.has(word) ? 'both' : 'old']] : [])))
     this.#changes = [change, earlier(change)]
     this.#onProgress = onProgress
   }
@@ -209,6 +214,7 @@ class VersionPair {
         this.#turn = 1 - this.#turn
       },
       vocabulary: this.#vocabulary,
+      targets: this.#targets,
       identity: (xml, isOld) => withoutOwnNumbers(this.#notes.named(references.named(xml, isOld), isOld)),
       adopted: xml => withNewNumbers(this.#notes.adopted(references.adopted(xml)), this.#bookmarks, newNumber),
       met: (old, now) => this.#notes.met(old, now),
@@ -234,6 +240,10 @@ async function readVersion(
   const main = read(documentXml)
   const notes = { footnote: await textOf(NOTE_PART_PATH.footnote), endnote: await textOf(NOTE_PART_PATH.endnote) }
   return { parts, mainPath, stored: documentXml, main, body: bodyOf(main), notes, looks, textOf }
+}
+
+function bookmarksOf({ main }: Version): ReadonlySet<string | undefined> {
+  return new Set(startTags(main, 'w:bookmarkStart').map(tag => rawAttr(tag, 'w:name')))
 }
 
 /** Who has signed a version has not signed this. */

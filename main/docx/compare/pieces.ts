@@ -230,6 +230,6 @@ export function jointKey(xml: string): string {
   return `${types.join(' ')} ${instructionOf(xml).trim()}`
 }
 
-function instructionOf(xml: string): string {
+export function instructionOf(xml: string): string {
   return Array.from(xml.matchAll(/<w:instrText(?:\s[^<>]*)?>([^<]*)</g), ([, text]) => decodeXmlEntities(text!)).join('')
 }

@@ -12,6 +12,8 @@ export interface Story {
    */
   endLine(): void
   vocabulary: Vocabulary
+  /** Bookmarks of the old version to which fields refer, and whether the new one has them, too. */
+  targets: ReadonlyMap<string, 'both' | 'old'>
   /** Equal for elements that are the same, whatever ids a version has for what lies outside of its text. */
   identity(xml: string, isOld: boolean): string
   /** Whether two `w:pPr` make paragraphs look alike. */

@@ -273,6 +273,41 @@ test('a clause that a comparison shows as moved has its bookmark wherever it sta
   }
 })
 
+test('after a comparison references find the clauses of the version that stays', async () => {
+  // "a|b: Text" is a clause with the bookmarks a and b, to which the last line refers.
+  const line = (text: string): string => {
+    const [, names = '', words = text] = /^([\w|]+): (.*)/.exec(text) ?? []
+    const marks = names.split('|').filter(Boolean)
+    const ids = marks.map(name => [...name].reduce((id, letter) => id * 30 + letter.charCodeAt(0), 0))
+    const start = marks.map((name, at) => `<w:bookmarkStart w:id="${ids[at]}" w:name="${name}"/>`)
+    return `<w:p>${start.join('')}<w:r><w:t xml:space="preserve">${words}</w:t></w:r>${ids.map(id => `<w:bookmarkEnd w:id="${id}"/>`).join('')}</w:p>`
+  }
+  const references = `<w:p>${['a', 'b', 'c'].map(name => `<w:fldSimple w:instr=" REF ${name} \\r "><w:r><w:t>1</w:t></w:r></w:fldSimple>`).join('')}</w:p>`
+  const version = (clauses: readonly string[]): Promise<Uint8Array> => docxBytes(clauses.map(line).join('') + references)
+  const [term, rent] = ['The lease ends in May of the year 2030.', 'The rent is due on the first day of a month.']
+  for (const [old, now, others] of [
+    // One heading in the place of another.
+    [
+      ['a: Rent', `b: ${term}`],
+      ['c: Insurance', `b: ${term}`, 'a: Rent'],
+    ],
+    // Two clauses become one: each number is still found.
+    [[`a: ${term}`, `b: ${rent}`], [`a|b: ${term} ${rent}`], [`a: ${term} b: ${rent}`]],
+    // Nobody refers to it any more.
+    [[`a: ${term}`], [term], [`a: ${term}`]],
+  ] as const) {
+    const { bytes } = await compareDocx(await version(old), await version(now), { author: 'Ana', date: '2026-05-01T10:00:00Z' })
+    for (const isAccepted of [true, false]) {
+      const file = await openFile(bytes)
+      file.run(settleChanges(isAccepted, true))
+      const found = Array.from((await file.reopened()).xml.matchAll(/<w:p[ >].*?<\/w:p>/gs), ([paragraph]) =>
+        paragraph.replaceAll(/<w:bookmarkStart [^<>]*w:name="(\w+)"\/>/g, '$1: ').replaceAll(/<[^<>]*>/g, ''),
+      )
+      expect(found.slice(0, -1)).toEqual(isAccepted ? (others ?? now) : old)
+    }
+  }
+})
+
 test('a copy of what somebody else has inserted is a change of its own', async () => {
   const rule = '<w:p><w:r><w:pict><v:rect style="height:1.5pt" o:hr="t"/></w:pict></w:r></w:p>'
   let file = await openFile(await docxBytes(paragraph('One') + rule + paragraph('End')))
