@@ -33,6 +33,7 @@ export { DocumentWork, type Reading, type SaveReply, type SaveTarget } from './d
 export { copyWithoutLook } from './copy-without-look'
 export { trimSpans } from './pasted-spans'
 export { isPasted, pastedAddress, pastedLook, writeOutCellLooks, type PastedLook } from './pasted-look'
+export { htmlWithPictures } from './pasted-pictures'
 export { cellsOf, pastedTable, textOfCell } from './pasted-table'
 export { sourceSelection } from './source-selection'
 export { whenLeft } from './when-left'

@@ -1,8 +1,11 @@
 // Pictures: put into the document as paragraphs of their own, and given another size.
 
+import { Fragment, Slice } from 'prosemirror-model'
 import type { Command } from 'prosemirror-state'
+import { isInTable } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { dataUrlOf, uprightPicture } from '../../shared'
+import { linePicture } from '../model/new-picture'
 import { isInHeader } from '../model/stories'
 import { withBlock } from './insert-block'
 import { runWhereAsked } from './kept-selection'
@@ -28,13 +31,17 @@ export function insertPictures(view: EditorView, files: readonly Blob[]): Promis
 export function insertPicture(...pictures: readonly ReadPicture[]): Command {
   return (state, dispatch) => {
     const maxHeight = isInHeader(state.selection.$to) ? MAX_HEIGHT_IN_HEADER_PX : Infinity
-    const nodes = pictures.map(({ url, width, height }) => {
+    const sized = pictures.map(({ url, width, height }) => {
       const scale = Math.min(1, MAX_WIDTH_PX / width, maxHeight / height)
-      return state.schema.node('picture', { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) })
+      return { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) }
     })
-    // Cells hold text alone, so in a table it goes below the whole table.
-    if (nodes.length > 0) dispatch?.(withBlock(state, ...nodes).tr.scrollIntoView())
-    return nodes.length > 0
+    if (sized.length === 0) return false
+    if (isInTable(state) && state.selection.$from.parent.isTextblock) {
+      // Cells hold text alone: it stands in the line.
+      const pieces = sized.map(({ url, widthPx, heightPx }) => state.schema.node('piece', { fields: linePicture(url, widthPx, heightPx) }))
+      dispatch?.(state.tr.replaceSelection(new Slice(Fragment.from(pieces), 0, 0)).scrollIntoView())
+    } else dispatch?.(withBlock(state, ...sized.map(attrs => state.schema.node('picture', attrs))).tr.scrollIntoView())
+    return true
   }
 }
 

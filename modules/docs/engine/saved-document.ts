@@ -32,6 +32,7 @@ import {
   type ParagraphBlock,
   type ParsedDocx,
   type RevisionRecord,
+  type RunImage,
   type TablePart,
 } from '../../../main/docx'
 import { anchoredInkRunXml, findInkRuns, inkNameOf } from '../../../main/office-graphics/ink'
@@ -169,7 +170,12 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
       const isOfBody = block.source !== undefined && !block.source.includes('/') && !block.isCopy
       const old = isOfBody ? elements.block(block.source!) : undefined
       const { openXml = '', closeXml = '' } = old?.sdtShell ?? {}
-      return { kind: 'xml', xml: openXml + tableXml(block, elements) + closeXml, docxIndex: old?.docxIndex }
+      return {
+        kind: 'xml',
+        xml: openXml + tableXml(block, elements) + closeXml,
+        docxIndex: old?.docxIndex,
+        pictures: picturesIn(block, elements),
+      }
     }
     case 'picture':
       return { kind: 'image', image: block.image }
@@ -322,13 +328,17 @@ function cellContentXml(block: Exclude<SavedBlock, SavedElement>, elements: Sour
   if (block.kind === 'table') return tableXml(block, elements)
   if (block.kind !== 'paragraph') throw new TypeError('a picture of its own paragraph has no place in a table')
   const { headingStyleIds, listParagraphStyleId } = elements.document
-  return generateParagraphXml(
-    {
-      ...paragraphBlock(block, elements),
-      runs: block.runs.map(withLinkField),
-    },
-    { headingStyleIds, listParagraphStyleId },
-  )
+  const paragraph = paragraphBlock(block, elements)
+  return generateParagraphXml({ ...paragraph, runs: paragraph.runs.map(withLinkField) }, { headingStyleIds, listParagraphStyleId })
+}
+
+/** In text that is written anew. */
+function picturesIn({ rows }: SavedTable, elements: SourceElements): RunImage[] {
+  const cells = rows.flatMap(row => ('cells' in row ? row.cells : [])).flatMap(cell => ('content' in cell ? cell.content : []))
+  return cells.flatMap(block => {
+    if (block.kind === 'table') return picturesIn(block, elements)
+    return block.kind === 'paragraph' ? block.runs.flatMap(run => withEditedDrawing(run, elements).image ?? []) : []
+  })
 }
 
 /** Only the engine's own paragraphs can get a relationship to a new address; a field says the same without one. */

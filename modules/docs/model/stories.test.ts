@@ -1,5 +1,5 @@
 import { Slice, type Node } from 'prosemirror-model'
-import { TextSelection, EditorState, type Command } from 'prosemirror-state'
+import { NodeSelection, TextSelection, EditorState, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { TOTAL_PAGES_MARK } from '../../../common'
 import { parseDocx } from '../../../main/docx'
@@ -10,6 +10,8 @@ import { headerChoices, insertPageNumber, setReference } from '../editing/header
 import { copiedText, plainText } from '../editing/clipboard/copied-text'
 import { addStory, insertNote, noteCopies } from '../editing/notes'
 import { insertPicture } from '../editing/pictures'
+import { insertTable } from '../editing/tables'
+import { setDrawing } from '../editing/drawings'
 import { setTextFormat } from '../editing/text-format'
 import { settleChanges } from '../editing/tracking/settle-changes'
 import { recorded } from '../editing/tracking/tracked-changes'
@@ -139,6 +141,24 @@ test('pictures bring their files along, into headers and out of them', async () 
   const copied = await saved({ header: p(LOGO.replaceAll('anchor', 'inline') + t('Logo')) }, toText)
   const [, id] = /r:embed="(rId\d+)"/.exec(await copied('word/document.xml'))!
   expect(await copied('word/_rels/document.xml.rels')).toMatch(new RegExp(`Id="${id}"[^>]*Target="media/qelmar1.png"`))
+})
+
+test('a picture for a cell stands in its line, in tables of the file and in new ones', async () => {
+  const picture = insertPicture({ url: `data:image/png;base64,${PNG}`, width: 4, height: 3 })
+  const table = `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="900"/></w:tblGrid><w:tr><w:tc><w:tcPr/>${p(t('Logo: x'))}</w:tc></w:tr></w:tbl>`
+  const wider: Command = (state, dispatch) => {
+    state.doc.descendants((node, place) => {
+      if (node.attrs.fields?.image) dispatch!(state.tr.setSelection(NodeSelection.create(state.doc, place)))
+    })
+    return true
+  }
+  const inOld = await saved({ body: table + p(t('End')) }, at('x'), picture, wider, setDrawing({ widthPx: 200 }))
+  const inNew = await saved({}, at('body'), insertTable(1, 1, 9000), picture)
+  for (const part of [inOld, inNew]) {
+    const [, id] = /<w:tc>.*<wp:inline.*r:embed="(rId\d+)".*<\/w:tc>/s.exec(await part('word/document.xml'))!
+    expect(await part('word/_rels/document.xml.rels')).toMatch(new RegExp(`Id="${id}"[^>]*Target="media/qelmar1.png"`))
+  }
+  expect(await inOld('word/document.xml')).toMatch(/Logo: <\/w:t><\/w:r><w:r><w:drawing>.*<wp:extent cx="1905000"/)
 })
 
 test('a section gets the new footer that was made for its first page', async () => {

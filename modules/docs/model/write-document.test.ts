@@ -413,12 +413,14 @@ test('what is set of text, paragraphs, cells and drawings is in the file, and no
   }
   const cells = (tcPr: string, trPr = ''): string => table(`<w:tr>${trPr}${cell(p('@'), tcPr)}${cell(p('b'))}</w:tr>`)
   const none = ['top', 'left', 'bottom', 'right'].map(side => `<w:${side} w:val="nil" w:space="0" w:color="auto"/>`).join('')
+  const letters = '<w:p><w:r><w:rPr><w:b/><w:lang/></w:rPr><w:t>@</w:t></w:r></w:p>'
+  const capitals = `<w:p><w:r><w:rPr><w:b/><w:caps w:val="0"/><w:smallCaps/><w:spacing w:val="20"/><w:lang/></w:rPr>${'<w:t xml:space="preserve">@</w:t>'}</w:r></w:p>`
   const rows: [body: string, commands: Command[], expected: string][] = [
-    [
-      `<w:p><w:r><w:rPr><w:b/><w:lang/></w:rPr><w:t>@</w:t></w:r></w:p>`,
+    ...[(text: string) => text, (text: string) => table(row(cell(text)))].map((place): [string, Command[], string] => [
+      place(letters),
       [whole, setTextFormat({ caps: 'small', charSpacingTwips: 20 })],
-      `<w:p><w:r><w:rPr><w:b/><w:caps w:val="0"/><w:smallCaps/><w:spacing w:val="20"/><w:lang/></w:rPr>${'<w:t xml:space="preserve">@</w:t>'}</w:r></w:p>`,
-    ],
+      place(capitals),
+    ]),
     // The style may say otherwise.
     [
       p('@', '<w:keepLines/>'),

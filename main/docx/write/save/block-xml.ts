@@ -8,7 +8,7 @@ import { generateTableModelXml } from '../table/table'
 import { changeChart } from './chart-parts'
 import { DocxSaveError } from './errors'
 import type { FinalBlock } from './options'
-import { settledRuns, type RunOwner } from './settled-runs'
+import { settledRuns, withOwnPictures, type RunOwner } from './settled-runs'
 
 /** `originalAt` gives an element of the part as it was opened; nothing where it has none. */
 export async function blockXml(
@@ -37,7 +37,9 @@ async function plainBlockXml(
     case 'generated':
       return paragraphXml(document, block.block, owner)
     case 'xml':
-      return block.replaceImage ? retargetImageBlip(block.xml, await media.embedImageMedia(block.replaceImage, owner.owner)) : block.xml
+      return block.replaceImage
+        ? retargetImageBlip(block.xml, await media.embedImageMedia(block.replaceImage, owner.owner))
+        : withOwnPictures(block.xml, block.pictures ?? [], owner)
     case 'table':
       return tableXml(block.table, owner)
     case 'image':

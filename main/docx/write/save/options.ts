@@ -1,6 +1,7 @@
 // What a save is asked for: the new body, block by block, and changes of what lies outside it.
 
 import type {
+  RunImage,
   CommentRecord,
   NoteRecord,
   ParagraphBlock,
@@ -31,8 +32,17 @@ export type FinalBlock = {
   | { kind: 'original'; docxIndex: number }
   /** A new paragraph may have been split off from its neighbour, the element `splitFrom`. */
   | { kind: 'generated'; block: ParagraphBlock; splitFrom?: number }
-  /** One or more elements of the body; `replaceImage` takes the place of the first picture in them. */
-  | { kind: 'xml'; xml: string; docxIndex?: number; replaceImage?: Pick<SaveImage, 'mime' | 'base64'> }
+  /**
+   * One or more elements of the body; `replaceImage` takes the place of the first picture in them, and `pictures` are those that may have
+   * come from another part.
+   */
+  | {
+      kind: 'xml'
+      xml: string
+      docxIndex?: number
+      replaceImage?: Pick<SaveImage, 'mime' | 'base64'>
+      pictures?: readonly RunImage[]
+    }
   /** With the pictures and outside addresses in its cells. */
   | { kind: 'table'; table: TableModel }
   /** A new one: the text of its part. */

@@ -1,7 +1,7 @@
 // Text that came from another part of the document, such as a header, brings its pictures and addresses along: relationships count in
 // their own part only.
 
-import type { DocRun, StoryKey } from '../../model'
+import type { DocRun, RunImage, StoryKey } from '../../model'
 import { withPictureFile } from '../drawing/picture'
 import { isSavedType, type SaveMedia } from './media'
 import type { PackageEdit } from './package-edit'
@@ -23,6 +23,16 @@ export async function settledRuns(runs: readonly DocRun[], owner: RunOwner): Pro
     const isOwnLink = !link?.rId || links.has(`${link.rId} ${link.href}`)
     const linked = isOwnLink ? run : { ...run, link: { ...link, rId: undefined } }
     settled.push(isForeign(run, owner) ? await withOwnFile(linked, owner) : linked)
+  }
+  return settled
+}
+
+/** The same for runs that were written already. */
+export async function withOwnPictures(xml: string, pictures: readonly RunImage[], owner: RunOwner): Promise<string> {
+  let settled = xml
+  for (const image of pictures) {
+    const run = { text: '', image }
+    if (isForeign(run, owner)) settled = settled.split(image.xml).join((await withOwnFile(run, owner)).image!.xml)
   }
   return settled
 }

@@ -15,6 +15,7 @@ import type { ListSort } from '../lists'
 import { insertPictures } from '../pictures'
 import { eraseCells } from '../tables'
 import { writtenText } from '../words-in-place'
+import { htmlWithPictures } from '../../../shared'
 import { endingLike, endsWithParagraph, pasteParagraphs, wholeOf, withoutLastEnd } from '../whole-paragraphs'
 import { CopySerializer, type Copy, type CopyParts } from './copied-html'
 import { copyPicture } from './copied-picture'
@@ -37,6 +38,13 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
   let pastedCells: Slice | undefined
   /** What is dragged is serialized too, and must leave the clipboard alone. */
   let copying: 'copy' | 'cut' | undefined
+  /** Of what is pasted, as soon as the keys tell of it. */
+  let arriving: { html: string; whole: string } | undefined
+  const beginPaste = (_: EditorView, { clipboardData }: ClipboardEvent): boolean => {
+    const html = clipboardData?.getData('text/html')
+    arriving = html ? { html, whole: htmlWithPictures(clipboardData!) } : undefined
+    return false
+  }
   const beginCopy = (_: EditorView, { type }: ClipboardEvent): boolean => {
     copying = type === 'cut' ? 'cut' : 'copy'
     queueMicrotask(() => (copying = undefined))
@@ -55,7 +63,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         if (copying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
         return copied.slice
       },
-      handleDOMEvents: { copy: beginCopy, cut: (view, event) => beginCopy(view, event) || cutCells(view, event) },
+      handleDOMEvents: { paste: beginPaste, copy: beginCopy, cut: (view, event) => beginCopy(view, event) || cutCells(view, event) },
       transformPasted(slice, { dragging, state }) {
         const cells = pastedCells
         pastedCells = undefined
@@ -67,7 +75,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       transformPastedHTML(html, { state }) {
         const isOfTable = copied?.slice.content.firstChild?.type.name === 'table_row'
         pastedCells = isOfTable && html.includes(copied!.mark) ? copied!.slice : undefined
-        return readableHtml(html, pasteTarget(options, state))
+        return readableHtml(html === arriving?.html ? arriving.whole : html, pasteTarget(options, state))
       },
       handlePaste(view, event, given) {
         const html = event.clipboardData?.getData('text/html') ?? ''

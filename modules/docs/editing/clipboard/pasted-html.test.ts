@@ -2,6 +2,7 @@
 import { DOMParser as EditorParser } from 'prosemirror-model'
 import { expect, test } from 'vitest'
 import { copiedChartHtml } from '../../../../main/charts/edit'
+import type { DocRun } from '../../../../main/docx'
 import { testDocument } from '../../../../test/fakes/docs-document'
 import { runsOf } from '../../records/runs'
 import { readableHtml, type OwnStyle } from './pasted-html'
@@ -63,7 +64,8 @@ test('cells keep the colours that they showed, whatever element says so', () => 
   }
 })
 
-function shownRun({ text, ...format }: { text: string }): unknown {
+function shownRun({ text, image, ...format }: DocRun): unknown {
+  if (image) return `picture ${image.widthPx} x ${image.heightPx}`
   return Object.keys(format).length > 0 ? { [text]: format } : text
 }
 
@@ -111,6 +113,10 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       ['table', ['left', { a: { bold: true, color: 'FFFFFF' } }]],
     ],
     ['a<script>b</script><img src="https://spy.example/x.png" onerror="c"><img src="data:image/png;base64,AA==">', [['a'], 'picture']],
+    [
+      '<p>Plan <img src="data:image/png;base64,AA==" width="9" height="4"> here</p><table><tr><td><img src="data:image/png;base64,AA=="></td></tr></table>',
+      [['Plan ', 'picture 9 x 4', ' here'], 'table', ['left', 'picture 320 x 240']],
+    ],
     ['a<br>\nb', [['a\nb']]],
     [
       '<ol><li>a<ol><li>b</li></ol></li></ol>c<ol><li>d<ol><li>e</li></ol></li></ol>f<ol start="2"><li>g</li></ol>',

@@ -5,6 +5,7 @@ import { readCopiedChart } from '../../../../main/charts/edit'
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
 import { cellsOf, isPasted, pastedAddress, pastedLook, textOfCell, trimSpans, writeOutCellLooks } from '../../../shared'
+import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
 import type { ListSort } from '../lists'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
@@ -39,6 +40,7 @@ interface Place {
 }
 
 const BLOCKS = /^(?:P|DIV|H[1-6]|LI|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|ADDRESS|FIGURE|FIGCAPTION|CENTER)$/
+const PARAGRAPHS = 'p, li, dt, dd, h1, h2, h3, h4, h5, h6'
 const ALIGNS: Record<string, ParagraphFormat['align']> = {
   center: 'center',
   right: 'right',
@@ -187,14 +189,16 @@ class Reader {
   #picture(image: HTMLImageElement, to: HTMLElement, place: Place): void {
     const url = image.getAttribute('src') ?? ''
     // The engine can save these; pictures of other pages stay there.
-    if (!/^data:image\/(?:png|jpeg|gif);base64,/.test(url) || place.isInTable) return
+    if (!/^data:image\/(?:png|jpeg|gif);base64,/.test(url)) return
     const [width, height] = sizePx(image)
     const scale = Math.min(1, MAX_PICTURE_PX / width, MAX_PICTURE_HEIGHT_PX / height)
-    this.#block(() => {
-      to.append(
-        this.#make('figure', { url, widthPx: Math.max(1, Math.round(width * scale)), heightPx: Math.max(1, Math.round(height * scale)) }),
-      )
-    })
+    const [widthPx, heightPx] = [width, height].map(length => Math.max(1, Math.round(length * scale))) as [number, number]
+    if (place.isInTable || image.closest(PARAGRAPHS)?.textContent?.trim()) {
+      const piece = this.#make('span', { fields: linePicture(url, widthPx, heightPx) })
+      piece.className = 'piece'
+      return this.#inline(piece, to, { ...place, format: {} })
+    }
+    this.#block(() => to.append(this.#make('figure', { url, widthPx, heightPx })))
   }
 
   #table(table: HTMLTableElement, to: HTMLElement, place: Place): void {

@@ -278,7 +278,7 @@ test('after a comparison references find the clauses of the version that stays',
   const line = (text: string): string => {
     const [, names = '', words = text] = /^([\w|]+): (.*)/.exec(text) ?? []
     const marks = names.split('|').filter(Boolean)
-    const ids = marks.map(name => [...name].reduce((id, letter) => id * 30 + letter.charCodeAt(0), 0))
+    const ids = marks.map(name => name.charCodeAt(0))
     const start = marks.map((name, at) => `<w:bookmarkStart w:id="${ids[at]}" w:name="${name}"/>`)
     return `<w:p>${start.join('')}<w:r><w:t xml:space="preserve">${words}</w:t></w:r>${ids.map(id => `<w:bookmarkEnd w:id="${id}"/>`).join('')}</w:p>`
   }
