@@ -12,12 +12,13 @@ import {
   type Scalar,
 } from '../../../main/xlsx/calculation'
 import { LAST_COLUMN, type CellArea, type CellRange, type SidecarRecalcResult, type SidecarRequests } from '../../../main/xlsx/contract'
-import { formatValue, valueWriting } from '../../../main/xlsx/number-format'
+import { formatValue, valueWriting, type ValueWriting } from '../../../main/xlsx/number-format'
 import { readCells, readWhatIfTables, rowsBetween, type WhatIfTable } from '../sheet'
 import { OpenWorkbook } from '../workbook'
+import { MovedCells, type Shifts } from './moved-cells'
 import { loadSheet, openCalculator } from './open-calculator'
 import { isSameResult } from './same-result'
-import { calculateWhatIf } from './what-if'
+import { calculateWhatIf, movedWhatIf } from './what-if'
 import { readTyped, type TypedContent } from './typed-content'
 
 interface Typed extends CellPlace, TypedContent {
@@ -46,27 +47,48 @@ type Answered = SidecarRecalcResult['cells'][number]
 
 export class Calculation {
   readonly #workbook: OpenWorkbook
-  readonly #calculator: Calculator
-  readonly #locale: string
+  readonly #request: SidecarRequests['open']
+  #calculator!: Calculator
+  #shifts: Shifts = []
+  #moved = new MovedCells([])
+  #writingOfFile: ValueWriting | undefined
   /** What lies over the workbook now. */
   readonly #typed = new Map<string, Typed>()
-  readonly #tables: (WhatIfTable & { sheet: number })[] = []
+  #tables: (WhatIfTable & { sheet: number })[] = []
   #hasToldKept = false
 
-  private constructor(workbook: OpenWorkbook, calculator: Calculator, locale: string) {
+  private constructor(workbook: OpenWorkbook, request: SidecarRequests['open']) {
     this.#workbook = workbook
-    this.#calculator = calculator
-    this.#locale = locale
+    this.#request = request
   }
 
   static async open(request: SidecarRequests['open']): Promise<Calculation> {
-    const workbook = await OpenWorkbook.open(request)
-    const calculation = new Calculation(workbook, await openCalculator(workbook, request), request.locale)
-    for (const [sheet, place] of workbook.sheets.entries())
-      for (const table of readWhatIfTables((await workbook.worksheet(place)).xml)) calculation.#tables.push({ sheet, ...table })
+    const calculation = new Calculation(await OpenWorkbook.open(request), request)
+    await calculation.#load()
     await calculation.#settle()
     await calculation.#chooseLanguage(request)
     return calculation
+  }
+
+  async #load(): Promise<void> {
+    const [workbook, moved] = [this.#workbook, this.#moved]
+    this.#calculator = await openCalculator(workbook, this.#request, { moved, writingOfFile: this.#writingOfFile })
+    this.#tables = []
+    for (const [sheet, place] of workbook.sheets.entries())
+      for (const table of readWhatIfTables((await workbook.worksheet(place)).xml)) {
+        const movedTable = movedWhatIf(table, place.name, moved)
+        if (movedTable) this.#tables.push({ sheet, ...movedTable })
+      }
+  }
+
+  /** Rows and columns are others than before. The cells are still here: reading them again is quick, and leaves nothing to be wrong. */
+  async #follow(shifts: Shifts): Promise<void> {
+    if (JSON.stringify(shifts) === JSON.stringify(this.#shifts)) return
+    this.#shifts = shifts
+    this.#moved = new MovedCells(shifts)
+    this.#typed.clear()
+    await this.#load()
+    await this.#settle()
   }
 
   /** Finds the places of results that may take any number of cells, and fills what-if tables. */
@@ -82,7 +104,13 @@ export class Calculation {
     )
   }
 
-  async recalculate({ edits, reads, onlyCalculated }: Omit<SidecarRequests['recalc_cells'], 'path'>): Promise<SidecarRecalcResult> {
+  async recalculate({
+    edits,
+    reads,
+    shifts = [],
+    onlyCalculated,
+  }: Omit<SidecarRequests['recalc_cells'], 'path'>): Promise<SidecarRecalcResult> {
+    await this.#follow(shifts)
     await this.#take(edits)
     const cells: Answered[] = []
     for (const { sheet: name, range } of reads) {
@@ -144,6 +172,7 @@ export class Calculation {
     if (different === 0) return
     this.#calculator.readFileAs(english)
     if ((await this.#countDifferent()) >= different) this.#calculator.readFileAs(own)
+    else this.#writingOfFile = english
   }
 
   /** Of the formulas that read or write texts. */
@@ -175,7 +204,7 @@ export class Calculation {
     this.#takeBack(gone.map(([, typed]) => typed))
     for (const [key, { sheet: name, row, column, input }] of changed) {
       const sheet = this.#sheetNamed(name)
-      if (!this.#calculator.sheets[sheet]!.isLoaded) await loadSheet(this.#calculator, this.#workbook, sheet)
+      if (!this.#calculator.sheets[sheet]!.isLoaded) await loadSheet(this.#calculator, this.#workbook, sheet, this.#moved)
       this.#typed.set(key, this.#type({ sheet, row, column }, input))
     }
     await this.#settle()
@@ -211,7 +240,7 @@ export class Calculation {
         return question()
       } catch (error) {
         if (!(error instanceof NotLoaded)) throw error
-        await loadSheet(this.#calculator, this.#workbook, error.sheet)
+        await loadSheet(this.#calculator, this.#workbook, error.sheet, this.#moved)
       }
     }
   }
@@ -219,21 +248,29 @@ export class Calculation {
   #show(value: Scalar, code: string | undefined): Pick<Answered, 'formatted' | 'number' | 'text'> {
     // Fifteen digits count.
     const plain = value instanceof Fail ? value.code : typeof value === 'number' ? Number(value.toPrecision(15)) : value!
-    const formatted = formatValue(plain, code, { date1904: this.#workbook.date1904, locale: this.#locale })
+    const formatted = formatValue(plain, code, { date1904: this.#workbook.date1904, locale: this.#request.locale })
     return { formatted, ...(typeof plain === 'number' && { number: plain }), ...(typeof plain === 'string' && { text: plain }) }
   }
 
   /** The number formats of cells that have one, by their places. */
   async #formatsIn(sheet: number, range: CellRange): Promise<ReadonlyMap<number, string>> {
     const { styles } = this.#workbook.stylesheet
-    const worksheet = await this.#workbook.worksheet(this.#workbook.sheets[sheet]!)
+    const place = this.#workbook.sheets[sheet]!
+    const moved = this.#moved
+    const worksheet = await this.#workbook.worksheet(place)
     const context = await this.#workbook.cellContext()
     const formats = new Map<number, string>()
-    for (const line of rowsBetween(worksheet, range.startRow, range.endRow))
-      for (const { row, column, styleIndex } of readCells(worksheet, line, context, range)) {
-        const code = styleIndex === undefined ? undefined : styles[styleIndex]?.numberFormat
-        if (code !== undefined) formats.set(row * COLUMNS + column, code)
+    const hasMoved = moved.hasMoved(place.name)
+    const lines = hasMoved ? worksheet.rows : rowsBetween(worksheet, range.startRow, range.endRow)
+    for (const line of lines) {
+      const row = moved.row(place.name, line.row)
+      if (row === undefined || row < range.startRow || row > range.endRow) continue
+      for (const cell of readCells(worksheet, line, context, hasMoved ? undefined : range)) {
+        const column = moved.column(place.name, cell.column)
+        const code = cell.styleIndex === undefined ? undefined : styles[cell.styleIndex]?.numberFormat
+        if (code !== undefined && column !== undefined) formats.set(row * COLUMNS + column, code)
       }
+    }
     return formats
   }
 

@@ -3,11 +3,13 @@
 import { basename, dirname, sep } from 'node:path'
 import { normalizeLang, serialOfTime, DAYS_TO_1904 } from '../../../common'
 import { Calculator, Fail, cellArea, type DefinedName, type Scalar, type Table } from '../../../main/xlsx/calculation'
-import type { CellScalar, SidecarRequests } from '../../../main/xlsx/contract'
-import { usualMoney, valueWriting } from '../../../main/xlsx/number-format'
+import type { CellArea, CellScalar, SidecarRequests } from '../../../main/xlsx/contract'
+import { usualMoney, valueWriting, type ValueWriting } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
+import { overlaps } from '../../../main/xlsx/package'
 import { allText, child, children, flagAttribute, flagOf, indexOf, numberOf, type Element } from '../package'
 import { readArea, readCells } from '../sheet'
+import type { MovedCells } from './moved-cells'
 import { readOtherSheets } from './other-sheets'
 import { readTables, type OpenWorkbook } from '../workbook'
 
@@ -16,21 +18,23 @@ const ERROR = /^#(?:REF!|N\/A|NAME\?|VALUE!|DIV\/0!|NUM!|NULL!|SPILL!|CALC!)$/
 export async function openCalculator(
   workbook: OpenWorkbook,
   { path, locale, region, shortDateFormat }: SidecarRequests['open'],
+  { moved, writingOfFile }: { moved: MovedCells; writingOfFile: ValueWriting | undefined },
 ): Promise<Calculator> {
   const name = basename(path)
   const others = await readOtherSheets(workbook)
   const firstOther = workbook.sheets.length
   const calculator = new Calculator({
     writing: valueWriting(locale, shortDateFormat, workbook.date1904),
+    writingOfFile,
     workbook: {
       sheets: workbook.sheets.map(sheet => sheet.name),
       folder: dirname(path) + sep,
       name,
       money: usualMoney(normalizeLang(locale), region),
     },
-    names: [...readNames(workbook), ...others.flatMap(({ names }, at) => names.map(own => ({ ...own, sheet: firstOther + at })))],
+    names: [...readNames(workbook, moved), ...others.flatMap(({ names }, at) => names.map(own => ({ ...own, sheet: firstOther + at })))],
     otherSheets: others.map(other => other.name),
-    tables: await readAllTables(workbook),
+    tables: await readAllTables(workbook, moved),
     now: () => localTime(workbook.date1904),
     circles: readCircles(child(workbook.part, 'calcPr')),
     clock: () => performance.now(),
@@ -39,7 +43,7 @@ export async function openCalculator(
     for (const { row, column, value } of cells) calculator.setValue({ sheet: firstOther + at, row, column }, toScalar(value))
   for (const [sheet, place] of workbook.sheets.entries()) {
     const { xml } = await workbook.worksheet(place)
-    if (xml.includes('<f')) await loadSheet(calculator, workbook, sheet)
+    if (xml.includes('<f')) await loadSheet(calculator, workbook, sheet, moved)
     else calculator.sheets[sheet]!.isLoaded = false
   }
   return calculator
@@ -51,20 +55,34 @@ function readCircles(calculation: Element | undefined): { mostRounds: number; le
   return { mostRounds: indexOf(iterateCount) ?? 100, leastChange: numberOf(iterateDelta) ?? 0.001 }
 }
 
-export async function loadSheet(calculator: Calculator, workbook: OpenWorkbook, sheet: number): Promise<void> {
+export async function loadSheet(calculator: Calculator, workbook: OpenWorkbook, sheet: number, moved: MovedCells): Promise<void> {
   const page = calculator.sheets[sheet]!
+  const { name } = page
   const worksheet = await workbook.worksheet(workbook.sheets[sheet]!)
   const context = await workbook.cellContext()
   const hiddenRows = new Set<number>()
+  /** Results of removed formulas. */
+  const orphaned: CellArea[] = []
   for (const line of worksheet.rows) {
-    if (flagOf(rawAttr(worksheet.xml.slice(line.element.from, line.element.contentFrom), 'hidden'))) hiddenRows.add(line.row)
-    for (const { row, column, value, formula, arrayRef, spillRef } of readCells(worksheet, line, context)) {
+    const row = moved.row(name, line.row)
+    if (row !== undefined && flagOf(rawAttr(worksheet.xml.slice(line.element.from, line.element.contentFrom), 'hidden')))
+      hiddenRows.add(row)
+    for (const cell of readCells(worksheet, line, context)) {
+      const { value, formula, arrayRef, spillRef } = cell
+      const column = moved.column(name, cell.column)
+      const filled = readArea(spillRef ?? arrayRef)
+      if (row === undefined || column === undefined) {
+        if (filled) orphaned.push(filled)
+        continue
+      }
       const place = { sheet, row, column }
       if (formula !== undefined) {
         const kind = spillRef !== undefined ? 'spill' : arrayRef !== undefined ? 'area' : 'cell'
-        const area = readArea(spillRef ?? arrayRef) ?? cellArea(row, column)
-        calculator.addFormula(place, { text: formula, kind, area, ...(value !== null && { stored: toScalar(value) }) })
-      } else if (value !== null && !page.source(row, column)) calculator.setValue(place, toScalar(value))
+        const area = (filled && moved.area(name, filled)) ?? cellArea(row, column)
+        const text = moved.formula(formula, name)
+        calculator.addFormula(place, { text, kind, area, ...(value !== null && { stored: toScalar(value) }) })
+      } else if (value !== null && !page.source(row, column) && !orphaned.some(area => overlaps(area, cellArea(cell.row, cell.column))))
+        calculator.setValue(place, toScalar(value))
     }
   }
   page.hiddenRows = hiddenRows
@@ -76,21 +94,23 @@ export function toScalar(value: CellScalar): Scalar {
   return typeof value === 'string' && ERROR.test(value) ? Fail.of(value) : value
 }
 
-function readNames(workbook: OpenWorkbook): DefinedName[] {
+function readNames(workbook: OpenWorkbook, moved: MovedCells): DefinedName[] {
   return children(child(workbook.part, 'definedNames'), 'definedName').flatMap(element => {
     const [name, formula] = [element.attributes['name'], allText(element)]
     const position = indexOf(element.attributes['localSheetId'])
     const sheet = workbook.sheets.findIndex(place => place.position === position)
     if (!name || !formula || (position !== undefined && sheet < 0)) return []
-    return [{ name, formula, ...(position !== undefined && { sheet }) }]
+    return [{ name, formula: moved.named(formula), ...(position !== undefined && { sheet }) }]
   })
 }
 
-async function readAllTables(workbook: OpenWorkbook): Promise<Table[]> {
+async function readAllTables(workbook: OpenWorkbook, moved: MovedCells): Promise<Table[]> {
   const tables: Table[] = []
-  for (const sheet of workbook.sheets.keys())
-    for (const { name, range, headerRowCount, totalsRowCount = 0, columns = [] } of await tablesOf(workbook, sheet))
-      if (name) tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns })
+  for (const [sheet, { name: sheetName }] of workbook.sheets.entries())
+    for (const { name, range: inFile, headerRowCount, totalsRowCount = 0, columns = [] } of await tablesOf(workbook, sheet)) {
+      const range = moved.area(sheetName, inFile)
+      if (name && range) tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns })
+    }
   return tables
 }
 

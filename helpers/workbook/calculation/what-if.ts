@@ -2,6 +2,7 @@
 
 import type { Calculator, CellPlace, Scalar } from '../../../main/xlsx/calculation'
 import type { WhatIfTable } from '../sheet'
+import type { MovedCells } from './moved-cells'
 
 /** Each of them may take as long as the workbook. */
 const MOST_CELLS = 2000
@@ -32,4 +33,15 @@ export function calculateWhatIf(calculator: Calculator, sheet: number, { area, f
   }
   for (const { place, value } of results) calculator.setValue(place, value)
   calculator.renew(results.map(({ place }) => place))
+}
+
+/** Undefined when it, or a cell that it needs, is gone. */
+export function movedWhatIf({ area, fromAbove, fromBeside }: WhatIfTable, sheet: string, moved: MovedCells): WhatIfTable | undefined {
+  const left = moved.area(sheet, area)
+  const inputs = [fromAbove, fromBeside].map(input => {
+    const [row, column] = input ? [moved.row(sheet, input.row), moved.column(sheet, input.column)] : []
+    return row === undefined || column === undefined ? undefined : { row, column }
+  })
+  if (!left || (fromAbove && !inputs[0]) || (fromBeside && !inputs[1])) return undefined
+  return { area: left, ...(inputs[0] && { fromAbove: inputs[0] }), ...(inputs[1] && { fromBeside: inputs[1] }) }
 }

@@ -21,6 +21,8 @@ export interface DefinedName {
 export interface CalculatorOptions {
   /** The user's. */
   writing: ValueWriting
+  /** In which the workbook was made, where that is known to be another. */
+  writingOfFile?: ValueWriting
   workbook: WorkbookFacts
   names: readonly DefinedName[]
   tables: readonly Table[]
@@ -85,7 +87,7 @@ export class Calculator implements Cells {
 
   constructor(options: CalculatorOptions) {
     this.#options = options
-    this.#writingOfFile = options.writing
+    this.#writingOfFile = options.writingOfFile ?? options.writing
     this.workbook = options.workbook
     this.sheets = [...options.workbook.sheets, ...options.otherSheets].map(name => new Sheet(name))
     this.#results = new Results(this.sheets)

@@ -124,9 +124,15 @@ const moveRowsSchema = z
     message: 'A row move target must lie outside the moved block.',
   })
 
+const insertedOrRemovedSchema = z.strictObject({ kind: z.enum(['insert-rows', 'remove-rows', 'insert-cols', 'remove-cols']), ...block })
+
+/** What gives cells other places. */
+export const workbookShiftSchema = z.discriminatedUnion('kind', [insertedOrRemovedSchema, moveRowsSchema])
+export type WorkbookShift = z.infer<typeof workbookShiftSchema>
+
 /** Sizes are points for rows and characters for columns. Column spans keep the bounds of rows. */
 export const workbookStructuralOpSchema = z.discriminatedUnion('kind', [
-  z.strictObject({ kind: z.enum(['insert-rows', 'remove-rows', 'insert-cols', 'remove-cols']), ...block }),
+  insertedOrRemovedSchema,
   moveRowsSchema,
   z.strictObject({ kind: z.enum(['merge-cells', 'unmerge-cells']), sheetId: nonEmptyText, range: cellAreaSchema }),
   withSpanRule(

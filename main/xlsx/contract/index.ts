@@ -69,6 +69,8 @@ export {
   workbookCellEditSchema,
   type WorkbookCellEdit,
   type WorkbookValueRow,
+  workbookShiftSchema,
+  type WorkbookShift,
   workbookStructuralOpSchema,
   type WorkbookStructuralOp,
   sheetNameSchema,

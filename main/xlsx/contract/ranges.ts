@@ -2,6 +2,7 @@
 
 import { z } from 'zod'
 import { listOf } from './list-of'
+import { workbookShiftSchema } from './edits'
 import { LAST_ROW, MAX_RANGE_CELLS } from './limits'
 import {
   cellAreaSchema,
@@ -204,6 +205,8 @@ export const workbookRecalcRequestSchema = z
       most: 10_000,
     }),
     reads: listOf(z.strictObject({ sheetId: nonEmptyText, range: rangeSchema }), { most: 200 }),
+    /** What has happened to the session's rows and columns since, in this order. Edits and reads count in the sheets as they are now. */
+    shifts: listOf(workbookShiftSchema, { most: 1000 }).optional(),
     /** Constants of the file are left out of the answer: who asks has them, or needs none. */
     onlyCalculated: z.literal(true).optional(),
   })

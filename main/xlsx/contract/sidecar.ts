@@ -2,6 +2,7 @@
 // Every request has an id of its own; replies carry it, and may come in any order.
 
 import { z } from 'zod'
+import type { WorkbookShift } from './edits'
 import { workbookMediaResultSchema, type WorkbookMediaRequest } from './media'
 import {
   recalculatedCellFields,
@@ -49,6 +50,8 @@ export interface SidecarRequests {
     path: string
     edits: SidecarRecalcEdit[]
     reads: { sheet: string; range: CellRange }[]
+    /** What has happened to rows and columns since the file was written. `edits` and `reads` count in the sheets as they are now. */
+    shifts?: { sheet: string; op: WorkbookShift }[]
     /** Without the workbook's own constants. */
     onlyCalculated?: true
     /** The language that the user writes in, where it is another by now than when he opened the workbook. */

@@ -62,10 +62,11 @@ export const SHEETS = channelTable('sheets', {
      * for the user.
      */
     openWorkbook: form<() => WorkbookFile>(),
+    /** Whether a save could write the workbook as it is now: null, or why it could not. */
+    findRefusal: form<(request: WorkbookSaveRequest) => WorkbookRefusal | null>(),
     /**
-     * The workbook as a save would write it now, opened for reading and calculating only: rows that were inserted have their places in it,
-     * and formulas refer to them. Saves go on naming the session of `openWorkbook`, with all edits since then. Close it when it is
-     * outdated.
+     * The workbook as a save would write it now, opened for reading and calculating only: for changes that `recalculate` cannot follow.
+     * Saves go on naming the session of `openWorkbook`, with all edits since then. Close it when it is outdated.
      */
     openDraft: form<(request: WorkbookSaveRequest) => WorkbookFile | { refused: WorkbookRefusal }>(),
     closeWorkbook: form<(sessionId: string) => void>(),

@@ -25,6 +25,7 @@ import { askCsvFormat, askForPdfPlace, exportCsv, exportPdf, printOnPaper, print
 import { openDraft, openWorkbook } from './sessions/open-workbook'
 import { pickPicture, readNamedPicture } from './pictures'
 import { readPivotDefinition, recalculate, stopCalculating } from './sessions/read-workbook'
+import { findRefusal } from './saving/make-workbook'
 import { writeRecoveryCopy } from './saving/recovery-copies'
 import { saveDocument } from './saving/save-document'
 import { closeSession } from './sessions/sessions'
@@ -38,6 +39,7 @@ export function answerSheetsRequests(context: SheetsContext): void {
   const { shell, helper } = context
   answerPages(shell.runtime.channels, SHEETS, context.views, {
     openWorkbook: view => openWorkbook(context, view),
+    findRefusal: checked([saveRequest], (view, request) => findRefusal(context, view, request)),
     openDraft: checked([saveRequest], (view, request) => openDraft(context, view, request)),
     closeWorkbook: checked([text], (view, sessionId) => closeSession(context, view, sessionId)),
 

@@ -3,7 +3,8 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import { editCells } from '../model/edits/cells'
-import { insertLines } from '../model/edits/lines'
+import { insertLines, removeLines } from '../model/edits/lines'
+import { renameSheet } from '../model/edits/sheets'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -21,6 +22,29 @@ test('results are those of the latest change, also when the engine was still get
   await editor.calculation.settle([{ sheetId, area: { startRow: 1, endRow: 1, startColumn: 1, endColumn: 1 } }])
   expect(editor.book.results.at(editor.sheet, 0, 1)).toBe(42)
   editor.close()
+})
+
+test('what no save could write is taken back with its reason, whether there is something to calculate or not', async () => {
+  for (const formula of ['', '<row r="3"><c r="A3"><f>B1*2</f><v>2</v></c></row>']) {
+    const refused: string[] = []
+    const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>1</v></c></row>${formula}`
+    const last = '<row r="1048576"><c r="A1048576"><v>1</v></c></row>'
+    const path = desk.file('refused.xlsx', await buildXlsx({ sheets: { A: rows + last, B: '' } }))
+    const editor = await openSheetsEditor(desk, path, code => refused.push(code))
+    const { id } = editor.sheet
+    editor.edit(workbook => removeLines(workbook, id, 'rows', 1, 1))
+    await editor.calculation.accepted()
+    const { workbook: before } = editor.snapshot
+    editor.edit(workbook => insertLines(workbook, id, 'rows', 0, 2))
+    await editor.calculation.accepted()
+    expect(refused).toEqual(['off-sheet'])
+    expect(editor.snapshot.workbook).toBe(before)
+    // Two steps that lead back to where the file is.
+    for (const name of ['Other', 'A']) editor.edit(workbook => renameSheet(workbook, id, name))
+    await editor.calculation.accepted()
+    expect(refused).toHaveLength(1)
+    editor.close()
+  }
 })
 
 test('whoever stops a calculation is left alone until he changes something', async () => {

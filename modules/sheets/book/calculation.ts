@@ -1,8 +1,8 @@
-// Keeps the results of formulas up to date. The engine calculates over what it has of the workbook: first the file, later drafts of it.
-// Only what lies over that is sent each time, and only what is shown is read.
+// Keeps the results of formulas up to date. The engine calculates over what it has of the workbook: the file, or a draft where it cannot
+// follow what has changed. Only what lies over that is sent each time, and only what is shown is read.
 
 import type { SheetsApi } from '../../../bridge'
-import type { CellArea, CellScalar, WorkbookRecalcResult, WorkbookRefusal } from '../../../main/xlsx/contract'
+import type { CellArea, CellScalar, WorkbookRecalcResult, WorkbookRefusal, WorkbookSaveRequest } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { Place } from '../model/steps'
@@ -12,9 +12,12 @@ import { containsArea, isSameArea } from '../model/selection'
 import { isResultInFile, type Book } from './book'
 import type { ResultSize } from './results'
 import { readFormulaCells } from './formula-cells'
-import { contentInFile, inputsOver, isSameFrame, showsSameRows, type Input } from './changed-inputs'
+import { contentInFile, inputsOver, isSameFrame, shiftsSince, showsSameRows, type Input } from './changed-inputs'
 
-export type CalculationApi = Pick<SheetsApi, 'recalculate' | 'readFormulaCells' | 'openDraft' | 'closeWorkbook' | 'stopCalculating'>
+export type CalculationApi = Pick<
+  SheetsApi,
+  'recalculate' | 'readFormulaCells' | 'findRefusal' | 'openDraft' | 'closeWorkbook' | 'stopCalculating'
+>
 
 export interface SheetArea {
   sheetId: string
@@ -90,12 +93,17 @@ export class Calculation {
   #isPrepared = false
   #isRunning = false
   #isStopped = false
+  #isClosed = false
   /** By the user. */
   #stoppedAt: Workbook | undefined
+  /** Of those with its frame it is known that a save could write them. */
+  #writable: Workbook
+  #trying: Promise<void> | undefined
 
   constructor(options: CalculationOptions) {
     this.#options = options
     const { file, workbook } = options.book
+    this.#writable = workbook
     this.#file = { sessionId: file.sessionId, workbook, sheetIds: new Map(workbook.sheets.map(({ id }) => [id, id])) }
   }
 
@@ -112,7 +120,7 @@ export class Calculation {
 
   /** Somebody begins to type. In a large workbook the engine takes longest to get the file, so it does that meanwhile. */
   prepare(): void {
-    if (this.#isPrepared) return
+    if (this.#isPrepared || this.#kept) return
     this.#isPrepared = true
     // What fails here fails again, and is told, when there is something to calculate.
     this.#calculateFile().catch(() => undefined)
@@ -152,8 +160,17 @@ export class Calculation {
   }
 
   close(): void {
+    this.#isClosed = true
     this.#isStopped = true
     this.#giveUp()
+  }
+
+  /** Answers when a save could write the workbook: what none could has been taken back. */
+  async accepted(): Promise<void> {
+    do {
+      await this.settle([])
+      await this.#trying
+    } while (!this.#isStopped && !this.#isWritable)
   }
 
   /** The file's own results are right until something changes, unless it doubts them itself. */
@@ -206,6 +223,7 @@ export class Calculation {
         if (!this.#hasWork()) break
         const [shown, wanted] = [this.#shown, this.#wanted]
         if (this.#asked.length === 0 && !this.mayHaveResults) {
+          this.#tryToSave()
           for (const { done } of this.#wanted.splice(0)) done(true)
           this.#settled = { workbook, shown }
           continue
@@ -214,6 +232,7 @@ export class Calculation {
         if (!base) break
         // Making a draft takes a while, and whoever has asked since then wants results of what he has changed.
         if (book.workbook !== workbook) continue
+        this.#tryToSave()
         const asked = this.#asked.splice(0, MAX_ASKED)
         this.#wanted = []
         // Who only asks something makes nothing new of what is shown.
@@ -261,14 +280,21 @@ export class Calculation {
       ...Array.from(inputsOver(base, workbook, book), input => ({ ...input!, sheetId: idOf(input!.sheetId) })),
       ...asked.map(({ sheetId, formula }, at) => ({ sheetId: idOf(sheetId), ...places[at]!, input: `=${formula}` })),
     ]
+    const shifts = shiftsSince(base, workbook)!.map(shift => ({ ...shift, sheetId: idOf(shift.sheetId) }))
     const read = areas.filter(({ sheetId }) => sheetIds.has(sheetId))
     const reads = [
       ...read.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
       ...answers.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
     ]
-    const { cells, kept = [] } = await api.recalculate({ sessionId, edits, reads, onlyCalculated: true })
+    const { cells, kept = [] } = await api.recalculate({
+      sessionId,
+      edits,
+      reads,
+      onlyCalculated: true,
+      ...(shifts.length > 0 && { shifts }),
+    })
     this.#kept ??= kept.flatMap(({ sheetId, row, column }) => {
-      const sheet = base.sheets.find(({ id }) => idOf(id) === sheetId)
+      const sheet = workbook.sheets.find(({ id }) => idOf(id) === sheetId)
       return sheet ? { sheetId: sheet.id, row: sheet.rows.idAt(row), column: sheet.columns.idAt(column) } : []
     })
     const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, cell]))
@@ -318,14 +344,14 @@ export class Calculation {
     return (this.#kept ??= (await this.#options.api.recalculate({ sessionId, edits: [], reads: [] })).kept ?? [])
   }
 
-  /** Lists without a formula are sorted, changed and added up without the engine. What else a save may refuse is still tried there. */
+  /** Lists without a formula are sorted, changed and added up without the engine. */
   get mayHaveResults(): boolean {
     const { file, workbook } = this.#options.book
     const mayHave = ({ id }: { id: string }): boolean => {
       const { isLoaded = false, hasFormulas } = file.sheet(id) ?? {}
       return !isLoaded || hasFormulas === true
     }
-    this.#hadFormulas ||= !isSameFrame(this.#file.workbook, workbook) || file.sheets.some(mayHave) || hasFormula(workbook, /./s)
+    this.#hadFormulas ||= file.sheets.some(mayHave) || hasFormula(workbook, /./s)
     return this.#hadFormulas
   }
 
@@ -341,11 +367,46 @@ export class Calculation {
     return hasFormula(workbook, COUNTS_SHOWN) || this.#fileCountsShown
   }
 
+  /** What no save could write must not stay. Of other sheets, rows, columns, tables and names that is only known when one has been tried. */
+  #tryToSave(): void {
+    if (this.#trying || this.#isWritable) return
+    this.#trying = this.#findRefusals().finally(() => (this.#trying = undefined))
+  }
+
+  get #isWritable(): boolean {
+    const { workbook } = this.#options.book
+    return [this.#file.workbook, this.#writable].some(known => isSameFrame(known, workbook))
+  }
+
+  /** A sheet may have got its old name back, and then there is nothing to write. */
+  #requestFor(workbook: Workbook): WorkbookSaveRequest {
+    return { ...saveRequest(workbook, this.#options.book.file), restoreWriteBack: true }
+  }
+
+  async #findRefusals(): Promise<void> {
+    const { api, book, refused } = this.#options
+    while (!this.#isClosed && !this.#isWritable) {
+      await new Promise(painted => setTimeout(painted, PAINTING_MS))
+      const { workbook } = book
+      const refusal = await api.findRefusal(this.#requestFor(workbook)).catch((error: unknown): WorkbookRefusal => {
+        console.error('[sheets] no save could be tried:', error)
+        return { code: 'not-taken' }
+      })
+      if (this.#isClosed) return
+      if (!refusal) this.#writable = workbook
+      else if (book.workbook === workbook) {
+        refused(workbook, refusal)
+        // Nobody can take it back: it is told once.
+        if (book.workbook === workbook) this.#writable = workbook
+      }
+    }
+  }
+
   /** Undefined when the workbook can be neither calculated nor saved. */
   async #baseFor(workbook: Workbook): Promise<Base | undefined> {
     const { api, book, refused } = this.#options
     for (const base of [this.#draft, this.#file]) {
-      if (!base || !isSameFrame(base.workbook, workbook)) continue
+      if (!base || !shiftsSince(base.workbook, workbook)) continue
       if (this.#countsShown && !showsSameRows(base.workbook, workbook)) continue
       if (areFew(inputsOver(base.workbook, workbook, book))) return base
     }
@@ -355,11 +416,12 @@ export class Calculation {
     // A great change takes a while to be told: it is painted first.
     await new Promise(painted => setTimeout(painted, PAINTING_MS))
     try {
-      const draft = await api.openDraft(saveRequest(workbook, book.file))
+      const draft = await api.openDraft(this.#requestFor(workbook))
       if ('refused' in draft) {
         refused(workbook, draft.refused)
         return undefined
       }
+      this.#writable = workbook
       const { sessionId, sheets } = draft
       // Both list the sheets in the order of their tabs.
       this.#draft = { sessionId, workbook, sheetIds: new Map(workbook.sheets.map(({ id }, at) => [id, sheets[at]!.id])) }

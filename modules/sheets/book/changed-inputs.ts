@@ -1,28 +1,47 @@
 // What has become of a workbook since the engine got it: whether it can go on from there, and what it must be told.
 
-import type { WorkbookRecalcRequest } from '../../../main/xlsx/contract'
+import type { WorkbookRecalcRequest, WorkbookShift } from '../../../main/xlsx/contract'
 import { areaText } from '../model/selection'
-import { formulaNow } from '../model/steps'
+import { inPieces } from '../model/save-request'
+import { followerOf, formulaNow, type Step } from '../model/steps'
 import type { CellContent, Sheet, Workbook } from '../model/workbook'
 import type { Book } from './book'
 
 export type Input = WorkbookRecalcRequest['edits'][number]
 
+const MAX_SHIFTS = 1000
+
 /** Whether cells have the same places, and names mean the same. */
 export function isSameFrame(base: Workbook, workbook: Workbook): boolean {
-  return (
-    base.steps === workbook.steps &&
-    base.names === workbook.names &&
+  return shiftsSince(base, workbook)?.length === 0
+}
+
+/**
+ * What has happened to rows and columns since then. Undefined for more than that: the engine cannot follow other sheets, tables and names,
+ * and needs a draft of the workbook.
+ */
+export function shiftsSince(base: Workbook, workbook: Workbook): WorkbookShift[] | undefined {
+  const steps = workbook.steps.slice(base.steps.length)
+  const areSheetsKept =
     base.sheets.length === workbook.sheets.length &&
-    workbook.sheets.every(({ id, name }) => base.sheets.some(sheet => sheet.id === id && sheet.name === name)) &&
-    changedTables(base) === changedTables(workbook)
-  )
+    workbook.sheets.every(({ id, name }) => base.sheets.some(sheet => sheet.id === id && sheet.name === name))
+  if (!areSheetsKept || base.names !== workbook.names || !base.steps.every((step, at) => step === workbook.steps[at])) return undefined
+  if (steps.some(({ kind }) => kind !== 'shift') || changedTables(base, steps) !== changedTables(workbook)) return undefined
+  const shifts = steps.flatMap(step => (step.kind === 'shift' ? inPieces(step.op, step.sheetId) : []))
+  return shifts.length > MAX_SHIFTS ? undefined : shifts
 }
 
 /** Formulas may name those that are new, or reach further than in the file. */
-function changedTables({ sheets }: Workbook): string {
-  const tables = sheets.flatMap(({ features }) => features.tables ?? [])
-  return tables.flatMap(({ name, added, hasNewRange, range }) => (added || hasNewRange ? `${name}:${areaText(range)}` : [])).join()
+function changedTables({ sheets }: Workbook, steps: readonly Step[] = []): string {
+  return sheets
+    .flatMap(({ id, features }) => {
+      const { area } = followerOf(steps, id)
+      return (features.tables ?? []).flatMap(({ name, added, hasNewRange, range }) => {
+        const now = added || hasNewRange ? area(range) : undefined
+        return now ? `${name}:${areaText(now)}` : []
+      })
+    })
+    .join()
 }
 
 export function showsSameRows(base: Workbook, workbook: Workbook): boolean {

@@ -6,6 +6,7 @@ import type {
   WorkbookDefinedNamesState,
   WorkbookSaveRequest,
   WorkbookSheetOp,
+  WorkbookShift,
   WorkbookStructuralOp,
 } from '../../../main/xlsx/contract'
 import { filteredRange } from './features/tables'
@@ -136,8 +137,8 @@ function addCells(request: WorkbookSaveRequest, { id, rows, columns, cells }: Sh
   }
 }
 
-function inPieces(op: ShiftingOp, sheetId: string): WorkbookStructuralOp[] {
-  const pieces: WorkbookStructuralOp[] = []
+export function inPieces(op: ShiftingOp, sheetId: string): WorkbookShift[] {
+  const pieces: WorkbookShift[] = []
   // Each piece begins at the same place: those before it have pushed the rest away, or pulled it there.
   for (let left = op.count; left > 0; left -= MAX_COUNT) pieces.push({ ...op, sheetId, count: Math.min(left, MAX_COUNT) })
   return pieces

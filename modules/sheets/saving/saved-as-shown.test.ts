@@ -40,7 +40,7 @@ test.for(SEEDS)('all can be undone and redone, and what is shown is what is save
   for (let step = 0; step < STEPS; step++) {
     log.push(await doSomething(editor, random))
     // A change that no save could write is taken back.
-    await editor.calculation.settle([])
+    await editor.calculation.accepted()
   }
   while (editor.snapshot.canRedo) editor.redo()
   const shown = await contentOf(editor)

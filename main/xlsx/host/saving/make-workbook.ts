@@ -2,12 +2,12 @@
 
 import { readFile } from 'node:fs/promises'
 import { errorCode, errorText } from '../../../../common'
-import { REFUSAL_CODES } from '../../contract'
+import { REFUSAL_CODES, type WorkbookRefusal, type WorkbookSaveRequest } from '../../contract'
 import { RefusedError } from '../../package'
 import { sessionOf, type SheetsContext, type SheetsView } from '../context'
 import { systemShortDate } from '../sessions/sessions'
-import type { PackedRequest } from './packed-request'
-import { saveRequestedWorkbook } from './save-workbook'
+import { packRequest, type PackedRequest } from './packed-request'
+import { saveRequestedWorkbook, tryRequestedWorkbook } from './save-workbook'
 
 export interface MadeWorkbook {
   /** A private file, which whoever asked for it removes. */
@@ -33,6 +33,23 @@ export async function makeWorkbook(
     return refuse(error)
   })
   return { snapshotPath, touchedEntries, changedEntries: [...touchedEntries, ...addedEntries, ...removedEntries] }
+}
+
+/** Whether a save could write the workbook as it is now: null, or why it could not. */
+export async function findRefusal(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<WorkbookRefusal | null> {
+  const request = await packRequest(view, asked)
+  const { snapshotPath: sourcePath, id: _id, ...session } = sessionOf(view, request.sessionId)
+  const order = { ...session, sourcePath, request, shortDateFormat: systemShortDate(context) }
+  return tryRequestedWorkbook(order)
+    .then(() => null, refuse)
+    .catch(toldRefusal)
+}
+
+/** What was refused is an answer. Other failures stay failures. */
+export function toldRefusal(error: unknown): WorkbookRefusal {
+  if (!(error instanceof RefusedError)) throw error
+  console.warn('[sheets] a change was refused:', error.message)
+  return error.refusal
 }
 
 /** What threads throw has lost its class. A code that is none of a refusal or of the file system is a fault of ours. */

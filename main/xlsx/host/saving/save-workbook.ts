@@ -3,7 +3,7 @@ import type { RequestedSaveOrder, WorkbookSaveJobs } from './workbook-save.worke
 import type { WorkbookSaveOrder, WorkbookSaveOutcome } from './write-workbook'
 
 /**
- * Changing a sheet of 100 MB takes seconds, so it happens beside the event loop. Each inserted row makes a draft, and starting a thread
+ * Changing a sheet of 100 MB takes seconds, so it happens beside the event loop. Each inserted row is tried here, and starting a thread
  * for it would take most of the time.
  */
 const thread = new KeptWorker<WorkbookSaveJobs>(import.meta.url, 'workbook-save', { idleMs: 30_000 })
@@ -16,4 +16,9 @@ export function saveWorkbook(order: WorkbookSaveOrder): Promise<WorkbookSaveOutc
 /** The same, with the changes as a page asks for them. */
 export function saveRequestedWorkbook(order: RequestedSaveOrder): Promise<WorkbookSaveOutcome> {
   return thread.call('writeRequested', order)
+}
+
+/** Fails as the save would. Nothing is written. */
+export function tryRequestedWorkbook(order: Omit<RequestedSaveOrder, 'targetPath'>): Promise<void> {
+  return thread.call('tryRequested', order)
 }

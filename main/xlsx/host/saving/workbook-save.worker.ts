@@ -3,7 +3,7 @@
 import { answerWorkerCalls } from '../../../files'
 import { changesOfRequest } from './changes-of-request'
 import { unpackEdits, type PackedRequest } from './packed-request'
-import { writeWorkbook, type WorkbookSaveOrder } from './write-workbook'
+import { planWorkbook, writeWorkbook, type WorkbookSaveOrder } from './write-workbook'
 
 export interface RequestedSaveOrder extends Omit<WorkbookSaveOrder, 'changes'> {
   request: PackedRequest
@@ -14,11 +14,15 @@ export interface RequestedSaveOrder extends Omit<WorkbookSaveOrder, 'changes'> {
 
 const jobs = {
   writeWorkbook,
-  writeRequested: ({ request, sheetNames, shortDateFormat, ...order }: RequestedSaveOrder) => {
-    const { editTexts, ...others } = request
-    const changes = changesOfRequest({ ...others, ...unpackEdits(editTexts) }, sheetNames, shortDateFormat)
-    return writeWorkbook({ ...order, changes })
+  writeRequested: (order: RequestedSaveOrder) => writeWorkbook(withChanges(order)),
+  async tryRequested(order: Omit<RequestedSaveOrder, 'targetPath'>): Promise<void> {
+    await planWorkbook(withChanges(order))
   },
+}
+
+function withChanges<Order extends Omit<RequestedSaveOrder, 'targetPath'>>({ request, sheetNames, shortDateFormat, ...order }: Order) {
+  const { editTexts, ...others } = request
+  return { ...order, changes: changesOfRequest({ ...others, ...unpackEdits(editTexts) }, sheetNames, shortDateFormat) }
 }
 
 export type WorkbookSaveJobs = typeof jobs

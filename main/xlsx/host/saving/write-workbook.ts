@@ -41,15 +41,22 @@ export type WorkbookSaveOutcome = Pick<PackagePlan, 'touchedEntries' | 'removedE
 /** Packs a large sheet three times as fast as the usual level, 6, and a tenth larger. */
 const PACKING_LEVEL = 4
 
-export async function writeWorkbook({
+export async function writeWorkbook(order: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
+  const { archive, outcome } = await planWorkbook(order)
+  await writeFileAtomic(order.targetPath, await archive.write(PACKING_LEVEL))
+  await removeInterruptedWrites(order.targetPath)
+  return outcome
+}
+
+/** Everything but writing. What no save takes is refused here. */
+export async function planWorkbook({
   sourcePath,
-  targetPath,
   changes,
   isForUser,
   lacksTexts,
   lacksPictures,
   isMended,
-}: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
+}: Omit<WorkbookSaveOrder, 'targetPath'>): Promise<{ archive: ZipArchive; outcome: WorkbookSaveOutcome }> {
   const source = await readFile(sourcePath)
   const archive = ZipArchive.open(source)
   const mended = [...(await mendLists(archive)), ...(isMended ? await mendParts(archive) : [])]
@@ -74,9 +81,8 @@ export async function writeWorkbook({
     ]
     plans.push({ touchedEntries, removedEntries: [], addedEntries: [] })
   }
-  await writeFileAtomic(targetPath, await archive.write(PACKING_LEVEL))
-  await removeInterruptedWrites(targetPath)
-  return { touchedEntries: all('touchedEntries'), removedEntries: all('removedEntries'), addedEntries: all('addedEntries') }
+  const outcome = { touchedEntries: all('touchedEntries'), removedEntries: all('removedEntries'), addedEntries: all('addedEntries') }
+  return { archive, outcome }
 }
 
 /** As the helper has read them. Answers the paths of those that had a fault. */

@@ -9,11 +9,10 @@ import { readFailureText, sha256Hex, soundPackage, tFiles, type DiskState } from
 import { tm } from '../../../shell'
 import type { WorkbookFile, WorkbookRefusal, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
 import { blankXlsxBuffer } from '../../csv'
-import { RefusedError } from '../../package'
 import { SHEETS, type RecoveryAnswer } from '../channels'
 import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
 import { inCsvWorker } from '../in-csv-worker'
-import { makeWorkbook } from '../saving/make-workbook'
+import { makeWorkbook, toldRefusal } from '../saving/make-workbook'
 import { packRequest } from '../saving/packed-request'
 import { convertWorkbook } from './convert-workbook'
 import { closeAllSessions, openSession, systemShortDate } from './sessions'
@@ -84,11 +83,7 @@ export async function openDraft(
   asked: WorkbookSaveRequest,
 ): Promise<WorkbookFile | { refused: WorkbookRefusal }> {
   const request = await packRequest(view, asked)
-  const made = await makeWorkbook(context, view, request).catch((error: unknown) => {
-    if (!(error instanceof RefusedError)) throw error
-    console.warn('[sheets] a change was refused:', error.message)
-    return { refused: error.refusal }
-  })
+  const made = await makeWorkbook(context, view, request).catch((error: unknown) => ({ refused: toldRefusal(error) }))
   if ('refused' in made) return made
   const { snapshotPath } = made
   const { file } = await openSession(context, view, snapshotPath, sha256Hex(await readFile(snapshotPath)))

@@ -18,7 +18,7 @@ const MANY_CELLS = 5_000
 export async function recalculate(
   { helper }: SheetsContext,
   view: SheetsView,
-  { sessionId, edits, reads, onlyCalculated }: WorkbookRecalcRequest,
+  { sessionId, edits, reads, shifts = [], onlyCalculated }: WorkbookRecalcRequest,
 ): Promise<WorkbookRecalcResult> {
   const { snapshotPath, sheetNames } = sessionOf(view, sessionId)
   const nameOf = (sheetId: string): string => {
@@ -30,6 +30,7 @@ export async function recalculate(
     path: snapshotPath,
     edits: edits.map(({ sheetId, ...edit }) => ({ sheet: nameOf(sheetId), ...edit })),
     reads: reads.map(({ sheetId, range }) => ({ sheet: nameOf(sheetId), range })),
+    ...(shifts.length > 0 && { shifts: shifts.map(op => ({ sheet: nameOf(op.sheetId), op })) }),
     ...(onlyCalculated && { onlyCalculated }),
     locale: getUiLang(),
   }

@@ -49,20 +49,23 @@ class CellShifter {
   }
 
   run(): string {
-    const xml = this.#xml
     const data = this.#finder.next('sheetData')
     if (!data) throw new StructuralShiftError('Worksheet has no sheetData element.')
-    if (this.#shifts.row.some(shift => shift.kind === 'swap')) return this.#runSorted(data)
-    const splicer = new TextSplicer(xml)
+    const hasMoved = this.#shifts.row.some(shift => shift.kind === 'swap')
+    return withoutValues(hasMoved ? this.#sorted(data) : this.#inPlace(data), this.#orphaned)
+  }
+
+  #inPlace(data: MarkupElement): string {
+    const splicer = new TextSplicer(this.#xml)
     for (const row of this.#finder.all('row', data.contentFrom, data.contentTo)) {
       const moved = this.#moveRow(row)
       if (moved) splicer.replace(row.from, row.to, moved.text)
     }
-    return withoutValues(splicer.finish(), this.#orphaned)
+    return splicer.finish()
   }
 
   /** After a move the rows no longer ascend, which the format demands. */
-  #runSorted(data: MarkupElement): string {
+  #sorted(data: MarkupElement): string {
     const xml = this.#xml
     const rows = Array.from(this.#finder.all('row', data.contentFrom, data.contentTo))
     const between = rows.map((row, at) => xml.slice(rows[at - 1]?.to ?? data.contentFrom, row.from)).join('')

@@ -1,0 +1,70 @@
+// Where cells of the file are by now, and how formulas name them: by the same rules as when a save moves them.
+
+import type { CellArea, SidecarRequests } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
+import { SheetMap, StructuralShiftError, movePosition, moveRange, shiftFormulaText, toSheetShifts } from '../../../main/xlsx/package'
+
+export type Shifts = NonNullable<SidecarRequests['recalc_cells']['shifts']>
+
+export class MovedCells {
+  readonly #sheets: SheetMap<ReturnType<typeof toSheetShifts>>
+
+  constructor(shifts: Shifts) {
+    const names = [...new Set(shifts.map(({ sheet }) => sheet))]
+    this.#sheets = new SheetMap(
+      names.map(name => [name, toSheetShifts(shifts.flatMap(({ sheet, op }) => (sheet === name ? op : [])))] as const),
+    )
+  }
+
+  hasMoved(sheet: string): boolean {
+    return this.#sheets.has(sheet)
+  }
+
+  /** Undefined for a removed row. */
+  row(sheet: string, row: number): number | undefined {
+    return onSheet(movePosition(row, this.#sheets.get(sheet)?.row ?? []), LAST_ROW)
+  }
+
+  column(sheet: string, column: number): number | undefined {
+    return onSheet(movePosition(column, this.#sheets.get(sheet)?.column ?? []), LAST_COLUMN)
+  }
+
+  /** Undefined when nothing is left of it. */
+  area(sheet: string, area: CellArea): CellArea | undefined {
+    const shifts = this.#sheets.get(sheet)
+    if (!shifts) return area
+    return unlessRefused(area, () => {
+      const rows = moveRange(area.startRow, area.endRow, shifts.row, LAST_ROW)
+      const columns = moveRange(area.startColumn, area.endColumn, shifts.column, LAST_COLUMN)
+      return rows && columns ? { startRow: rows.start, startColumn: columns.start, endRow: rows.end, endColumn: columns.end } : undefined
+    })
+  }
+
+  formula(text: string, home: string): string {
+    if (!this.#sheets.has(home) && !text.includes('!')) return text
+    return this.#follow(text, { home })
+  }
+
+  /** What a name stands for. */
+  named(text: string): string {
+    return this.#follow(text, { onlyFixed: true })
+  }
+
+  #follow(text: string, how: { home: string } | { onlyFixed: true }): string {
+    return this.#sheets.names.length === 0 ? text : unlessRefused(text, () => shiftFormulaText(text, { sheets: this.#sheets, ...how }))
+  }
+}
+
+function onSheet(position: number | null, last: number): number | undefined {
+  return position === null || position > last ? undefined : position
+}
+
+/** What no save takes is undone as soon as the user has been told. */
+function unlessRefused<T>(old: T, follow: () => T): T {
+  try {
+    return follow()
+  } catch (error) {
+    if (error instanceof StructuralShiftError) return old
+    throw error
+  }
+}
