@@ -242,7 +242,7 @@ test('a new clause has the number and the look of a clause, and forms, empty lin
   expect(await suggestIn(form, [{ old: '| Name |  |', new: '| Name | Ana Reis |' }])).toMatch(/^1: suggested/)
   expect(agreedText(form.editor)).toBe('| Name | Ana Reis |\n')
   const empty = await openFile(await docxBytes('<w:p/>'))
-  expect(toldPlace(empty.editor)).toBe('The document has no words yet; the cursor stands in it')
+  expect(toldPlace(empty.editor)).toMatch(/^The document has no words yet; the cursor stands in it/)
   expect(await suggestIn(empty, [{ old: '', new: 'Dear Sirs,', add_after: ['We write to you.'] }])).toMatch(/^1: suggested/)
   expect(agreedText(empty.editor)).toBe('Dear Sirs,\nWe write to you.')
   const saved = await empty.reopened()

@@ -25,7 +25,8 @@ function emptyLine(document: ToldDocument): string {
   const { doc, selection } = document.view.state
   const { head } = selection
   const [before, after] = [wordsBetween(doc, 0, head).at(-1), wordsBetween(doc, head, doc.content.size)[0]]
-  if (before === undefined && after === undefined) return 'The document has no words yet; the cursor stands in it'
+  if (before === undefined && after === undefined)
+    return 'The document has no words yet; the cursor stands in it. What the user wants written belongs here, and not into another document'
   const number = toldNumber(document, head)
   const around = [before && `after "${before.slice(-MOST_NEAR)}"`, after && `before "${after.slice(0, MOST_NEAR)}"`].filter(Boolean)
   return `The cursor stands in an empty line${number && `, which is clause ${number}`}, ${around.join(' and ')}`

@@ -57,9 +57,11 @@ export function levelsChanged(current: readonly TextParagraph[], edited: readonl
   return edited.some(({ level, srcPara }, index) => level !== undefined && level !== (current[srcPara ?? index]?.level ?? 0))
 }
 
-/** A run that comes after all others looks like the first. */
+/** A run that comes after all others looks like the first. Empty ones between them have a look that nobody has seen. */
 function sourceRun(source: TextParagraph | undefined, { srcRun }: EditRun, index: number): TextRun | undefined {
-  return srcRun === undefined ? (source?.runs[index] ?? source?.runs[0]) : source?.runs[srcRun]
+  if (srcRun !== undefined) return source?.runs[srcRun]
+  const written = source?.runs.filter(({ text }) => text !== '') ?? []
+  return written[index] ?? written[0] ?? source?.runs[0]
 }
 
 function editedRun(source: TextRun | undefined, edit: EditRun): TextRun {

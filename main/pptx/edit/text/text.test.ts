@@ -45,6 +45,12 @@ test('an edited text says in the file what it says on the screen, and keeps what
       '<a:p><a:pPr algn="ctr" lvl="2"/><a:r><a:rPr sz="2000" b="1"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:rPr>' +
         '<a:t>b &lt;c&gt;</a:t></a:r></a:p>',
     ],
+    // A text that is written anew looks like the words before, and not like an empty run among them.
+    [
+      '<a:p><a:r><a:rPr sz="1200"/><a:t></a:t></a:r><a:r><a:rPr sz="4000" b="1"/><a:t>The lease</a:t></a:r></a:p>',
+      [{ runs: [{ text: 'O arrendamento' }] }],
+      '<a:p><a:r><a:rPr sz="4000" b="1"/><a:t>O arrendamento</a:t></a:r></a:p>',
+    ],
     // A new run beyond the old ones looks like the first; a slide number that says something else is no number any more.
     [
       '<a:p><a:r><a:rPr i="1"/><a:t>Page </a:t></a:r><a:fld id="{1}" type="slidenum"><a:rPr i="0"/><a:t>1</a:t></a:fld></a:p>',
