@@ -9,6 +9,7 @@ import {
   intAttr,
   readAttr,
   setAttrs,
+  tagEnd,
   withoutElements,
 } from '../../office-graphics/markup'
 import { P_NS, relationshipKind, relativeTarget, resolveRelTarget } from '../../office-graphics/package'
@@ -37,6 +38,13 @@ export interface SlideComment extends CommentRef {
   text: string
 }
 
+/** The comments of a slide on their way to another presentation, where their authors have other numbers. */
+export interface CopiedComments {
+  /** The whole list, as written. */
+  xml: string
+  authors: Record<number, CommentAuthor>
+}
+
 export interface AddCommentOptions {
   author: string
   text: string
@@ -46,6 +54,8 @@ export interface AddCommentOptions {
 }
 
 const AUTHORS_PATH = 'ppt/commentAuthors.xml'
+const UNKNOWN_AUTHOR: CommentAuthor = { name: 'Unknown author', initials: '' }
+const NO_COMMENTS = PART_START + element('p:cmLst', { 'xmlns:p': P_NS })
 
 export function getSlideComments(archive: PackageArchive, slidePath: string): SlideComment[] {
   const xml = archive.readText(commentsOf(archive, slidePath)?.path ?? '')
@@ -54,10 +64,34 @@ export function getSlideComments(archive: PackageArchive, slidePath: string): Sl
   return findElements(xml, 'p:cm').map(({ from, to }) => {
     const comment = xml.slice(from, to)
     const ref = refOf(comment)
-    const { name = 'Unknown author', initials = '' } = authors.get(ref.authorId) ?? {}
+    const { name, initials } = authors.get(ref.authorId) ?? UNKNOWN_AUTHOR
     const text = firstElement(comment, 'p:text')?.replace(/^<[^>]*>|<\/[^>]*>$/g, '') ?? ''
     return { ...ref, author: name, initials, dt: readAttr(firstTag(comment, 'p:cm'), 'dt') ?? '', text: decodeXmlEntities(text) }
   })
+}
+
+export function copyComments(archive: PackageArchive, slidePath: string): CopiedComments | undefined {
+  const xml = firstElement(archive.readText(commentsOf(archive, slidePath)?.path ?? '') ?? '', 'p:cmLst')
+  return xml === undefined ? undefined : { xml, authors: Object.fromEntries(readAuthors(archive)) }
+}
+
+/** On a slide that has none. */
+export function pasteComments(archive: PackageArchive, slidePath: string, { xml, authors }: CopiedComments): void {
+  const places = findElements(xml, 'p:cm')
+  if (places.length === 0) return
+  const nameOf = ({ authorId, idx }: CommentRef): string => `${authorId} ${idx}`
+  const renamed = new Map<string, CommentRef>()
+  for (const { from, to } of places) {
+    const ref = refOf(xml.slice(from, to))
+    const { name, initials } = authors[ref.authorId] ?? UNKNOWN_AUTHOR
+    renamed.set(nameOf(ref), ensureAuthor(archive, name, initials))
+  }
+  // Replies name what they answer.
+  const splices = [...places, ...findElements(xml, 'p15:parentCm')].map(({ from, contentFrom: to }) => {
+    const tag = xml.slice(from, to)
+    return { from, to, insert: setAttrs(tag, { ...renamed.get(nameOf(refOf(tag))) }) }
+  })
+  createComments(archive, slidePath, PART_START + applySplices(xml, splices))
 }
 
 /** Nothing without a slide. */
@@ -110,8 +144,7 @@ function ownComments(archive: PackageArchive, slidePath: string): string | undef
   return copy
 }
 
-function createComments(archive: PackageArchive, slidePath: string): string {
-  const xml = PART_START + element('p:cmLst', { 'xmlns:p': P_NS })
+function createComments(archive: PackageArchive, slidePath: string, xml = NO_COMMENTS): string {
   const path = addNumberedPart(archive, 'ppt/comments/comment', '.xml', xml, presentationType('comments'))
   relatePart(archive, slidePath, 'comments', path)
   return path
@@ -153,8 +186,9 @@ function createAuthors(archive: PackageArchive): string {
   return xml
 }
 
+/** Of a comment, or of what names one. */
 function refOf(comment: string): CommentRef {
-  const tag = firstTag(comment, 'p:cm')
+  const tag = comment.slice(0, tagEnd(comment, 0))
   return { authorId: intAttr(tag, 'authorId') ?? 0, idx: intAttr(tag, 'idx') ?? 0 }
 }
 

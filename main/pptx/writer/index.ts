@@ -26,7 +26,7 @@ export {
   type ChartElementData,
 } from './charts/charts'
 export { cleanupSupersededSlideResources, removePartWithOwnedResources } from './cleanup'
-export { addSlideComment, deleteSlideComment, getSlideComments, type SlideComment } from './comments'
+export { addSlideComment, deleteSlideComment, getSlideComments, pasteComments, type SlideComment } from './comments'
 export {
   elementCNvPrId,
   elementDurableId,

@@ -57,6 +57,17 @@ test('two pages on one file share its deck: what one does the other sees, undoes
   expect(await saved(path)).toBe('Settled, Offer')
 })
 
+test('a page knows the new deck once it hears that its change is done', async () => {
+  const tab = await openDeck(await deckFile())
+  const known = (): number | undefined => tab.deck()?.slides.length
+  await tab.edit({ op: 'addBlankSlide', target: { slide: 's_1' } })
+  expect(known()).toBe(3)
+  await tab.ask('undo')
+  expect(known()).toBe(2)
+  await tab.ask('redo')
+  expect(known()).toBe(3)
+})
+
 test('every page knows the colours of the theme, also after another has changed or undone it', async () => {
   const path = await deckFile()
   const [one, other] = await Promise.all([openDeck(path), openDeck(path)])

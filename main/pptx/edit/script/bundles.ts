@@ -12,17 +12,23 @@ const PART_PATH = /^(?!.*\.\.)[^/\\<>"&?#%:*|\s][^\\<>"&?#%:*|]*\/[^/\\<>"&?#%:*
 
 export function isSlideBundle(value: unknown): value is SlideBundle {
   if (!isFields(value) || !isElementXml(value.slideXml, 'p:sld') || !hasShapeTree(value.slideXml)) return false
-  const { rels, slideSize, defaultTextStyle, chain, deckId, path, tableStyles, notes } = value
+  const { rels, slideSize, defaultTextStyle, chain, deckId, path, tableStyles, notes, comments } = value
   const hasChain = chain === undefined || (isFields(chain) && holdsParts(chain) && isText(chain.layoutPath) && isText(chain.masterPath))
   const isWhole = isList(rels, isRelationship) && holdsParts(value) && isPageSize(slideSize) && isText(deckId) && isText(path)
   const hasStyles = holdsStyles(tableStyles) && (defaultTextStyle === undefined || isElementXml(defaultTextStyle, 'p:defaultTextStyle'))
-  return isWhole && hasChain && hasStyles && (notes === undefined || typeof notes === 'string')
+  const hasNotes = notes === undefined || typeof notes === 'string'
+  return isWhole && hasChain && hasStyles && hasNotes && (comments === undefined || areComments(comments))
 }
 
 export function isClipboardItem(value: unknown): value is ElementClipboardItem {
   if (!isFields(value) || !isElementXml(value.xml, ...SHAPE_TAGS)) return false
   const isOwn = (rel: unknown): boolean => isFields(rel) && isText(rel.rid) && isRelationship({ ...rel, id: rel.rid })
   return isList(value.rels, isOwn) && (value.parts === undefined || holdsParts(value)) && holdsStyles(value.tableStyles)
+}
+
+function areComments(value: unknown): boolean {
+  const isAuthor = (author: unknown): boolean => isFields(author) && typeof author.name === 'string' && typeof author.initials === 'string'
+  return isFields(value) && isElementXml(value.xml, 'p:cmLst') && isFields(value.authors) && Object.values(value.authors).every(isAuthor)
 }
 
 function holdsStyles(value: unknown): boolean {

@@ -15,6 +15,7 @@ import {
   materializeSlideBundle,
   moveSlide,
   nextSlidePath,
+  pasteComments,
   patchSlideXml,
   prepareInsertSlideWithLayout,
   registerSlide,
@@ -120,6 +121,8 @@ function insertBundle(
   const path = isBack ? bundle.path : nextSlidePath(archive)
   materializeSlideBundle(archive, bundle, path, layoutPath)
   if (isBack) returnBelongings(archive, path)
+  // At home they stay with the original.
+  else if (bundle.comments && bundle.deckId !== archive.id) pasteComments(archive, path, bundle.comments)
   const slide = insertSlide(opened, index, path)
   if (isBack) returnLinks(opened, path)
   if (slide) keepPlaces(opened, slide, layoutPath, (_, ref) => sourcePlace(bundle, ref))

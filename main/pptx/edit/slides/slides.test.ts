@@ -151,6 +151,34 @@ test('slides that come back bring their comments, their notes and all links to t
   expect(comments).toEqual([0, 0, 0, 1, 0, 0])
 })
 
+test('comments go along to another presentation, with their authors and who answers whom', async () => {
+  const comment = (author: string, words: string, slide = 0) => ({ op: 'addComment', ...at(slide), text: words, author })
+  const { opened: source } = await editDeck({ slides: [text('a')] }, comment('Rui', 'Date?'), comment('Ana', 'In May'))
+  const path = 'ppt/comments/comment1.xml'
+  const answers = '<p15:parentCm xmlns:p15="http://schemas.microsoft.com/office/powerpoint/2012/main" authorId="0" idx="1"/>'
+  const reply = `In May</p:text><p:extLst><p:ext uri="{C}">${answers}</p:ext></p:extLst>`
+  source.archive.writeText(path, source.archive.readText(path)!.replace('In May</p:text>', reply))
+  const bundle = JSON.parse(JSON.stringify(copySlide(source, 0)))
+
+  const { opened } = await editDeck({ slides: [text('b'), text('c')] }, comment('Ana', 'Mine'), comment('Rui', 'Too', 1), {
+    op: 'pasteSlide',
+    afterIndex: 0,
+    bundle,
+  })
+  const comments = opened.deck.slides.map(slide =>
+    getSlideComments(opened.archive, slide.path).map(({ author, idx, text: words }) => `${author} ${idx}: ${words}`),
+  )
+  expect(comments).toEqual([['Ana 1: Mine'], ['Rui 2: Date?', 'Ana 2: In May'], ['Rui 1: Too']])
+  expect(opened.archive.readText('ppt/comments/comment3.xml')).toContain('authorId="1" idx="2"/></p:ext>')
+  // What a clipboard brings may be made by anybody.
+  const { refusal } = await editDeck(opened, {
+    op: 'pasteSlide',
+    afterIndex: 0,
+    bundle: { ...bundle, comments: { xml: '<p:cm>', authors: {} } },
+  })
+  expect(refusal).toBeDefined()
+})
+
 test('links and numbers follow slides that move', async () => {
   const number = shapeXml({ id: 5, placeholder: 'type="sldNum"', text: '<a:p><a:fld id="{1}" type="slidenum"><a:t>0</a:t></a:fld></a:p>' })
   const layout: TestSlide = { shapes: number, end: '<p:hf sldNum="1"/>' }

@@ -24,6 +24,7 @@ import {
   type SlideSize,
 } from '../../model'
 import { placeByLayout, type PlaceholderRef } from '../../reader'
+import { copyComments, type CopiedComments } from '../comments'
 import { getSlideNotes } from '../notes'
 import { relatePart } from '../parts'
 import { PRESENTATION_ORDER, editPresentation, freeMasterIds, masterIds } from '../presentation'
@@ -46,6 +47,7 @@ export interface SlideBundle extends PartBundle {
   tableStyles?: string[]
   /** The words of its notes. */
   notes?: string
+  comments?: CopiedComments
   /** Of the package that the slide comes from. */
   deckId: string
   /** Of the slide's part there. */
@@ -76,6 +78,8 @@ export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): S
   if (tableStyles.length > 0) bundle.tableStyles = tableStyles
   const notes = getSlideNotes(archive, slide.path)
   if (notes) bundle.notes = notes
+  const comments = copyComments(archive, slide.path)
+  if (comments) bundle.comments = comments
   for (const relationship of archive.readRels(slide.path).values()) {
     const kind = relationshipKind(relationship.type)
     if (BELONGINGS.includes(kind)) continue

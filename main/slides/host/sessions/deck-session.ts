@@ -36,7 +36,8 @@ export class DeckSession {
   recoveryTimer?: NodeJS.Timeout
   #content: DeckContent
   #savedState: number | undefined
-  #isAnnounced = false
+  /** Until the pages have heard of the deck as it is now. */
+  #announcing: Promise<void> | undefined
   /** Changes that are on their way to the thread, and back. */
   readonly #changes = new Set<Promise<unknown>>()
 
@@ -85,13 +86,13 @@ export class DeckSession {
     this.announce()
   }
 
-  /** The same as `thread.call`, for what may change the deck. */
+  /** The same as `thread.call`, for what may change the deck. Its pages hear of the change before anybody hears that it is done. */
   readonly change: DeckThread['call'] = (name, ...args) => {
     const change = this.thread.call(name, ...args)
     this.#changes.add(change)
     const end = (): void => void this.#changes.delete(change)
     change.then(end, end)
-    return change
+    return change.finally(() => this.#announcing)
   }
 
   /** `isUnsaved` is sure afterwards. */
@@ -111,13 +112,14 @@ export class DeckSession {
 
   /** Tells all pages, once for everything that happens now. */
   announce(): void {
-    if (this.#isAnnounced) return
-    this.#isAnnounced = true
-    setImmediate(() => {
-      this.#isAnnounced = false
-      const state = this.describe()
-      if (state.path !== undefined) for (const window of this.ownWindows) window.setTitle(basename(state.path))
-      for (const page of this.pages) page.push(SLIDES.events.deckChanged, state)
+    this.#announcing ??= new Promise(resolve => {
+      setImmediate(() => {
+        this.#announcing = undefined
+        const state = this.describe()
+        if (state.path !== undefined) for (const window of this.ownWindows) window.setTitle(basename(state.path))
+        for (const page of this.pages) page.push(SLIDES.events.deckChanged, state)
+        resolve()
+      })
     })
   }
 
