@@ -60,8 +60,13 @@ export function dropLostFields(doc: PDFDocument): void {
       if (kids.size() === 0) fields.remove(at)
     }
   }
-  const fields = formOf(doc)?.lookup(PDFName.of('Fields'))
-  if (fields instanceof PDFArray) prune(fields)
+  const form = formOf(doc)
+  const fields = form?.lookup(PDFName.of('Fields'))
+  if (!(fields instanceof PDFArray)) return
+  prune(fields)
+  if (fields.size() === 0) doc.catalog.delete(PDFName.of('AcroForm'))
+  // A second description of the whole form, with all that was written in it.
+  form!.delete(PDFName.of('XFA'))
 }
 
 export function formOf({ catalog }: PDFDocument): PDFDict | undefined {

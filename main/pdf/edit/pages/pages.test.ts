@@ -75,7 +75,7 @@ const BOUND = pdfBytes(
       '<</Title(Two)/Parent 10 0 R/Dest(there)/Prev 11 0 R>>',
     ],
     catalog:
-      '/AcroForm<</Fields[9 0 R]>>/Outlines 10 0 R/Names<</Dests<</Kids[<</Names[(secret)[15 0 R/Fit](there)[15 0 R/Fit]]>>]>>>>' +
+      '/AcroForm<</Fields[9 0 R]/XFA(secret)>>/Outlines 10 0 R/Names<</Dests<</Kids[<</Names[(secret)[15 0 R/Fit](there)[15 0 R/Fit]]>>]>>>>' +
       '/StructTreeRoot<</K[<</S/Figure/Alt(seal)/Pg 13 0 R/K 0>><</S/Figure/Alt(secret)/K<</S/Span/Pg 15 0 R/K[0]>>>>]>>',
   },
 )
