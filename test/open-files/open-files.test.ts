@@ -143,6 +143,16 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     expect((await documents.open(desk.runtime, pages[0]!, path)).shown).toBe('mine')
   })
 
+  test('unsaved work is offered like any other when the clock of the computer that has the file is ahead', async () => {
+    const later = Date.now() / 1000 + 300
+    utimesSync(path, later, later)
+    await keep(await open())
+    const { asked, pages } = await startAgain()
+    expect([asked, (await documents.open(desk.runtime, pages[0]!, path)).shown]).toEqual([[basename(path)], 'mine'])
+    // The answer at the start is enough.
+    expect(desk.runtime.shown.message).toHaveLength(1)
+  })
+
   test('restored work does not replace what others have saved meanwhile unasked', async () => {
     const document = await open()
     await file(`matter/lease.${documents.extension}`, 'theirs')

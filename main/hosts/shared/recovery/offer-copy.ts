@@ -41,8 +41,10 @@ export async function offerCopy<Work>(
   }
   const work = await read(copy.bytes)
   const { versions } = copy
-  const isOfOthers = file !== undefined && versions.length > 0 && !versions.some(({ hash }) => hash === file.hash)
-  const isFileNewer = ageMs !== undefined && ageMs > 0
+  const isMadeFrom = versions.some(({ hash }) => hash === file?.hash)
+  const isOfOthers = file !== undefined && versions.length > 0 && !isMadeFrom
+  // The clock of the computer that has the file may be ahead.
+  const isFileNewer = ageMs !== undefined && ageMs > 0 && !isMadeFrom
   const answer = work && (isAgreed && !isFileNewer ? 'restore' : await ask(isFileNewer || isOfOthers, copy.mtimeMs, work))
   if (answer === 'restore') return { work: work!, ...(isOfOthers && { madeFrom: versions.at(-1) }) }
   if (answer === 'discard') await copies.clearRecoveryCopy(document)

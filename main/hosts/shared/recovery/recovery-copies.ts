@@ -212,10 +212,15 @@ export class RecoveryCopies {
     return (await readFileStatus(this.recoveryPathFor(document))) !== undefined
   }
 
-  /** False also when there is none. */
+  /** False also when there is none. A file from which it was made is older, whatever the clock of its computer says. */
   async isNewerThan(path: string): Promise<boolean> {
-    const [copy, file] = await Promise.allSettled([stat(this.recoveryPathFor(path)), stat(path)])
-    return copy.status === 'fulfilled' && file.status === 'fulfilled' && copy.value.mtimeMs - file.value.mtimeMs >= SAME_TIME_MS
+    const place = this.recoveryPathFor(path)
+    const [copy, file] = await Promise.all([place, path].map(readFileStatus))
+    if (!copy || !file) return false
+    const { versions = [] } = this.#originOf(place) ?? {}
+    const isMadeFrom = versions.some(({ mtimeMs, size }) => mtimeMs === file.mtimeMs && size === file.size)
+    const laterMs = copy.mtimeMs - file.mtimeMs
+    return laterMs >= SAME_TIME_MS || (isMadeFrom && laterMs <= -SAME_TIME_MS)
   }
 
   /** Steps tell what was asked for first. A save takes its own before it begins: work that comes later is spared by `clear…`. */
