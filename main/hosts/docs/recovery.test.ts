@@ -40,11 +40,12 @@ test('work of an ended session is offered, unless the file holds it already', as
   const afterChange = question.replace('session.', 'session, but the file has been changed since then.')
   const unsaved = new Uint8Array(await documentWith('unsaved'))
   const damaged = unsaved.subarray(0, 300)
+  const theirs = await documentWith('theirs')
   for (const [title, copySeconds, fileBytes, asked, answer, isRecovered, isKept] of [
     ['newer', 10, undefined, question, RESTORE, true, true],
     ['newer, given up', 10, undefined, question, DISCARD, false, false],
     ['of the same time', 0, undefined, undefined, undefined, false, false],
-    ['older than the change of another program', -10, undefined, afterChange, RESTORE, true, true],
+    ['older than the change of another program', -10, theirs, afterChange, RESTORE, true, true],
     ['older than a damaged file', -10, damaged, question, RESTORE, true, true],
   ] as const) {
     const path = desk.file(`${title}.docx`, await documentWith('saved'))
@@ -232,6 +233,7 @@ test('one question names all that was left, in files and without one, and no res
   await openFile('saved.docx')
   const changed = await keepUnsaved('changed.docx', 10)
   const changedByOthers = await keepUnsaved('changed by others.docx', -10)
+  writeFileSync(changedByOthers, await documentWith('theirs'))
   const fresh = await desk.openTab()
   await fresh.ask('newBlank')
   await fresh.ask('writeRecovery', null, unsaved)

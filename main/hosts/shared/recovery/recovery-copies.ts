@@ -134,8 +134,9 @@ export class RecoveryCopies {
     const copy = this.recoveryPathFor(document)
     return this.#turns.take(copy, async () => {
       const held = this.#held.get(copy)
-      const isPutOff = held === PUT_OFF
-      if (!isPutOff && (held?.askedAt ?? 0) > askedAt) return true
+      // One of an earlier run that nobody has been asked about waits as well.
+      const isPutOff = !held || held === PUT_OFF
+      if (!isPutOff && held.askedAt > askedAt) return true
       const bytes = await makeBytes()
       if (!bytes) return false
       const { path, diskState, key } = await source()
@@ -259,7 +260,7 @@ export class RecoveryCopies {
     const copy = this.recoveryPathFor(document)
     const clear = async (): Promise<void> => {
       if (!done || this.#isCovered(copy, done)) return this.#remove(copy)
-      if (this.#held.get(copy)!.by !== done.by) return undefined
+      if (this.#held.get(copy)?.by !== done.by) return undefined
       // Beside the file that was just saved it would count as outdated.
       return dateLater(copy)
     }
@@ -336,6 +337,7 @@ export class RecoveryCopies {
     if (oldName === newName || this.ownerOf(oldName) !== by) return
     const [from, to] = [this.recoveryPathFor(oldName), this.recoveryPathFor(newName)]
     const take = async (): Promise<void> => {
+      if (this.#held.get(to)?.by !== by) await this.#putAside(to)
       await this.#moveCopy(from, to, newName)
       this.#held.set(to, this.#held.get(from)!)
       this.#held.delete(from)
@@ -422,7 +424,7 @@ export class RecoveryCopies {
   /** What was kept safe for the save itself bears its own step. */
   #isCovered(copy: string, { by, askedAt }: OwnWork): boolean {
     const held = this.#held.get(copy)
-    return !held || (held.by === by && held.askedAt <= askedAt)
+    return held !== undefined && held.by === by && held.askedAt <= askedAt
   }
 }
 

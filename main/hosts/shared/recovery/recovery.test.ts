@@ -70,6 +70,25 @@ test('work that goes on after the question was put off is kept too, and what was
   }
 })
 
+test('what an earlier run has left outlives a document that takes the place of its own, until the user decides', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
+  const work = (number: number) => async () => new Uint8Array([number])
+  try {
+    await new RecoveryCopies(folder, 'docx').write('/lease.docx', work(1), 1)
+    const copies = new RecoveryCopies(folder, 'docx')
+    await copies.write('/letter.docx', work(2), 5)
+    const save = { by: 5, askedAt: copies.now() }
+    await copies.write('/letter.docx', work(3), 5)
+    for (const name of ['/letter.docx', '/lease.docx']) await copies.clearRecoveryCopy(name, save)
+    await copies.takeAlong('/letter.docx', '/lease.docx', 5)
+    expect([...(await copies.read('/lease.docx'))!.bytes]).toEqual([3])
+    await copies.clearRecoveryCopy('/lease.docx', { by: 5, askedAt: copies.now() })
+    expect([...(await new RecoveryCopies(folder, 'docx').read('/lease.docx'))!.bytes]).toEqual([1])
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+})
+
 test('a page that loads again and again does not fill the disk with work that is put off, and the newest is kept', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
   try {
