@@ -29,11 +29,12 @@ interface Planned {
   line: number
 }
 
-/** Without a model of their own they look like the one before, so that a clause after a clause has the next number. */
-export function addAfter(tr: Transaction, document: ToldDocument, before: Place, added: readonly NewParagraph[]): void {
+/** Without a model of their own they look like the one before, so that a clause after a clause has the next number. Answers how many they are. */
+export function addAfter(tr: Transaction, document: ToldDocument, before: Place, added: readonly NewParagraph[]): number {
   const { schema } = before.node.type
   let place = tr.mapping.map(before.at + before.node.nodeSize)
-  for (const { text, model, line } of linesJoined(added.flatMap(one => planned(document, before, one)))) {
+  const paragraphs = linesJoined(added.flatMap(one => planned(document, before, one)))
+  for (const { text, model, line } of paragraphs) {
     const { styleId, list, format } = model.attrs as ParagraphAttrs
     const typed = list || line > 0 ? undefined : typedNumber(liveWords(model))
     if (typed && !typedNumber(text)) {
@@ -48,6 +49,7 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place,
     if (words !== text) tr.replaceWith(place, place + tr.doc.nodeAt(place)!.nodeSize, paragraph(words))
     place += tr.doc.nodeAt(place)!.nodeSize
   }
+  return paragraphs.length
 }
 
 /** Each line as that of the model: a heading is often bold, and what stands below it in brackets is not. */

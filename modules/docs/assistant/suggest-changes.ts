@@ -139,9 +139,10 @@ function make(
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
   const rows = added.filter(({ text }) => isToldRow(text))
+  let addedCount = 0
   if (rows.length > 0) addRows(tr, editor, old, first, rows)
   else if (first && added.length > 0) {
-    addAfter(
+    addedCount = addAfter(
       tr,
       editor,
       first,
@@ -157,10 +158,11 @@ function make(
   if (!first) return { words: 'suggested', place: quoted(old) }
   const isGone = liveWords(first.node).trim() !== '' && liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
   if (isGone) return { words: `suggested: ${quoted(old)} is deleted`, place: quoted(old) }
-  const numbers = added.length > 0 && rows.length === 0 ? numbersAfter(editor, first.at, added.length) : ''
+  const places = placesAfter(editor, first.at, addedCount)
+  const numbers = places.map(place => toldNumber(editor, place + 1)).filter(Boolean)
   return {
-    words: `suggested in ${placeName(editor, first.at)}${numbers && `; the added paragraphs are ${numbers}`}`,
-    place: placeForUser(editor, first.at),
+    words: `suggested in ${placeName(editor, first.at)}${numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : ''}`,
+    place: [...(now === undefined && places.length > 0 ? [] : [first.at]), ...places].map(at => placeForUser(editor, at)).join(', '),
   }
 }
 
@@ -193,15 +195,8 @@ function rowAround(document: ToldDocument, at: number): string | undefined {
 /** By its number, or by its words, which may stand twice. */
 function placeForUser(document: ToldDocument, at: number): string {
   const words = liveWords(document.view.state.doc.nodeAt(at)!)
-  const isTyped = typedNumber(words) !== undefined
-  return (
-    toldNumber(document, at + 1) ||
-    (isTyped &&
-      clausePathAt(document, at)
-        .labels.map(label => label.replace(/\.$/, ''))
-        .join(' ')) ||
-    quoted(words)
-  )
+  const labels = typedNumber(words) ? clausePathAt(document, at).labels : [toldNumber(document, at + 1)]
+  return labels.map(label => label.replace(/[\s.–—:-]+$/, '')).join(' ') || quoted(words)
 }
 
 /** Models write Markdown out of habit. */
@@ -286,14 +281,10 @@ function addBlocks(tr: Transaction, { node, at }: FoundWords, blocks: Fragment, 
   tr.replaceWith(isInPlace && depth === undefined ? $at.pos : end, end, whole)
 }
 
-/** "6 and 6.1": what follows the changed paragraph by now. */
-function numbersAfter(document: ToldDocument, at: number, count: number): string {
+/** Of the paragraphs that follow the changed one by now. */
+function placesAfter(document: ToldDocument, at: number, count: number): number[] {
   const { doc } = document.view.state
-  let place = at + doc.nodeAt(at)!.nodeSize
-  const numbers: string[] = []
-  for (let left = count; left > 0; left--) {
-    numbers.push(toldNumber(document, place + 1))
-    place += doc.nodeAt(place)?.nodeSize ?? 0
-  }
-  return numbers.filter(Boolean).join(', ')
+  const places: number[] = []
+  for (let place = at; places.length < count; places.push(place)) place += doc.nodeAt(place)!.nodeSize
+  return places
 }
