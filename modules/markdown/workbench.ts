@@ -19,7 +19,7 @@ import { Renderer } from './rendering/renderer'
 import { printablePages } from './saving/printable-pages'
 import { DocumentSession } from './saving/document-session'
 import { lineEndsOf } from './saving/line-ends'
-import { isPicture, pictureMarkup, readPicture } from './source/picture-files'
+import { isPicture, pictureMarkup, readPicture, withoutPictures } from './source/picture-files'
 import { createSourceEditor, showText, type SourceEditorOptions } from './source/source-editor'
 import type { MarkdownTextKey } from './strings'
 import { scrollInStep } from './view/scrolling'
@@ -117,6 +117,7 @@ export class Workbench {
         })
       },
       takeFiles: files => this.#takePictures(files),
+      takeText: source => void this.#insertText(source),
       findClosed: () => this.store.change({ finding: 0 }),
     }
     this.view = createSourceEditor(this.#editorOptions)
@@ -272,14 +273,25 @@ export class Workbench {
 
   /** At the cursor. */
   addPictures(pictures: readonly File[]): Promise<void> {
-    return this.#insertPictures(
-      pictures.map(file => async () => {
-        const { bytes, extension } = await readPicture(file).catch((error: unknown) => {
-          throw new ToldError(this.#options.texts()('pictureNotRead'), { cause: error })
-        })
-        return this.#options.api.saveImage(bytes, extension)
-      }),
-    )
+    return this.#insertPictures(pictures.map(file => () => this.#savePicture(file)))
+  }
+
+  async #savePicture(file: File): Promise<string | null> {
+    const { bytes, extension } = await readPicture(file).catch((error: unknown) => {
+      throw new ToldError(this.#options.texts()('pictureNotRead'), { cause: error })
+    })
+    return this.#options.api.saveImage(bytes, extension)
+  }
+
+  /** Its pictures come to their places as files, if the document gets one. */
+  async #insertText(source: string): Promise<void> {
+    const parts = withoutPictures(source)
+    const takesPictures = parts.length > 1 && (await this.#session.hasFile(this.#options.texts()('untitled')).catch(() => false))
+    for (const part of parts) {
+      if (typeof part === 'string')
+        this.view.dispatch(this.view.state.replaceSelection(part), { userEvent: 'input.paste', scrollIntoView: true })
+      else if (takesPictures) await this.addPictures([part])
+    }
   }
 
   /** They come behind the paragraph; documents open in a tab. */

@@ -4,6 +4,8 @@ import { trimSpans } from './pasted-spans'
 
 /** More comes faster as plain text. */
 const MOST_CELLS = 2_000_000
+/** They show what a column holds. */
+const MOST_MEASURED_ROWS = 200
 
 /** Undefined when there is more than one table, which would be lost, or none. Nothing of it is loaded or run: it belongs to no page. */
 export function pastedTable(html: string): HTMLTableElement | undefined {
@@ -39,6 +41,52 @@ export function textOfCell(cell: HTMLElement): string {
     .replaceAll(/[ \t\r\n]+/g, ' ')
     .replaceAll(/ ?\u2028 ?/g, '\n')
     .trim()
+}
+
+/** What the columns of a table share, in any unit. */
+export interface TableRoom {
+  width: number
+  /** Of a letter or figure, and of the margins of a cell. */
+  letter: number
+  margins: number
+}
+
+/** As wide as each other, unless the table tells; but with room for their words. */
+export function columnWidths(table: HTMLTableElement, count: number, room: TableRoom): number[] {
+  const told = [...table.querySelectorAll<HTMLTableColElement>(':scope > colgroup > col')].map(({ width }) => Number.parseFloat(width))
+  const isTold = told.length === count && told.every(width => width > 0)
+  const widths = isTold ? told : Array.from({ length: count }, () => 1)
+  const total = sumOf(widths)
+  return withRoomForWords(
+    widths.map(width => (room.width * width) / total),
+    table,
+    room,
+  )
+}
+
+/** Letters may be larger here than in a spreadsheet: columns that have more room than their longest word give some to those with less. */
+function withRoomForWords(widths: readonly number[], table: HTMLTableElement, { letter, margins }: TableRoom): number[] {
+  const wanted = widths.map(() => 0)
+  for (const row of cellsOf(table).slice(0, MOST_MEASURED_ROWS)) {
+    for (const [column, cell] of row.entries()) {
+      if (!cell || cell.colSpan > 1) continue
+      const longest = Math.max(
+        ...textOfCell(cell)
+          .split(/\s+|(?<=\p{L}-)/u)
+          .map(word => word.length),
+      )
+      wanted[column] = Math.max(wanted[column] ?? 0, longest * letter + margins)
+    }
+  }
+  const missing = widths.map((width, at) => Math.max(0, wanted[at]! - width))
+  const spare = widths.map((width, at) => Math.max(0, width - wanted[at]!))
+  const given = Math.min(sumOf(missing), sumOf(spare))
+  const share = (part: number, whole: readonly number[]): number => (given === 0 ? 0 : (part * given) / sumOf(whole))
+  return widths.map((width, at) => width + share(missing[at]!, missing) - share(spare[at]!, spare))
+}
+
+function sumOf(lengths: readonly number[]): number {
+  return lengths.reduce((sum, length) => sum + length, 0)
 }
 
 function hasTextBeside(parent: Node, table: Node): boolean {

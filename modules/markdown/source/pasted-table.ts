@@ -2,10 +2,15 @@
 
 import { cellsOf, pastedTable, textOfCell } from '../../shared'
 
-/** Undefined for what is no table alone, and for a single column, which reads well as lines. */
+/** Undefined for what is no table alone. */
 export function tableSource(html: string): string | undefined {
   const table = pastedTable(html)
-  if (!table) return undefined
+  return table && tableLines(table)
+}
+
+/** Undefined for a single column, which reads well as lines, and for the layout of a page. */
+export function tableLines(table: HTMLTableElement): string | undefined {
+  if (table.rows.length === 0 || table.querySelector('table')) return undefined
   const rows = cellsOf(table)
   const width = Math.max(...rows.map(({ length }) => length))
   if (width < 2) return undefined

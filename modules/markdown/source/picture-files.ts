@@ -1,6 +1,6 @@
 // Pictures that the user pastes or drops, in a form that documents can hold.
 
-import { keptPicture } from '../../shared'
+import { fileOfDataUrl, keptPicture } from '../../shared'
 
 const EXTENSIONS = new Map([
   ['image/png', 'png'],
@@ -23,6 +23,13 @@ export async function readPicture(file: File): Promise<PictureFile> {
   const shown = await createImageBitmap(kept)
   shown.close()
   return { bytes: new Uint8Array(await kept.arrayBuffer()), extension: EXTENSIONS.get(kept.type)! }
+}
+
+const PICTURE_IN_TEXT = /!\[\]\((data:[^()]*)\)/
+
+/** The text before, between and behind the pictures that it holds, and these: each second one is a picture. */
+export function withoutPictures(source: string): (string | File)[] {
+  return source.split(PICTURE_IN_TEXT).map((part, at) => (at % 2 === 0 ? part : fileOfDataUrl(part)))
 }
 
 /** A name with brackets or spaces would else end too early. */

@@ -17,11 +17,11 @@ import {
   type ViewUpdate,
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
-import { sourceSelection } from '../../shared'
+import { htmlWithPictures, sourceSelection } from '../../shared'
 import { LINE_ENDS } from '../saving/line-ends'
 import { insertBlock } from './formats'
 import { breakLine, continueBlock, endSign, nestItems, unnestItems } from './lists'
-import { paragraphsSource } from './pasted-paragraphs'
+import { blocksSource } from './pasted-blocks'
 import { tableSource } from './pasted-table'
 import { readMarkdown } from './read-markdown'
 
@@ -34,6 +34,8 @@ export interface SourceEditorOptions {
   updated: (update: ViewUpdate) => void
   /** True when the files are taken: those of pictures. */
   takeFiles: (files: readonly File[], view: EditorView) => boolean
+  /** Pictures are in it, which no document should hold. */
+  takeText: (source: string) => void
   findClosed: () => void
 }
 
@@ -139,9 +141,9 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
         if (!clipboardData) return false
         const table = tableSource(clipboardData.getData('text/html'))
         if (table) return insertBlock(table, true)(view)
-        const paragraphs = paragraphsSource(clipboardData.getData('text/html'), clipboardData.getData('text/plain'))
-        if (paragraphs) {
-          view.dispatch(view.state.replaceSelection(paragraphs), { userEvent: 'input.paste', scrollIntoView: true })
+        const blocks = blocksSource(htmlWithPictures(clipboardData))
+        if (blocks) {
+          options.takeText(blocks)
           return true
         }
         // Word processors send a picture of the text along with it.

@@ -40,3 +40,9 @@ export function dataUrlOf(file: Blob): Promise<string> {
     reader.readAsDataURL(file)
   })
 }
+
+/** Of a picture that stands in HTML. */
+export function fileOfDataUrl(url: string): File {
+  const [, type, digits = ''] = /^data:([^;]*);base64,(.*)$/s.exec(url) ?? []
+  return new File([Uint8Array.from(atob(digits), letter => letter.charCodeAt(0))], '', { type })
+}

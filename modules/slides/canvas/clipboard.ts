@@ -3,10 +3,11 @@
 import { takeCopiedCharts } from '../../../main/charts/edit'
 import type { ElementClipboardItem } from '../../../main/slides/host/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
-import { isOtherTextField } from '../../shared'
+import { fileOfDataUrl, htmlWithPictures, isOtherTextField } from '../../shared'
 import { clearSelectedCells, selectedCells } from '../text/cell-range'
 import { fillCells } from '../editing/filling-cells'
 import { insertCopiedChart, insertFilledTable, insertText } from '../editing/inserting'
+import { insertBeside } from '../editing/inserting-beside'
 import { insertPicture } from '../editing/media'
 import { nameOf } from '../deck/nodes'
 import { deleteSelected } from '../deck/selected'
@@ -95,7 +96,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     // Slides go to their list.
     if (isOtherTextField(event.target) || document.querySelector('.ui-dialog') || data.getData(SLIDES)) return
     event.preventDefault()
-    const [plain, html, copy] = ['text/plain', 'text/html', ELEMENTS].map(type => data.getData(type)) as [string, string, string]
+    const [plain, html, copy] = [data.getData('text/plain'), htmlWithPictures(data), data.getData(ELEMENTS)]
     const picture = [...data.files].find(({ type }) => type.startsWith('image/'))
     if (text.focus || selectedCells(desk)) return pasteIntoText(desk, { plain, html, own: data.getData(TEXT) })
     if (editor.snapshot.parts) return
@@ -148,7 +149,7 @@ function pasteIntoText(desk: SlidesDesk, { plain, html, own }: Record<'plain' | 
   if (isInCells && table && paragraphs.length === 0) {
     void fillCells(
       desk,
-      table.map(cells => cells.map(cell => cell.map(textOf).join('\n'))),
+      table.rows.map(cells => cells.map(cell => cell.map(textOf).join('\n'))),
     )
   } else if (isInCells && (!text.focus || (html === '' && lines.includes('\t')))) {
     const rows = lines.replace(/\n$/, '').split('\n')
@@ -174,18 +175,17 @@ function withBlanksOf(plain: string, paragraphs: readonly PastedParagraph[]): Pa
 /** What other programs copy. Many add a picture of their tables and texts, which is wanted only where there is nothing else. */
 async function pasteForeign(desk: SlidesDesk, html: string, plain: string, picture: File | undefined): Promise<void> {
   const { charts, rest } = takeCopiedCharts(html)
-  const { paragraphs, tables } = readPasted(rest)
-  if (charts.length > 0) {
-    const step = desk.editor.newStep()
-    for (const chart of charts) await insertCopiedChart(desk, chart, step)
-    if (paragraphs.length > 0) await insertText(desk, paragraphs, step)
-    return
-  }
-  if (picture && paragraphs.length === 0 && tables.length === 0) return insertPicture(desk, picture)
+  const content = readPasted(rest)
+  const { paragraphs, tables, pictures } = content
+  const count = charts.length + tables.length + pictures.length
+  if (picture && paragraphs.length === 0 && count === pictures.length && count <= 1) return insertPicture(desk, picture)
   const step = desk.editor.newStep()
-  for (const rows of tables) await insertFilledTable(desk, rows, step)
+  if (count + Math.min(1, paragraphs.length) > 1) return insertBeside(desk, { ...content, charts }, step)
+  for (const chart of charts) await insertCopiedChart(desk, chart, step)
+  for (const table of tables) await insertFilledTable(desk, table, step)
+  for (const url of pictures) await insertPicture(desk, fileOfDataUrl(url), { step })
   if (paragraphs.length > 0) await insertText(desk, paragraphs, step)
-  else if (tables.length === 0 && plain !== '') {
+  else if (count === 0 && plain !== '') {
     const lines = plain.trimEnd().split(/\r\n?|\n/)
     await insertText(
       desk,

@@ -31,7 +31,7 @@ test('copied elements bring their paragraphs, lists and tables to other programs
     ['char', 'Two'],
   ])
   expect(paragraphs[0]!.runs.map(({ bold }) => bold).slice(0, 2)).toEqual([undefined, true])
-  expect(tables[0]!.map(cells => cells.map(([first]) => first!.runs[0]!.text))).toEqual([
+  expect(tables[0]!.rows.map(cells => cells.map(([first]) => first!.runs[0]!.text))).toEqual([
     ['Fee', '5 < 6'],
     ['Tax', '1'],
   ])

@@ -148,7 +148,7 @@ test('a pasted table gets its words, whatever is selected by then', async () => 
   const api: Partial<SlidesApi> = {
     onFontsChanged: () => () => undefined,
     onDeckChanged: () => () => undefined,
-    readSlides: async ([id]) => [{ id: id!, version: 1, drawing: JSON.stringify({ nodes: [], widthPx: 1280, heightPx: 720 }) }],
+    readSlides: async ([id]) => [{ id: id!, version: 1, drawing: JSON.stringify({ nodes: [], widthPx: 1280, heightPx: 720, scale: 1 }) }],
     edit: async ({ ops }) => {
       sent.push(...ops)
       return { applied: true, records: [{ created: ['9'] }] }
@@ -157,9 +157,11 @@ test('a pasted table gets its words, whatever is selected by then', async () => 
   const editor = new DeckEditor(api as SlidesApi, { slides: [{ id: 's_1', version: 1 }] } as DeckState)
   await expect.poll(() => editor.shown).toBeDefined()
   const desk = { editor, text: { close: () => undefined } } as unknown as SlidesDesk
-  await insertFilledTable(desk, [[[{ runs: [{ text: 'fee' }] }], []]], 'paste')
+  await insertFilledTable(desk, { rows: [[[{ runs: [{ text: 'fee' }] }], []]], columnShares: [0.75, 0.25] }, 'paste')
   expect(sent).toMatchObject([
     { op: 'addTable', cols: 2 },
+    { op: 'setTableColWidth', col: 0, wEmu: 6_858_000 },
+    { op: 'setTableColWidth', col: 1, wEmu: 2_286_000 },
     { op: 'setTableCell', target: { slide: 's_1', el: '9' }, row: 0, col: 0 },
   ])
 })

@@ -2,11 +2,11 @@
 
 import { amountIn, type CopiedChart } from '../../../main/charts/edit'
 import type { EditOp, EditResult } from '../../../main/slides/host/channels'
-import type { RenderSlide } from '../../../main/slides/render/channels'
+import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
 import type { Texts } from '../../../page/strings'
 import { textOf } from '../text/edited-text'
-import type { PastedParagraph } from '../text/pasted-html'
+import type { PastedParagraph, PastedTable } from '../text/pasted-html'
 import type { SlidesKey } from '../strings'
 import type { ChartRow } from './chart-kinds'
 import type { SlidesDesk } from '../desk/desk'
@@ -14,7 +14,7 @@ import type { DeckEditor } from '../deck/deck-editor'
 import { themeColoursHere } from '../deck/deck-view'
 import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, placeOf, targetOf } from '../deck/nodes'
 import { newColours } from './new-colours'
-import { emuRect, type Rect } from '../deck/places'
+import { emuRect, type EmuRect, type Rect } from '../deck/places'
 import { editSelected } from '../deck/selected'
 
 /** On a slide that is 1280 pixels wide. */
@@ -43,15 +43,19 @@ function tableSize(rows: number, scale = 1): Wanted {
 }
 
 /** Small enough for its rows to find room. */
-export async function insertFilledTable(desk: SlidesDesk, rows: readonly PastedParagraph[][][], step: string): Promise<void> {
+export async function insertFilledTable(desk: SlidesDesk, { rows, columnShares }: PastedTable, step: string, room?: Rect): Promise<void> {
   const { editor } = desk
   const { shown } = editor
-  const cols = Math.max(...rows.map(row => row.length))
-  const fontSize = rows.length > 12 ? 10 : rows.length > 7 ? 14 : TEXT_BOX_PT
+  const cols = columnShares.length
+  const fontSize = rows.length > 12 ? 10 : rows.length > 7 || room ? 14 : TEXT_BOX_PT
+  let widthEmu = 0
   const result = await insertInMiddle(
     desk,
-    tableSize(rows.length, fontSize / TEXT_BOX_PT),
-    offset => ({ op: 'addTable', rows: rows.length, cols, offset }),
+    { ...tableSize(rows.length, fontSize / TEXT_BOX_PT), room },
+    offset => {
+      widthEmu = offset.cx
+      return { op: 'addTable', rows: rows.length, cols, offset }
+    },
     step,
   )
   // The user may have gone on to something else by now.
@@ -67,7 +71,10 @@ export async function insertFilledTable(desk: SlidesDesk, rows: readonly PastedP
   )
   const filled = cells.filter(({ paragraphs }) => paragraphs.length > 0)
   await editor.edit(
-    filled.map(cell => ({ op: 'setTableCell', target, ...cell })),
+    [
+      ...columnShares.map((share, col) => ({ op: 'setTableColWidth', target, col, wEmu: Math.round(share * widthEmu) })),
+      ...filled.map(cell => ({ op: 'setTableCell', target, ...cell })),
+    ],
     step,
   )
 }
@@ -79,10 +86,10 @@ function hasAmounts(cells: readonly PastedParagraph[][]): boolean {
 }
 
 /** Into the first free place, where a slide has one. A text of several paragraphs is no title. */
-export async function insertText({ editor }: SlidesDesk, paragraphs: readonly PastedParagraph[], step: string): Promise<void> {
+export async function insertText({ editor }: SlidesDesk, paragraphs: readonly PastedParagraph[], step: string, room?: Rect): Promise<void> {
   const { shown } = editor
   if (!shown) return
-  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && (paragraphs.length === 1 || !isTitle(node)))
+  const place = room ? undefined : ownNodes(shown.slide).find(node => isUnfilled(node) && (paragraphs.length === 1 || !isTitle(node)))
   if (place) {
     // Its own bullets look like those of the other slides.
     const plain = paragraphs.map(({ bullet, ...paragraph }) => ({ ...paragraph, ...(bullet === 'number' && { bullet }) }))
@@ -90,7 +97,10 @@ export async function insertText({ editor }: SlidesDesk, paragraphs: readonly Pa
     return editor.select([editor.slides.nameNow(nameOf(place))])
   }
   const { widthPx, heightPx } = shown.slide
-  const offset = emuRect({ x: widthPx / 4, y: heightPx / 3, w: widthPx / 2, h: TEXT_BOX.h }, shown.slide)
+  const offset = emuRect(
+    room ? { ...room, h: TEXT_BOX.h } : { x: widthPx / 4, y: heightPx / 3, w: widthPx / 2, h: TEXT_BOX.h },
+    shown.slide,
+  )
   const op = { op: 'addElement', target: { slide: shown.id }, kind: 'textbox', offset, paragraphs: inSize(paragraphs, TEXT_BOX_PT) }
   editor.selectCreated(await editor.edit([op], step))
   await growWithText(editor, step)
@@ -122,8 +132,13 @@ export async function insertChart(desk: SlidesDesk, { kind, barDir, hasOneSeries
 }
 
 /** As large as it was, where the slide has room for it. */
-export async function insertCopiedChart(desk: SlidesDesk, { xml, widthPx, heightPx }: CopiedChart, step: string): Promise<void> {
-  const size = { w: Math.min(widthPx, MOST_CHART.w), h: Math.min(heightPx, MOST_CHART.h) }
+export async function insertCopiedChart(
+  desk: SlidesDesk,
+  { xml, widthPx, heightPx }: CopiedChart,
+  step: string,
+  room?: Rect,
+): Promise<void> {
+  const size = { w: Math.min(widthPx, MOST_CHART.w), h: Math.min(heightPx, MOST_CHART.h), room }
   await insertInMiddle(desk, size, offset => ({ op: 'pasteChart', xml, offset }), step)
 }
 
@@ -157,20 +172,26 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
 /** The size that something has in the middle of a slide, and how it fills a place that the layout keeps. */
 interface Wanted extends Pick<Rect, 'w' | 'h'> {
   stretches?: 'across' | 'both'
+  /** What it shares with nothing else; it stands at the top of that. */
+  room?: Rect
 }
 
 /** In the place that the layout keeps for such things, where there is a free one. */
 export async function insertInMiddle(
   { editor, text }: SlidesDesk,
   size: Wanted,
-  op: (offset: object) => EditOp,
+  op: (offset: EmuRect) => EditOp,
   step?: string,
 ): Promise<EditResult | undefined> {
   const { shown } = editor
   if (!shown) return undefined
   text.close()
-  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && !isTitle(node))
-  const box = place ? fitted(size, boxOnSlide({ node: place })) : centred(size, roomBelowTitle(shown.slide))
+  const place = size.room ? undefined : freePlace(shown.slide)
+  const box = size.room
+    ? { ...fitted(size, size.room), y: size.room.y }
+    : place
+      ? fitted(size, boxOnSlide({ node: place }))
+      : centred(size, roomBelowTitle(shown.slide))
   const removal = place ? [{ op: 'deleteElement', target: { slide: shown.id, el: nameOf(place) } }] : []
   return editor.bring(async () => {
     const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }], step)
@@ -179,7 +200,11 @@ export async function insertInMiddle(
   })
 }
 
-function roomBelowTitle(slide: RenderSlide): Rect {
+export function freePlace(slide: RenderSlide): RenderNode | undefined {
+  return ownNodes(slide).find(node => isUnfilled(node) && !isTitle(node))
+}
+
+export function roomBelowTitle(slide: RenderSlide): Rect {
   const { widthPx: w, heightPx: h } = slide
   const title = ownNodes(slide).find(isMainTitle)
   const y = title ? title.box.y + title.box.h : 0

@@ -2,12 +2,13 @@
 
 import { imageTypeOf } from '../../../common'
 import { pictureSize } from '../../../main/office-graphics/pictures'
-import type { PickedPicture } from '../../../main/slides/host/channels'
+import type { EditOp, PickedPicture } from '../../../main/slides/host/channels'
 import { dataUrlOf, keptPicture, uprightPicture, pictureFailureText } from '../../shared'
 import type { SlidesDesk } from '../desk/desk'
 import { drawnAsPng } from '../deck/answer-host'
 import { insertInMiddle } from './inserting'
 import { boxOnSlide, type FoundNode } from '../deck/nodes'
+import type { Rect } from '../deck/places'
 import { placingOps, type Placed } from '../deck/scripts'
 import { editSelected } from '../deck/selected'
 
@@ -25,7 +26,7 @@ export async function pickPicture({ api }: Pick<SlidesDesk, 'api'>): Promise<Pic
 }
 
 /** As large as it is, unless that is too much for the slide. */
-export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void> {
+export async function insertPicture(desk: SlidesDesk, file: Blob, { room, step }: { room?: Rect; step?: string } = {}): Promise<void> {
   const { shown } = desk.editor
   if (!shown) return
   const picture = file.type === 'image/tiff' ? await drawnAsPng(file) : await keptPicture(file)
@@ -33,12 +34,8 @@ export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void>
   const bytes = await dataUrlOf(picture)
   const { widthPx, heightPx, scale } = shown.slide
   const factor = Math.min(scale, (widthPx * PICTURE_SHARE) / width, (heightPx * PICTURE_SHARE) / height)
-  await insertInMiddle(desk, { w: width * factor, h: height * factor }, offset => ({
-    op: 'addPicture',
-    bytes,
-    ext: pictureExtension(picture),
-    offset,
-  }))
+  const op = (offset: object): EditOp => ({ op: 'addPicture', bytes, ext: pictureExtension(picture), offset })
+  await insertInMiddle(desk, { w: width * factor, h: height * factor, room }, op, step)
 }
 
 /** The new picture covers the place of the old one. One of quite another shape is shown whole within it. */

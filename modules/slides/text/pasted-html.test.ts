@@ -6,7 +6,7 @@ import { readPasted, type PastedContent } from './pasted-html'
 const run = (text: string, look = {}) => ({ text, ...look })
 
 test('texts, lists and tables of other programs keep their form, and lose what only their layout needs', () => {
-  const nothing: PastedContent = { paragraphs: [], tables: [] }
+  const nothing: PastedContent = { paragraphs: [], tables: [], pictures: [] }
   const cases: [html: string, content: Partial<PastedContent>][] = [
     [
       '<style>p {}</style>\n<p>The <b>seller</b>\n  delivers</p>\n<p> </p><p>late<br>again</p>',
@@ -32,12 +32,19 @@ test('texts, lists and tables of other programs keep their form, and lose what o
       '<table><tr><th colspan="2">Who</th></tr><tr><td style="font-weight: 700">Ana</td><td>May</td></tr></table>',
       {
         tables: [
-          [
-            [[{ runs: [run('Who', { bold: true })] }], []],
-            [[{ runs: [run('Ana', { bold: true })] }], [{ runs: [run('May')] }]],
-          ],
+          {
+            rows: [
+              [[{ runs: [run('Who', { bold: true })] }], []],
+              [[{ runs: [run('Ana', { bold: true })] }], [{ runs: [run('May')] }]],
+            ],
+            columnShares: [0.5, 0.5],
+          },
         ],
       },
+    ],
+    [
+      '<p>Plan <img src="data:image/png;base64,AA=="></p><img src="https://a.example/b.png">',
+      { paragraphs: [{ runs: [run('Plan')] }], pictures: ['data:image/png;base64,AA=='] },
     ],
     ['<img src="https://a.example/logo.png">', {}],
   ]

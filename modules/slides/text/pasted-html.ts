@@ -1,6 +1,6 @@
 // Text and tables of other programs. Emphasis, lists and links come along; typefaces, sizes and colours are those of the deck.
 
-import { isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks, type PastedLook } from '../../shared'
+import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks, type PastedLook } from '../../shared'
 import type { LinkTarget } from './edited-text'
 
 export interface PastedParagraph {
@@ -21,13 +21,24 @@ interface Look extends PastedLook {
   link?: LinkTarget
 }
 
+export interface PastedTable {
+  /** By row and cell. */
+  rows: PastedParagraph[][][]
+  /** Of the table's width. */
+  columnShares: number[]
+}
+
 export interface PastedContent {
   paragraphs: PastedParagraph[]
-  /** By row and cell. */
-  tables: PastedParagraph[][][][]
+  tables: PastedTable[]
+  /** Those that came along, as data URLs. */
+  pictures: string[]
 }
 
 const BLOCKS = /^(?:P|DIV|H[1-6]|LI|UL|OL|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|TR)$/
+/** About as many letters as a slide has room for, of the size that is usual in tables. */
+const ROOM = { width: 1, letter: 1 / 70, margins: 2 / 70 }
+const PICTURE = /^data:image\/(?:png|jpeg|gif);base64,/
 const BASELINES: Partial<Record<string, number>> = { SUP: 30, SUB: -25 }
 
 /** Nothing of it is loaded or run: the document belongs to no page. */
@@ -43,12 +54,13 @@ export function readPasted(html: string): PastedContent {
 type List = Pick<PastedParagraph, 'bullet' | 'level'>
 
 class Reader {
-  readonly #tables: PastedContent['tables'] = []
+  readonly #tables: PastedTable[] = []
+  readonly #pictures: string[] = []
   #paragraphs: PastedParagraph[] = []
   #isOpen = false
 
   content(): PastedContent {
-    return { paragraphs: this.#paragraphs.flatMap(trimmed), tables: this.#tables }
+    return { paragraphs: this.#paragraphs.flatMap(trimmed), tables: this.#tables, pictures: this.#pictures }
   }
 
   read(parent: Node, look: Look, list: List | undefined): void {
@@ -62,6 +74,8 @@ class Reader {
     const name = element.tagName
     const look = { ...outer, ...lookOf(element) }
     if (name === 'BR') return this.#text('\n', look, list)
+    const source = name === 'IMG' ? (element.getAttribute('src') ?? '') : ''
+    if (PICTURE.test(source)) this.#pictures.push(source)
     if (name === 'TABLE') return this.#table(element as HTMLTableElement)
     const inner: List | undefined =
       name === 'UL' || name === 'OL' ? { bullet: name === 'UL' ? 'char' : 'number', level: Math.min(8, (list?.level ?? -1) + 1) } : list
@@ -79,18 +93,20 @@ class Reader {
     this.#paragraphs.at(-1)!.runs.push({ text, ...look })
   }
 
-  #table({ rows }: HTMLTableElement): void {
-    const read = Array.from(rows, row =>
+  #table(table: HTMLTableElement): void {
+    const rows = Array.from(table.rows, row =>
       [...row.cells].flatMap((cell): PastedParagraph[][] => {
         const inside = new Reader()
         inside.read(cell, lookOf(cell), undefined)
-        const { paragraphs, tables } = inside.content()
+        const { paragraphs, tables, pictures } = inside.content()
+        this.#pictures.push(...pictures)
         // Web pages lay out their text with tables in tables.
-        const content = [...paragraphs, ...tables.flat(3)]
+        const content = [...paragraphs, ...tables.flatMap(inner => inner.rows.flat(2))]
         return [content, ...Array.from({ length: cell.colSpan - 1 }, () => [])]
       }),
     )
-    if (read.some(row => row.some(cell => cell.length > 0))) this.#tables.push(read)
+    const columns = Math.max(0, ...rows.map(row => row.length))
+    if (rows.some(row => row.some(cell => cell.length > 0))) this.#tables.push({ rows, columnShares: columnWidths(table, columns, ROOM) })
     this.#isOpen = false
   }
 }

@@ -4,7 +4,7 @@
 import { readCopiedChart } from '../../../../main/charts/edit'
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
-import { cellsOf, isPasted, pastedAddress, pastedLook, textOfCell, trimSpans, writeOutCellLooks } from '../../../shared'
+import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../shared'
 import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
 import type { ListSort } from '../lists'
@@ -52,10 +52,7 @@ const ALIGNS: Record<string, ParagraphFormat['align']> = {
 /** As wide as the text of a page. */
 const TABLE_TWIPS = 9_000
 /** Of letters and figures of 12 points, which are usual in letters. */
-const LETTER_TWIPS = 125
-const CELL_MARGINS_TWIPS = 230
-/** They show what a column holds. */
-const MOST_MEASURED_ROWS = 200
+const TEXT = { width: TABLE_TWIPS, letter: 125, margins: 230 }
 const MAX_PICTURE_PX = 620
 /** A picture that is higher than a page is seen nowhere as a whole. */
 const MAX_PICTURE_HEIGHT_PX = 900
@@ -212,7 +209,7 @@ class Reader {
       const width = place.isInTable
         ? { model: { borders: TABLE_BORDERS, widthPct: 100 } }
         : {
-            columns: columnWidths(table, columns),
+            columns: columnWidths(table, columns, TEXT).map(Math.floor),
             model: { borders: TABLE_BORDERS, indentTwips: this.#target.tableIndent, isFixedLayout: true },
           }
       const copy = this.#make('table', width)
@@ -298,40 +295,6 @@ function fillOf(cell: HTMLTableCellElement): string | undefined {
     if (element.tagName === 'TABLE') return undefined
   }
   return undefined
-}
-
-/** As wide as each other, unless the table tells. */
-function columnWidths(table: HTMLTableElement, count: number): number[] {
-  const told = [...table.querySelectorAll<HTMLTableColElement>(':scope > colgroup > col')].map(({ width }) => Number.parseFloat(width))
-  const isTold = told.length === count && told.every(width => width > 0)
-  const widths = isTold ? told : Array.from({ length: count }, () => 1)
-  const total = widths.reduce((sum, width) => sum + width, 0)
-  return withRoomForWords(
-    widths.map(width => (TABLE_TWIPS * width) / total),
-    table,
-  )
-}
-
-/** Letters may be larger here than in a spreadsheet: columns that have more room than their longest word give some to those with less. */
-function withRoomForWords(widths: readonly number[], table: HTMLTableElement): number[] {
-  const wanted = widths.map(() => 0)
-  for (const row of cellsOf(table).slice(0, MOST_MEASURED_ROWS)) {
-    for (const [column, cell] of row.entries()) {
-      if (!cell || cell.colSpan > 1) continue
-      const longest = Math.max(
-        ...textOfCell(cell)
-          .split(/\s+|(?<=\p{L}-)/u)
-          .map(word => word.length),
-      )
-      wanted[column] = Math.max(wanted[column] ?? 0, longest * LETTER_TWIPS + CELL_MARGINS_TWIPS)
-    }
-  }
-  const sumOf = (lengths: readonly number[]): number => lengths.reduce((sum, length) => sum + length, 0)
-  const missing = widths.map((width, at) => Math.max(0, wanted[at]! - width))
-  const spare = widths.map((width, at) => Math.max(0, width - wanted[at]!))
-  const given = Math.min(sumOf(missing), sumOf(spare))
-  const share = (part: number, whole: readonly number[]): number => (given === 0 ? 0 : (part * given) / sumOf(whole))
-  return widths.map((width, at) => Math.floor(width + share(missing[at]!, missing) - share(spare[at]!, spare)))
 }
 
 /** Word processors write their standard colours by name. */

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+
+import { expect, test } from 'vitest'
+import { blocksSource } from './pasted-blocks'
+
+test('what is pasted keeps its headings, paragraphs, lists and tables, in their order', () => {
+  for (const [html, source] of [
+    [
+      '<h2>Rent</h2><p>Due <b>monthly</b>,<br>in advance.</p><p></p><p>By:</p><ol><li><p>Ana</p></li><li>Rui</li></ol><p>No more.</p>',
+      '## Rent\n\nDue monthly,\nin advance.\n\nBy:\n\n1. Ana\n2. Rui\n\nNo more.',
+    ],
+    [
+      '<p>Fees:</p><table><tr><td><p>Ana</p></td><td>10</td></tr><tr><td>Rui</td><td>20</td></tr></table><p>Paid.</p>',
+      'Fees:\n\n| Ana | 10 |\n| --- | --- |\n| Rui | 20 |\n\nPaid.',
+    ],
+    // Lists inside of lists, as web pages and as word processors write them.
+    ['<ol start="3"><li>a<ul><li>b</li></ul></li><li>c</li></ol>', '3. a\n    - b\n4. c'],
+    ['<ol><li value="3">a</li><ol><li>b<p>more</p></li></ol></ol>', '3. a\n    1. b\n\n        more'],
+    // Pages lay out their text with tables, and some programs put all into an element of a line.
+    ['<table><tr><td><table><tr><td><p>a</p>b</td></tr></table></td></tr></table>', 'a\n\nb'],
+    ['<b style="font-weight:normal"><p>a</p><p>b</p></b>', 'a\n\nb'],
+    [
+      '<p>Plan: <img src="data:image/png;base64,AA=="> here</p><p><img src="https://spy.example/x.png">b</p>',
+      'Plan: ![](data:image/png;base64,AA==) here\n\nb',
+    ],
+    ['<p>One alone</p>', undefined],
+    ['<p>a</p><pre>if x:\n  y</pre>', undefined],
+    ['<div>if x:</div><div>&nbsp;&nbsp;y</div>', undefined],
+  ] as const)
+    expect(blocksSource(html), html).toBe(source)
+})
