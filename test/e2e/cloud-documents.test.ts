@@ -36,7 +36,10 @@ test('a saved copy is offered as the next version, and as a copy of its own afte
     await keyboard.press('Escape')
   }
 
-  await press('Settings')
+  await home
+    .getByRole('button', { name: /Settings$/ })
+    .last()
+    .click()
   await signIn('ana.sousa')
   await press('Documents')
   await home.getByText('Lease.docx').click()
@@ -82,7 +85,10 @@ test('a saved copy is offered as the next version, and as a copy of its own afte
   await press('Tarvon Office (beta)')
 
   // A colleague at the same computer.
-  await press('Settings')
+  await home
+    .getByRole('button', { name: /Settings$/ })
+    .last()
+    .click()
   await press('Sign out')
   service.devices.user = { id: 8, email: 'rui.leal@firm.example' }
   await signIn('rui.leal')
