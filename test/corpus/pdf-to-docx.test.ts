@@ -7,7 +7,7 @@ import { packageProblems } from '../fakes/package-problems'
 import { testPdfium } from '../fakes/pdfium'
 import { corpusFiles, readCorpusFile } from './files'
 
-const fonts = { isFamilyInstalled: () => true, advanceWidths: () => null }
+const fonts = { isFamilyInstalled: () => true, advanceWidths: () => null, familyVerticalMetrics: async () => null }
 
 for (const name of corpusFiles('pdf', /^(?!broken|encrypted|book).*\.pdf$/))
   test(`${name} becomes a whole Word document`, async () => {

@@ -22,6 +22,8 @@ interface Placement {
   spacingBeforePt: number
   numbering: ListNumbering
   heightScale: number
+  /** Its lines, when somebody makes the letters larger. */
+  canGrow: boolean
   indents: Indents
   column: ColumnEdges
   heading?: HeadingPlace
@@ -32,6 +34,7 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   const { border, list } = block
   let spacingPt = placement.spacingBeforePt
   const format: ParagraphFormat = { ...blockFormat(block, heightScale), ...indentFormat(indents) }
+  if (placement.canGrow) format.lineRule = 'atLeast'
   if (pageBreakBefore) format.pageBreakBefore = true
   if (placement.keepNext) format.keepNext = true
   if (block.isCode && block.lines.length <= WHOLE_CODE_LINES) format.keepLines = true

@@ -12,7 +12,7 @@ const FULL = 'The tenant shall pay the rent to the landlord on the first day of 
 const HALF = 'The parties agree on what follows here, in two'
 
 /** Fonts are as wide as those of the PDF. */
-const fonts = { isFamilyInstalled: () => true, advanceWidths: () => null }
+const fonts = { isFamilyInstalled: () => true, advanceWidths: () => null, familyVerticalMetrics: async () => null }
 
 async function converted(pages: readonly (string | PdfPage)[], options?: Options): Promise<ParsedDocx> {
   const { bytes } = await rebuildDocx(await analysed(pages, options), { fonts })
@@ -519,4 +519,22 @@ test('the budget of each page is told to those who ask', async () => {
   expect(told).toEqual([
     expect.stringMatching(/^\[budget\] page 1 heights=\S+ usable=\S+ want=0\.0 lead=\S+ scale=1\.000 marginT=\S+ marginB=\S+$/),
   ])
+})
+
+test('lines may grow with larger letters unless their font needs more room than the page gave it', async () => {
+  const prose = lines(60, 700, [FULL, FULL, 'and so on.'])
+  const table = [0, 16, 32].map(y => text(60, 600 - y, 'Rent') + text(200, 600 - y, '100.00') + text(300, 600 - y, '90.00')).join('')
+  for (const [hheaAscender, lineRule] of [
+    [900, 'atLeast'],
+    [1300, 'exact'],
+  ] as const) {
+    const height = { unitsPerEm: 1000, hheaAscender, hheaDescender: -200, hheaLineGap: 0, winAscent: null, winDescent: null }
+    const { bytes } = await rebuildDocx(await analysed([prose + table]), { fonts: { ...fonts, familyVerticalMetrics: async () => height } })
+    const { blocks } = await parseDocx(bytes)
+    const rules = blocks.flatMap(block => {
+      if (block.type === 'table') return block.table!.rows[0]![0]!.richParas![0]!.lineRule
+      return block.type === 'paragraph' && block.runs.length > 0 ? block.format?.lineRule : []
+    })
+    expect(rules).toEqual([lineRule, lineRule])
+  }
 })

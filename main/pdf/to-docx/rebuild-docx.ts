@@ -4,6 +4,7 @@ import { buildBlankDocx, parseDocx, saveDocx, type DocxSaveOptions } from '../..
 import { sum, type IrDocument, type IrPage } from '../layout'
 import { applyOutputFontSubstitutions, systemFontMeasurer, type InstalledFonts } from '../rebuild'
 import { defaultTextStyle, isHyphenated } from './default-text'
+import { growingLines, type FontHeights } from './growing-lines'
 import { hasOwnFirstPage } from './running-lines'
 import { takeRunningPictures, withRunningPictures } from './running-pictures'
 import { TIGHT_LINE_TWIPS } from './text-measures'
@@ -17,7 +18,7 @@ const USUAL_HEADER_TWIPS = 708
 
 export interface RebuildDocxOptions {
   /** Of the machine that will show the document. */
-  fonts: InstalledFonts
+  fonts: InstalledFonts & FontHeights
   /** Gets a line for each page of flowing text: how its height was shared out. */
   onBudget?: (line: string) => void
 }
@@ -37,7 +38,11 @@ export async function rebuildDocx(
   applyOutputFontSubstitutions(irPages, furnitureHf, family => fonts.isFamilyInstalled(family), fontKinds)
   const running = takeRunningPictures(irPages, hasOwnFirstPage(furnitureHf))
   const hasPictures = running.pictures.length > 0 || running.ground !== undefined
-  const { blocks, options, geo } = pagesToSaveBlocks(irPages, furnitureHf, systemFontMeasurer(fonts), onBudget)
+  const { blocks, options, geo } = pagesToSaveBlocks(irPages, furnitureHf, {
+    measure: systemFontMeasurer(fonts),
+    canGrow: await growingLines(irPages, fonts),
+    onBudget,
+  })
   const blank = await parseDocx(await buildBlankDocx())
   const looks = {
     styleUpserts: [...defaultTextStyle(irPages), ...(options.styleUpserts ?? [])],

@@ -10,6 +10,7 @@ import {
 } from '../../docx'
 import { detectCellHAlign, median, rectHeight, rowBoundaries, sum, type IrBorder, type IrTable, type IrTableCell } from '../layout'
 import { cellAt, isHead, preflightFitBlock, type Measurer } from '../rebuild'
+import type { CanGrow } from './growing-lines'
 import { indentFormat, indentsOf } from './indents'
 import type { TableRest } from './join-tables'
 import type { ListNumbering } from './list-numbering'
@@ -53,7 +54,7 @@ const RULE_EIGHTHS = 4
 
 export function tableToSave(
   table: IrTable,
-  { measure, numbering }: Pick<CellLook, 'measure' | 'numbering'>,
+  { measure, canGrow, numbering }: Pick<CellLook, 'measure' | 'canGrow' | 'numbering'>,
   placement: Placement,
 ): FinalBlock {
   const { heightScale, indentPt = 0, roomPt = 0, shavePt = 0, floatPos, rest } = placement
@@ -67,7 +68,7 @@ export function tableToSave(
   const parts = pieces.map(part => {
     const rowScale = rowScaleOf(part)
     const lostTwips = (isRuled(part) ? BORDER_EAT_TWIPS : 0) + Math.round((shavePt * TWIPS_PER_PT) / Math.max(1, part.rows.length))
-    const look = { rowScale, padding, measure, numbering, colWidthsPt, amountEnds }
+    const look = { rowScale, padding, measure, canGrow, numbering, colWidthsPt, amountEnds }
     return {
       rows: part.rows.map(row => cellsOf(part, row, look)),
       heights: (part === pieces.at(-1) ? tableRowHeightsPt(part) : evenedHeightsPt(part)).map(height =>
@@ -176,6 +177,7 @@ interface CellLook {
   rowScale: number
   padding: CellPadding
   measure: Measurer
+  canGrow: CanGrow
   numbering: ListNumbering
   colWidthsPt: readonly number[]
   amountEnds: readonly (number | undefined)[]
@@ -235,7 +237,7 @@ function cellModel(cell: IrTableCell, table: IrTable, paragraphs: CellParagraph[
 function cellParagraphs(
   cell: IrTableCell,
   table: IrTable,
-  { rowScale, padding, numbering }: CellLook,
+  { rowScale, padding, canGrow, numbering }: CellLook,
   isRightAligned: boolean,
 ): CellParagraph[] {
   const indents = indentsOf(cell.blocks, { leftPt: cell.box.x0 + padding.side, rightPt: cell.box.x1 - padding.end })
@@ -248,6 +250,7 @@ function cellParagraphs(
     const spaceBefore = twips(((block.spacingBeforePt ?? 0) - takenPt) * rowScale)
     return {
       ...blockFormat(block, rowScale),
+      ...(rowScale === 1 && canGrow(block) && { lineRule: 'atLeast' }),
       ...(align && !item ? { align } : indentFormat(own)),
       ...(block.border && cellBorder(block.border)),
       ...(spaceBefore > 0 && { spaceBefore }),

@@ -18,6 +18,7 @@ import { Body } from './body'
 import { cardToSave, markedRuns } from './cards'
 import { flowSectionsOf, isFloatImage, pinnedImagesOf, type FlowItem } from './flow-items'
 import { addContentsField } from './contents-field'
+import type { CanGrow } from './growing-lines'
 import { findHeadings, type Headings } from './headings'
 import { budgetLine, pageBudget, type PageBudget } from './height-budget'
 import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
@@ -49,6 +50,7 @@ interface Writing {
   fullColumns: ReadonlySet<IrColumn>
   tableRests: ReadonlyMap<IrTable, TableRest>
   measure: Measurer
+  canGrow: CanGrow
   onBudget?: (line: string) => void
   nextDrawingId: () => number
 }
@@ -66,8 +68,7 @@ const TEXT_ROOM = 1.6
 export function pagesToSaveBlocks(
   pages: readonly IrPage[],
   furnitureHf: readonly FurnitureEntry[],
-  measure: Measurer,
-  onBudget?: (line: string) => void,
+  { measure, canGrow, onBudget }: Pick<Writing, 'measure' | 'canGrow' | 'onBudget'>,
 ): { blocks: FinalBlock[]; options: DocxSaveOptions; geo: PageGeometry } {
   const textsApart = new Map(pages.map(page => [page, takeTextsApart(page)]))
   const sideNotes = new Map(pages.map(page => [page, takeSideNotes(page)]))
@@ -93,6 +94,7 @@ export function pagesToSaveBlocks(
       fullColumns,
       tableRests,
       measure,
+      canGrow,
       onBudget,
       nextDrawingId: () => drawingId++,
     }
@@ -212,14 +214,14 @@ function staysWithNext(item: FlowItem, next: FlowItem | undefined): boolean {
 function writeItem(
   item: FlowItem,
   { page, column, indents, budget, spacingPt, keepNext }: Place,
-  { body, geo, numbering, headings, tableRests, measure, nextDrawingId }: Writing,
+  { body, geo, numbering, headings, tableRests, measure, canGrow, nextDrawingId }: Writing,
 ): void {
   const { heightScale, usablePt } = budget
   if (item.kind === 'table') {
     const indentPt = Math.min(Math.max(0, item.box.x0 - column.leftPt), Math.max(0, geo.contentWidthPt - sum(item.colWidthsPt)))
     const shavePt = rectHeight(item.box) >= FULL_PAGE_TABLE_RATIO * usablePt ? FULL_PAGE_TABLE_SHAVE_PT : 0
     const place = { heightScale, indentPt, roomPt: column.rightPt - item.box.x1, shavePt, rest: tableRests.get(item) }
-    body.writeTable(tableToSave(item, { measure, numbering }, place), spacingPt)
+    body.writeTable(tableToSave(item, { measure, canGrow, numbering }, place), spacingPt)
   } else if (item.kind === 'image') {
     const spacingBeforePt = body.writePageBreak(spacingPt) ? 0 : spacingPt
     body.write(imageToSave(item, { column, spacingBeforePt, heightScale, keepNext }))
@@ -242,6 +244,7 @@ function writeItem(
           spacingBeforePt: spacingPt,
           numbering,
           heightScale,
+          canGrow: heightScale === 1 && canGrow(item),
           indents: own,
           column,
           keepNext,

@@ -30,13 +30,13 @@ test('nothing is sent before the user agrees, and nobody waits for his answer; t
   expect(api.documentText).toHaveBeenLastCalledWith('/lease.pdf', { consent: true })
 })
 
-test('a failure is said and can be tried again; who is signed out hears nothing', async () => {
+test('a failure is said and can be tried again; who is signed out is told', async () => {
   const { scan } = scanWith(refused('offline'))
   expect([await scan.read(0), scan.store.snapshot.state]).toEqual([undefined, 'failed'])
   scan.tryAgain()
   expect([await scan.read(1), scan.store.snapshot.state]).toEqual(['Due', undefined])
-  const { scan: silent } = scanWith(refused('signed-out'))
-  expect([await silent.read(0), silent.store.snapshot.state]).toEqual([undefined, undefined])
+  const { scan: signedOut } = scanWith(refused('signed-out'))
+  expect([await signedOut.read(0), signedOut.store.snapshot.state]).toEqual([undefined, 'signed-out'])
 })
 
 test('whoever signs in elsewhere and comes back has the file read', async () => {

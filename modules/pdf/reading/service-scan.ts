@@ -6,14 +6,18 @@ import type { DocumentTextErrorCode } from '../../../main/service/records/docume
 import { Store } from '../../shared'
 
 interface ServiceScanState {
-  /** "asked": the user has not said yet whether the file may be sent. */
-  state: 'asked' | 'reading' | 'failed' | undefined
+  /** "asked": the user has not said yet whether the file may be sent. "signed-out": an account would let it be read. */
+  state: 'asked' | 'reading' | 'failed' | 'signed-out' | undefined
   /** Another one when pages that had no text may have one now. */
   round: number
 }
 
-/** Whoever is signed out, or has stopped it, knows why nothing comes. */
-const SAID: readonly DocumentTextErrorCode[] = ['signed-out', 'cancelled']
+const STATES: Partial<Record<DocumentTextErrorCode, ServiceScanState['state']>> = {
+  'needs-consent': 'asked',
+  'signed-out': 'signed-out',
+  // Who has stopped it knows why nothing comes.
+  cancelled: undefined,
+}
 
 export class ServiceScan {
   readonly store = new Store<ServiceScanState>({ state: undefined, round: 0 })
@@ -72,8 +76,7 @@ export class ServiceScan {
       this.store.change({ state: undefined })
       return pages
     }
-    const { code } = result
-    this.store.change({ state: code === 'needs-consent' ? 'asked' : SAID.includes(code) ? undefined : 'failed' })
+    this.store.change({ state: result.code in STATES ? STATES[result.code] : 'failed' })
     return undefined
   }
 }

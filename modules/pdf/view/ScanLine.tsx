@@ -30,6 +30,8 @@ export function ScanLine({
           {t('scanFailed')}
         </MessageLine>
       )
+    case 'signed-out':
+      return <MessageLine>{t('scansNotRead', { error: t('scansNeedService') })}</MessageLine>
     case undefined:
       return null
   }

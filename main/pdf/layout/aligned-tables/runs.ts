@@ -79,9 +79,18 @@ function isNextRow(run: readonly UnitRow[], row: UnitRow, isStrong: boolean, { m
   const both = (holds: (row: UnitRow) => boolean) => holds(previous) && holds(row)
   if (gap <= maxRowGapRatio) return true
   if (gap <= SPARSE_GAP_MAX_RATIO && both(({ units }) => units.length >= SPARSE_MIN_UNITS)) return true
+  if (gap <= SPARSE_GAP_MAX_RATIO && isSumOf(run, row)) return true
   if (relaxKeyValue && gap <= KV_GAP_MAX_RATIO && both(isKeyValueRow)) return true
   const pitch = median(run.slice(1).map((next, index) => run[index]!.box.y1 - next.box.y1))
   return isStrong && pitch > 0 && previous.box.y1 - row.box.y1 <= PITCH_CONT_RATIO * pitch
+}
+
+/** Amounts that end where those above them do, such as the totals of a statement, which stand a little lower. */
+function isSumOf(run: readonly UnitRow[], { units }: UnitRow): boolean {
+  const amounts = units.filter(isAmount)
+  const endsLike = ({ box }: TextUnit): boolean =>
+    run.some(row => row.units.some(other => isAmount(other) && Math.abs(other.box.x1 - box.x1) <= ABSORB_X_TOL_PT))
+  return amounts.length > 1 && amounts.length >= units.length - 1 && amounts.every(endsLike)
 }
 
 /** Whether the third row stands as far below the second as others with as many pieces stand apart. */

@@ -58,6 +58,13 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(`${wrapped.join('')}${text(50, 662, 'for the kitchen')}`)).toEqual([
     'table: Chair | oak | 10.00; Table ¶ for the kitchen | pine | 120.00; Shelf | oak | 45.00; Lamp | brass | 30.00',
   ])
+  // Totals stand lower, and in the columns of what they sum up.
+  const booked = (y: number, what: string, amounts: readonly [string, string]): string =>
+    text(50, y, what) + amounts.map((amount, at) => text(200 + 100 * at, y, amount)).join('')
+  const statement = ['Rent', 'Fees', 'Tax'].map((what, row) => booked(700 - row * 16, what, ['10.00', '90.00']))
+  expect(await shownPage(`${statement.join('')}${booked(638, 'Total', ['30.00', '90.00'])}`)).toEqual([
+    'table: Rent | 10.00 | 90.00; Fees | 10.00 | 90.00; Tax | 10.00 | 90.00; Total | 30.00 | 90.00',
+  ])
   // Heads that stand as evenly as the words of a stretched line.
   const narrow = [0, 1, 2].map(row => [60, 100, 140, 180].map(x => text(x, 700 - 12 * row, `${x + row}`)).join('')).join('')
   expect(await shownPage(`BT /F1 10 Tf 15 Tw 58 714 Td (Year Sold Cost Paid) Tj ET ${narrow}`)).toEqual([
