@@ -5,17 +5,18 @@ import {
   FUNCTIONS,
   Fail,
   MARKS,
+  MovedCells,
   NotLoaded,
   type Calculator,
   type CellPlace,
   type Formula,
   type Scalar,
+  type Shifts,
 } from '../../../main/xlsx/calculation'
 import { LAST_COLUMN, type CellArea, type CellRange, type SidecarRecalcResult, type SidecarRequests } from '../../../main/xlsx/contract'
 import { formatValue, valueWriting, type ValueWriting } from '../../../main/xlsx/number-format'
 import { readCells, readWhatIfTables, rowsBetween, type WhatIfTable } from '../sheet'
 import { OpenWorkbook } from '../workbook'
-import { MovedCells, type Shifts } from './moved-cells'
 import { loadSheet, openCalculator } from './open-calculator'
 import { isSameResult } from './same-result'
 import { calculateWhatIf, movedWhatIf } from './what-if'
@@ -70,9 +71,11 @@ export class Calculation {
     return calculation
   }
 
-  async #load(): Promise<void> {
+  /** `since`: what has moved since the cells were last loaded, if they need not come from the file again. */
+  async #load(since?: MovedCells): Promise<void> {
     const [workbook, moved] = [this.#workbook, this.#moved]
-    this.#calculator = await openCalculator(workbook, this.#request, { moved, writingOfFile: this.#writingOfFile })
+    const before = since && { calculator: this.#calculator, moved: since }
+    this.#calculator = await openCalculator(workbook, this.#request, { moved, writingOfFile: this.#writingOfFile, before })
     this.#tables = []
     for (const [sheet, place] of workbook.sheets.entries())
       for (const table of readWhatIfTables((await workbook.worksheet(place)).xml)) {
@@ -81,13 +84,16 @@ export class Calculation {
       }
   }
 
-  /** Rows and columns are others than before. The cells are still here: reading them again is quick, and leaves nothing to be wrong. */
+  /** Rows and columns are others than before. All is calculated anew in its place: only what is asked for, and so quickly. */
   async #follow(shifts: Shifts): Promise<void> {
-    if (JSON.stringify(shifts) === JSON.stringify(this.#shifts)) return
+    const known = this.#shifts.length
+    const isLater = JSON.stringify(shifts.slice(0, known)) === JSON.stringify(this.#shifts)
+    if (isLater && shifts.length === known) return
+    this.#takeBack([...this.#typed.values()])
+    this.#typed.clear()
     this.#shifts = shifts
     this.#moved = new MovedCells(shifts)
-    this.#typed.clear()
-    await this.#load()
+    await this.#load(isLater ? new MovedCells(shifts.slice(known)) : undefined)
     await this.#settle()
   }
 

@@ -2,23 +2,29 @@
 
 import { basename, dirname, sep } from 'node:path'
 import { normalizeLang, serialOfTime, DAYS_TO_1904 } from '../../../common'
-import { Calculator, Fail, cellArea, type DefinedName, type Scalar, type Table } from '../../../main/xlsx/calculation'
+import { Calculator, Fail, cellArea, type DefinedName, type MovedCells, type Scalar, type Table } from '../../../main/xlsx/calculation'
 import type { CellArea, CellScalar, SidecarRequests } from '../../../main/xlsx/contract'
 import { usualMoney, valueWriting, type ValueWriting } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
 import { overlaps } from '../../../main/xlsx/package'
 import { allText, child, children, flagAttribute, flagOf, indexOf, numberOf, type Element } from '../package'
 import { readArea, readCells } from '../sheet'
-import type { MovedCells } from './moved-cells'
 import { readOtherSheets } from './other-sheets'
 import { readTables, type OpenWorkbook } from '../workbook'
 
 const ERROR = /^#(?:REF!|N\/A|NAME\?|VALUE!|DIV\/0!|NUM!|NULL!|SPILL!|CALC!)$/
 
+interface LoadOptions {
+  moved: MovedCells
+  writingOfFile: ValueWriting | undefined
+  /** What is known of the workbook from before its cells moved again. */
+  before?: { calculator: Calculator; moved: MovedCells }
+}
+
 export async function openCalculator(
   workbook: OpenWorkbook,
   { path, locale, region, shortDateFormat }: SidecarRequests['open'],
-  { moved, writingOfFile }: { moved: MovedCells; writingOfFile: ValueWriting | undefined },
+  { moved, writingOfFile, before }: LoadOptions,
 ): Promise<Calculator> {
   const name = basename(path)
   const others = await readOtherSheets(workbook)
@@ -35,10 +41,15 @@ export async function openCalculator(
     names: [...readNames(workbook, moved), ...others.flatMap(({ names }, at) => names.map(own => ({ ...own, sheet: firstOther + at })))],
     otherSheets: others.map(other => other.name),
     tables: await readAllTables(workbook, moved),
+    moved,
     now: () => localTime(workbook.date1904),
     circles: readCircles(child(workbook.part, 'calcPr')),
     clock: () => performance.now(),
   })
+  if (before) {
+    calculator.takeOver(before.calculator, before.moved)
+    return calculator
+  }
   for (const [at, { cells }] of others.entries())
     for (const { row, column, value } of cells) calculator.setValue({ sheet: firstOther + at, row, column }, toScalar(value))
   for (const [sheet, place] of workbook.sheets.entries()) {
@@ -79,8 +90,8 @@ export async function loadSheet(calculator: Calculator, workbook: OpenWorkbook, 
       if (formula !== undefined) {
         const kind = spillRef !== undefined ? 'spill' : arrayRef !== undefined ? 'area' : 'cell'
         const area = (filled && moved.area(name, filled)) ?? cellArea(row, column)
-        const text = moved.formula(formula, name)
-        calculator.addFormula(place, { text, kind, area, ...(value !== null && { stored: toScalar(value) }) })
+        const written = moved.hasMoved() && { written: { row: line.row, column: cell.column } }
+        calculator.addFormula(place, { text: formula, ...written, kind, area, ...(value !== null && { stored: toScalar(value) }) })
       } else if (value !== null && !page.source(row, column) && !orphaned.some(area => overlaps(area, cellArea(cell.row, cell.column))))
         calculator.setValue(place, toScalar(value))
     }

@@ -1,8 +1,7 @@
 // Calculates what-if tables: puts each input into its cell, and looks at what the formula makes of it.
 
-import type { Calculator, CellPlace, Scalar } from '../../../main/xlsx/calculation'
+import type { Calculator, CellPlace, MovedCells, Scalar } from '../../../main/xlsx/calculation'
 import type { WhatIfTable } from '../sheet'
-import type { MovedCells } from './moved-cells'
 
 /** Each of them may take as long as the workbook. */
 const MOST_CELLS = 2000

@@ -4,8 +4,9 @@ import type { CellArea } from '../contract'
 import type { ValueWriting } from '../number-format'
 import { KeptLists, MARKS, Results, Sheet, cellArea, filledCells, placesIn, type CellPlace, type Formula, type KeyOf } from './cells'
 import { Evaluation, type Cells } from './evaluation'
-import { SharedTrees, UnreadableFormula, type Node, type TableReference } from './formulas'
+import { SharedTrees, UnreadableFormula, type Home, type Node, type TableReference } from './formulas'
 import { isMany, single, type Place, type WorkbookFacts } from './functions'
+import type { MovedCells } from './moved-cells'
 import { Sum } from './sum'
 import { cellsOfTable, type Table } from './tables'
 import { Area, CIRCLE, Fail, NUM, REF, TOO_LONG, UNREADABLE, Unknown, type Rows, type Scalar } from './values'
@@ -26,6 +27,8 @@ export interface CalculatorOptions {
   workbook: WorkbookFacts
   names: readonly DefinedName[]
   tables: readonly Table[]
+  /** Where the file's cells are by now. */
+  moved?: MovedCells
   /** Of other workbooks, such as "[1]Rates", behind the own ones. */
   otherSheets: readonly string[]
   now: () => number
@@ -115,11 +118,44 @@ export class Calculator implements Cells {
   }
 
   /** `area`: the cells that an array formula fills. `stored`: the result that the file has. */
-  addFormula({ sheet, row, column }: CellPlace, own: Pick<Formula, 'text' | 'kind' | 'stored' | 'isTyped'> & { area?: CellArea }): Formula {
+  addFormula(
+    { sheet, row, column }: CellPlace,
+    own: Pick<Formula, 'text' | 'written' | 'kind' | 'stored' | 'isTyped'> & { area?: CellArea },
+  ): Formula {
     const formula: Formula = { sheet, row, column, area: cellArea(row, column), state: 'stale', marks: 0, ...own }
     this.enter(formula)
     if (this.#options.circles && own.stored !== undefined) this.sheets[sheet]!.columnAt(column).set(row, own.stored)
     return formula
+  }
+
+  /** Takes over what another one has of the same workbook, before its cells moved so. Nothing that was typed may lie over it. */
+  takeOver(old: Calculator, moved: MovedCells): void {
+    const arrays: [CellPlace, Formula][] = []
+    for (const [sheet, { name, columns, hiddenRows, isFiltered, isLoaded }] of old.sheets.entries()) {
+      const hidden = [...hiddenRows].flatMap(row => moved.row(name, row) ?? [])
+      Object.assign(this.sheets[sheet]!, { hiddenRows: new Set(hidden), isFiltered, isLoaded })
+      for (const [at, cells] of columns.entries()) {
+        const column = moved.column(name, at)
+        if (!cells || column === undefined) continue
+        for (const [oldRow, value] of cells.values.entries()) {
+          const row = value === undefined || cells.sources.has(oldRow) ? undefined : moved.row(name, oldRow)
+          if (row !== undefined) this.setValue({ sheet, row, column }, value!)
+        }
+        for (const [oldRow, source] of cells.sources) {
+          const row = source.row === oldRow && source.column === at ? moved.row(name, oldRow) : undefined
+          if (row === undefined) continue
+          if (source.kind === 'cell') this.#addMoved({ sheet, row, column }, source)
+          else arrays.push([{ sheet, row, column }, source])
+        }
+      }
+    }
+    // Where there is no room for all, the first one takes it.
+    arrays.sort(([a], [b]) => a.sheet - b.sheet || a.row - b.row || a.column - b.column)
+    for (const [place, source] of arrays) this.#addMoved(place, source, moved.area(this.sheets[source.sheet]!.name, source.area))
+  }
+
+  #addMoved(place: CellPlace, { row, column, text, written = { row, column }, kind, stored }: Formula, area?: CellArea): void {
+    this.addFormula(place, { text, written, kind, ...(stored !== undefined && { stored }), ...(area && { area }) })
   }
 
   /** A formula comes into its cell, and an array formula into all that it fills. */
@@ -248,7 +284,7 @@ export class Calculator implements Cells {
   formula(sheet: number, row: number, column: number): string | undefined {
     if (this.#reader) this.sheets[sheet]!.readers.addCell(row, column, this.#reader)
     const source = this.source(sheet, row, column)
-    return source && source.row === row && source.column === column ? `=${source.text}` : undefined
+    return source && source.row === row && source.column === column ? `=${this.#textNow(source)}` : undefined
   }
 
   hiddenRows(sheet: number, by: 'filter' | 'anybody'): ReadonlySet<number> {
@@ -286,8 +322,12 @@ export class Calculator implements Cells {
   }
 
   read(formula: string, place: Place): Node | undefined {
+    return this.#read(formula, place)
+  }
+
+  #read(formula: string, home: Home): Node | undefined {
     try {
-      return this.#trees.read(formula, place)
+      return this.#trees.read(formula, home)
     } catch (error) {
       if (error instanceof UnreadableFormula) return undefined
       throw error
@@ -423,10 +463,23 @@ export class Calculator implements Cells {
     this.#results.write(formula, CIRCLE, formula.marks)
   }
 
+  #treeOf(formula: Formula): Node | undefined {
+    const { sheet, text, written } = formula
+    const { moved } = this.#options
+    if (!written || !moved) return this.#read(text, formula)
+    const old = this.#read(text, written)
+    return old && moved.isAlike(old, this.sheets[sheet]!.name, written, formula) ? old : this.#read(this.#textNow(formula), formula)
+  }
+
+  #textNow({ text, written, sheet }: Formula): string {
+    const { moved } = this.#options
+    return written && moved ? moved.formula(text, this.sheets[sheet]!.name) : text
+  }
+
   #resultOf(formula: Formula): Scalar | Rows {
     const { sheet, row, column, kind } = formula
     const place: Place = { sheet, row, column, isArray: kind !== 'cell' }
-    formula.tree ??= this.read(formula.text, place) ?? null
+    formula.tree ??= this.#treeOf(formula) ?? null
     const evaluation = new Evaluation(this, place)
     try {
       if (!formula.tree) throw new Unknown(formula.text, UNREADABLE)

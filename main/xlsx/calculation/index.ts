@@ -2,5 +2,6 @@ export { Calculator, NotLoaded, type CalculatorOptions, type DefinedName } from 
 export { MARKS, cellArea, type CellPlace, type Formula } from './cells'
 export { FORMS } from './forms'
 export { FUNCTIONS } from './functions'
+export { MovedCells, type Shifts } from './moved-cells'
 export type { Table } from './tables'
 export { Fail, type Scalar } from './values'

@@ -11,8 +11,10 @@ export interface CellPlace {
 }
 
 export interface Formula extends CellPlace {
-  /** Without "=". */
+  /** Without "=". Of the file's formulas it is what the file has, whatever has moved since. */
   readonly text: string
+  /** The cell in which it said that. */
+  readonly written?: { row: number; column: number }
   /**
    * `cell`: one result. `area`: an older array formula, which fills the cells that it was entered into. `spill`: as many cells as it has
    * results.

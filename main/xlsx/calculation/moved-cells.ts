@@ -1,8 +1,9 @@
 // Where cells of the file are by now, and how formulas name them: by the same rules as when a save moves them.
 
-import type { CellArea, SidecarRequests } from '../../../main/xlsx/contract'
-import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
-import { SheetMap, StructuralShiftError, movePosition, moveRange, shiftFormulaText, toSheetShifts } from '../../../main/xlsx/package'
+import type { CellArea, SidecarRequests } from '../contract'
+import { LAST_COLUMN, LAST_ROW } from '../contract'
+import { SheetMap, StructuralShiftError, movePosition, moveRange, shiftFormulaText, toSheetShifts } from '../package'
+import { RELATIVE, referencesIn, type Home, type Node, type Reference } from './formulas'
 
 export type Shifts = NonNullable<SidecarRequests['recalc_cells']['shifts']>
 
@@ -16,8 +17,9 @@ export class MovedCells {
     )
   }
 
-  hasMoved(sheet: string): boolean {
-    return this.#sheets.has(sheet)
+  /** Whether anything has, on that sheet or on any. */
+  hasMoved(sheet?: string): boolean {
+    return sheet === undefined ? this.#sheets.names.length > 0 : this.#sheets.has(sheet)
   }
 
   /** Undefined for a removed row. */
@@ -40,6 +42,22 @@ export class MovedCells {
     })
   }
 
+  /** Whether a formula of this sheet says in its new cell what it said in the old one: then it need not be read anew. */
+  isAlike(tree: Node, sheet: string, old: Home, now: Home): boolean {
+    return referencesIn(tree).every(reference => {
+      const cells = cellsFrom(reference, old)
+      // Ranges may be written backwards.
+      if (cells.startRow > cells.endRow || cells.startColumn > cells.endColumn) return false
+      const [moved, wanted] = [this.area(reference.sheet ?? sheet, cells), cellsFrom(reference, now)]
+      return (
+        moved?.startRow === wanted.startRow &&
+        moved.endRow === wanted.endRow &&
+        moved.startColumn === wanted.startColumn &&
+        moved.endColumn === wanted.endColumn
+      )
+    })
+  }
+
   formula(text: string, home: string): string {
     if (!this.#sheets.has(home) && !text.includes('!')) return text
     return this.#follow(text, { home })
@@ -52,6 +70,15 @@ export class MovedCells {
 
   #follow(text: string, how: { home: string } | { onlyFixed: true }): string {
     return this.#sheets.names.length === 0 ? text : unlessRefused(text, () => shiftFormulaText(text, { sheets: this.#sheets, ...how }))
+  }
+}
+
+function cellsFrom({ relative, startRow, startColumn, endRow, endColumn }: Reference, { row, column }: Home): CellArea {
+  return {
+    startRow: startRow + (relative & RELATIVE.startRow ? row : 0),
+    startColumn: startColumn + (relative & RELATIVE.startColumn ? column : 0),
+    endRow: endRow + (relative & RELATIVE.endRow ? row : 0),
+    endColumn: endColumn + (relative & RELATIVE.endColumn ? column : 0),
   }
 }
 
