@@ -87,6 +87,7 @@ export class Calculator implements Cells {
   readonly #filling = new Set<Formula>()
   readonly #volatile = new Set<Formula>()
   #writingOfFile: ValueWriting
+  #movedLast: MovedCells | undefined
 
   constructor(options: CalculatorOptions) {
     this.#options = options
@@ -123,14 +124,23 @@ export class Calculator implements Cells {
     own: Pick<Formula, 'text' | 'written' | 'kind' | 'stored' | 'isTyped'> & { area?: CellArea },
   ): Formula {
     const formula: Formula = { sheet, row, column, area: cellArea(row, column), state: 'stale', marks: 0, ...own }
-    this.enter(formula)
-    if (this.#options.circles && own.stored !== undefined) this.sheets[sheet]!.columnAt(column).set(row, own.stored)
+    this.#enterAnew(formula)
     return formula
   }
 
-  /** Takes over what another one has of the same workbook, before its cells moved so. Nothing that was typed may lie over it. */
+  #enterAnew(formula: Formula): void {
+    this.enter(formula)
+    const { sheet, row, column, stored } = formula
+    if (this.#options.circles && stored !== undefined) this.sheets[sheet]!.columnAt(column).set(row, stored)
+  }
+
+  /**
+   * Takes all cells from another one, which has the same workbook from before its cells moved so, and is not needed any more. Nothing that
+   * was typed may lie over them.
+   */
   takeOver(old: Calculator, moved: MovedCells): void {
-    const arrays: [CellPlace, Formula][] = []
+    const arrays: [Formula, CellPlace][] = []
+    this.#movedLast = moved
     for (const [sheet, { name, columns, hiddenRows, isFiltered, isLoaded }] of old.sheets.entries()) {
       const hidden = [...hiddenRows].flatMap(row => moved.row(name, row) ?? [])
       Object.assign(this.sheets[sheet]!, { hiddenRows: new Set(hidden), isFiltered, isLoaded })
@@ -144,18 +154,28 @@ export class Calculator implements Cells {
         for (const [oldRow, source] of cells.sources) {
           const row = source.row === oldRow && source.column === at ? moved.row(name, oldRow) : undefined
           if (row === undefined) continue
-          if (source.kind === 'cell') this.#addMoved({ sheet, row, column }, source)
-          else arrays.push([{ sheet, row, column }, source])
+          if (source.kind === 'cell') this.#move(source, { sheet, row, column }, cellArea(row, column))
+          else arrays.push([source, { sheet, row, column }])
         }
       }
     }
     // Where there is no room for all, the first one takes it.
-    arrays.sort(([a], [b]) => a.sheet - b.sheet || a.row - b.row || a.column - b.column)
-    for (const [place, source] of arrays) this.#addMoved(place, source, moved.area(this.sheets[source.sheet]!.name, source.area))
+    arrays.sort(([, a], [, b]) => a.sheet - b.sheet || a.row - b.row || a.column - b.column)
+    for (const [formula, place] of arrays) {
+      const area = moved.area(this.sheets[place.sheet]!.name, formula.area)
+      this.#move(formula, place, area ?? cellArea(place.row, place.column))
+    }
   }
 
-  #addMoved(place: CellPlace, { row, column, text, written = { row, column }, kind, stored }: Formula, area?: CellArea): void {
-    this.addFormula(place, { text, written, kind, ...(stored !== undefined && { stored }), ...(area && { area }) })
+  #move(formula: Formula, { row, column }: CellPlace, area: CellArea): void {
+    const { tree, row: oldRow, column: oldColumn } = formula
+    formula.written ??= { row: oldRow, column: oldColumn }
+    formula.last = tree ? { tree, row: oldRow, column: oldColumn } : undefined
+    formula.tree = undefined
+    formula.row = row
+    formula.column = column
+    formula.area = area
+    this.#enterAnew(formula)
   }
 
   /** A formula comes into its cell, and an array formula into all that it fills. */
@@ -464,8 +484,9 @@ export class Calculator implements Cells {
   }
 
   #treeOf(formula: Formula): Node | undefined {
-    const { sheet, text, written } = formula
+    const { sheet, text, written, last } = formula
     const { moved } = this.#options
+    if (last && this.#movedLast?.isAlike(last.tree, this.sheets[sheet]!.name, last, formula)) return last.tree
     if (!written || !moved) return this.#read(text, formula)
     const old = this.#read(text, written)
     return old && moved.isAlike(old, this.sheets[sheet]!.name, written, formula) ? old : this.#read(this.#textNow(formula), formula)

@@ -1,7 +1,7 @@
 // A formula of a cell, and how far it is with its results.
 
 import type { CellArea } from '../../contract'
-import type { Node } from '../formulas'
+import type { Home, Node } from '../formulas'
 import type { Scalar } from '../values'
 
 export interface CellPlace {
@@ -13,8 +13,10 @@ export interface CellPlace {
 export interface Formula extends CellPlace {
   /** Without "=". Of the file's formulas it is what the file has, whatever has moved since. */
   readonly text: string
-  /** The cell in which it said that. */
-  readonly written?: { row: number; column: number }
+  /** The cell in which it said that, if it stands in another by now. */
+  written?: Home
+  /** Its tree, and its cell, from before cells moved for the last time. */
+  last?: Home & { tree: Node }
   /**
    * `cell`: one result. `area`: an older array formula, which fills the cells that it was entered into. `spill`: as many cells as it has
    * results.

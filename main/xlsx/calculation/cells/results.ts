@@ -31,6 +31,12 @@ export class Results {
     formula.state = 'stale'
     formula.marks = 0
     this.#sheets[sheet]!.reach(area.endRow, area.endColumn)
+    if (isSingle(area)) {
+      const cells = this.#sheets[sheet]!.columnAt(column)
+      cells.sources.set(row, formula)
+      cells.stale++
+      return
+    }
     for (const [cells, at] of this.#cells(sheet, area)) {
       const isOwn = at === row && cells === this.#sheets[sheet]!.columns[column]
       if (!isOwn && (cells.sources.has(at) || cells.values[at] !== undefined)) continue
