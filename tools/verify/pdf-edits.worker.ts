@@ -2,7 +2,7 @@
 
 import { spawnSync } from 'node:child_process'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
-import { PDFDocument, PDFTextField } from '@pdfme/pdf-lib'
+import { PDFDocument, PDFName, PDFTextField, type PDFField } from '@pdfme/pdf-lib'
 import { errorCode, errorText } from '../../common'
 import { applySaveRequest } from '../../main/pdf/edit'
 import type { PdfRect, PdfSaveRequest, PdfTextEdit } from '../../main/pdf/edit/channels'
@@ -196,10 +196,16 @@ function changedWord(what: string, lines: readonly Line[], word?: string): Edite
 async function filledField(bytes: Uint8Array): Promise<Edited | undefined> {
   const doc = await PDFDocument.load(bytes, { updateMetadata: false })
   const pages = doc.getPages()
-  const field = doc
-    .getForm()
-    .getFields()
-    .find(found => found instanceof PDFTextField && !found.isReadOnly() && !found.isCombed() && (found.getMaxLength() ?? 99) > ADDED.length)
+  if (pages.some(page => page.getRotation().angle !== 0)) return undefined
+  // Those with scripts, and passwords, show other words than they hold.
+  const isPlain = (found: PDFField): boolean =>
+    found instanceof PDFTextField &&
+    !found.isReadOnly() &&
+    !found.isCombed() &&
+    !found.isPassword() &&
+    !found.acroField.dict.has(PDFName.of('AA')) &&
+    (found.getMaxLength() ?? Infinity) > ADDED.length
+  const field = doc.getForm().getFields().find(isPlain)
   if (!field) return undefined
   const places = field.acroField.getWidgets().flatMap(widget => {
     const { x, y, width, height } = widget.getRectangle()

@@ -489,3 +489,20 @@ test('boxes of forms are filled in also where neither their field nor the form l
   const form = (await PDFDocument.load((await apply(bytes, { formValues })).bytes)).getForm()
   expect([form.getRadioGroup('kind').getSelected(), form.getTextField('name').getText()]).toEqual(['lease', 'Ana'])
 })
+
+test('a field that was turned with its page only by its look is filled in along that look', async () => {
+  const bytes = pdfBytes([{ content: '', entries: '/Annots[6 0 R]' }], {
+    objects: [
+      '<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/F 4/Rect[60 100 80 200]/AP<</N 7 0 R>>>>',
+      '<</Type/XObject/Subtype/Form/BBox[0 0 100 20]/Matrix[0 1 -1 0 20 0]/Length 0>>stream\n\nendstream',
+    ],
+    catalog: '/AcroForm<</Fields[6 0 R]/DA(/Helv 0 Tf 0 g)>>',
+  })
+  const saved = await apply(bytes, { formValues: [{ kind: 'text', name: 'name', value: 'Ana' }] })
+  const doc = await PDFDocument.load(saved.bytes)
+  const [widget] = doc.getForm().getTextField('name').acroField.getWidgets()
+  const look = doc.context.lookup(widget!.getNormalAppearance()) as PDFRawStream
+  // Other readers draw it anew by the entry.
+  expect(widget!.getAppearanceCharacteristics()?.getRotation()).toBe(90)
+  expect(new TextDecoder().decode(decodePDFRawStream(look).decode())).toMatch(/^\S+ 1 -1 \S+ 0 0 cm$/m)
+})

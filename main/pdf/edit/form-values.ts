@@ -7,6 +7,7 @@ import {
   PDFName,
   PDFOptionList,
   PDFRadioGroup,
+  PDFStream,
   PDFTextField,
   StandardFonts,
   adjustDimsForRotation,
@@ -218,12 +219,23 @@ export async function drawFilled(doc: PDFDocument, fonts: PageFonts, values: rea
 
 function drawField(field: PDFField, font: PDFFont): void {
   for (const widget of field.acroField.getWidgets()) {
+    keepTurn(widget)
     // The library takes a border of which only the colour is known for one without a width.
     const width = widget.getBorderStyle() ? 0 : borderWidth(widget)
     if (width > 0) widget.getOrCreateBorderStyle().setWidth(width)
   }
   if (field instanceof PDFTextField && field.isCombed()) field.updateAppearances(font, drawCombed)
   else field.defaultUpdateAppearances(font)
+}
+
+/** A program that has turned a page may have turned only the looks of its fields. New ones have to be told. */
+function keepTurn(widget: PDFWidgetAnnotation): void {
+  const looks = widget.dict.lookup(PDFName.of('AP'))
+  const drawn = looks instanceof PDFDict ? looks.lookup(PDFName.of('N')) : undefined
+  if (widget.getAppearanceCharacteristics()?.getRotation() !== undefined || !(drawn instanceof PDFStream)) return
+  const [a = 1, b = 0] = readNumbers(drawn.dict.lookup(PDFName.of('Matrix')))
+  const turn = (360 + Math.round((Math.atan2(b, a) * 2) / Math.PI) * 90) % 360
+  if (turn !== 0) widget.getOrCreateAppearanceCharacteristics().setRotation(turn)
 }
 
 function borderWidth({ dict }: PDFWidgetAnnotation): number {
