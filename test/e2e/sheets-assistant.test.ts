@@ -99,15 +99,17 @@ test('cells that are named or filled wrongly change nothing, and the model hears
     [{ cells: 'F1:F2', rows: [['a', 'b']] }, 'has 2 × 1 cells (rows × columns), and "rows" 1 × 2'],
     [{ cells: 'F1', rows: [[{ value: 'a' }]] }, '"rows[0][0]" has to be a text'],
     [{ cells: 'F1', rows: [['04/02/2026']] }, 'Write 2026-02-04 or 2026-04-02'],
+    [{ cells: 'F2', rows: [['23%']] }, '{"F2":"23%"}'],
+    [{ cells: 'F2', rows: [['0.24']] }, 'F2 shows percentages. Write "24%"'],
   ]
   const toolCalls = cases.map(([input], at) => ({ id: `wrong${at}`, name: 'write_cells', input }))
-  provider.sayInTurn({ toolCalls }, { text: ['One is written.'] })
+  provider.sayInTurn({ toolCalls }, { text: ['Two are written.'] })
   await assisted.ask(page, 'Write')
-  await page.getByText('One is written.').waitFor()
+  await page.getByText('Two are written.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
   const told = messages.flatMap(({ role, content }) => (role === 'tool' ? content : [])).slice(-cases.length)
   for (const [at, [input, expected]] of cases.entries()) expect(told[at], JSON.stringify(input)).toContain(expected)
-  await page.getByText('Changed: Rates!F1', { exact: true }).waitFor()
+  await page.getByText('Changed: Rates!F1, Rates!F2', { exact: true }).waitFor()
 })
 
 test('whoever rests on a link sees where it leads, also when a formula has put words of other cells into its address', async () => {

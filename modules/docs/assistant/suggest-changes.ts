@@ -201,7 +201,7 @@ function placeForUser(document: ToldDocument, at: number): string {
 
 /** Models write Markdown out of habit. */
 function plain(text: string, old: string): string {
-  return old.includes('**') ? text : text.replaceAll(/\*\*(\S(?:.*?\S)?)\*\*/g, '$1')
+  return old.includes('**') ? text : text.replaceAll(/\*\*(\S(?:.{0,500}?\S)?)\*\*/g, '$1')
 }
 
 function quoted(text: string): string {

@@ -6,7 +6,7 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { AssistantDocument, AssistantTool } from '../../assistant'
 import type { Book } from '../book/book'
-import { readRows } from '../book/read-cells'
+import { readEntered, readRows } from '../book/read-cells'
 import { pasteForeign } from '../editing/clipboard'
 import { applyStyle } from '../editing/formats'
 import { wideningFor } from '../editing/grown-lines'
@@ -141,6 +141,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const text = written.map(row => row.map(quoted).join('\t')).join('\n')
         const rules = { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' } as const
         const place = { sheetId, area: target }
+        await refuseBareParts(desk, place, written)
         const write = (): Promise<Refusal | undefined> => asPart(async () => pasteForeign(editor, { html: '', text }, rules), place)
         await changeCells(desk, place, stopped, write)
         await widen(place)
@@ -190,6 +191,19 @@ function refuseFault(workbook: Workbook, field: string): void {
   if (!fault) return
   const where = formula.slice(fault.at, fault.at + 20)
   throw new Error(`${field} is no formula: ${FAULTS[fault.fault]}${where && ` at "${where}"`}. Nothing was written`)
+}
+
+/** Where percentages are shown, a model means 24 % by 0.24 as often as by 24. */
+async function refuseBareParts({ editor: { book, file } }: Desk, { sheetId, area }: SheetCells, rows: readonly string[][]): Promise<void> {
+  const sheet = book.sheet(sheetId)
+  if (sheet.source !== undefined) await file.load(sheet.source)
+  for await (const { row, cells } of readEntered(book, sheet, area)) {
+    for (const { column, cell } of cells) {
+      const field = rows[row - area.startRow]?.[column - area.startColumn] ?? ''
+      if (!cell.style.numberFormat?.includes('%') || !/^-?\d+(?:\.\d+)?$/.test(field) || Number(field) === 0) continue
+      throw new Error(`${toA1Address(row, column)} shows percentages. Write "24%", and not "0.24" or "24". Nothing was written`)
+    }
+  }
 }
 
 function reference(book: Book, { sheetId, area }: SheetCells): string {
