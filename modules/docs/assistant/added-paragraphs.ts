@@ -29,10 +29,10 @@ interface Planned {
   line: number
 }
 
-/** Without a model of their own they look like the one before, so that a clause after a clause has the next number. Answers how many they are. */
-export function addAfter(tr: Transaction, document: ToldDocument, before: Place, added: readonly NewParagraph[]): number {
+/** Without a model of their own they look like the one before, so that a clause after a clause has the next number. `end` is where they begin. Answers how many they are. */
+export function addAfter(tr: Transaction, document: ToldDocument, before: Place & { end: number }, added: readonly NewParagraph[]): number {
   const { schema } = before.node.type
-  let place = tr.mapping.map(before.at + before.node.nodeSize)
+  let place = before.end
   const paragraphs = linesJoined(added.flatMap(one => planned(document, before, one)))
   for (const { text, model, line } of paragraphs) {
     const { styleId, list, format } = model.attrs as ParagraphAttrs

@@ -326,6 +326,20 @@ test('words are found with a number or bullet that was told earlier, and a whole
   expect(lines).toEqual(expect.arrayContaining(['1 The rent', '1.1(a) due on the sixth', 'Agreed', 'Signed 1.2']))
 })
 
+test('what one call adds behind the same words stands there in the order in which it was given', async () => {
+  const file = await openFile(await lease())
+  await suggestIn(file, [
+    { old: 'Signed', add_after: 'One' },
+    { old: 'Signed', new: 'Agreed', add_after: ['Two', 'Three'] },
+    { old: 'Agreed', add_after: 'Four' },
+    { old: '| 2026 | 2 % |', add_after: '| 2027 | 3 % |' },
+    { old: '| 2026 | 2 % |', add_after: '| 2028 | 4 % |' },
+  ])
+  const lines = agreedText(file.editor).split('\n')
+  expect(lines.slice(lines.indexOf('Agreed'), -1)).toEqual(['Agreed', 'One', 'Two', 'Three', 'Four'])
+  expect(lines.slice(lines.indexOf('| 2026 | 2 % |')).slice(0, 3)).toEqual(['| 2026 | 2 % |', '| 2027 | 3 % |', '| 2028 | 4 % |'])
+})
+
 test('what a row skips is no cell, so nothing is written there and lost', async () => {
   const rows = `<w:tr>${cell('Name')}${cell('Ana')}</w:tr><w:tr><w:trPr><w:gridAfter w:val="1"/></w:trPr>${cell('Total')}</w:tr>`
   const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${rows}</w:tbl><w:p/>`))

@@ -1,6 +1,6 @@
 // Changes of the assistant: each becomes a tracked change, on which the user decides by itself.
 
-import type { Fragment } from 'prosemirror-model'
+import type { Fragment, Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { loosely } from '../../../common'
 import type { AssistantTool } from '../../assistant'
@@ -24,6 +24,9 @@ interface WantedChange {
   html?: string
   clause?: string
 }
+
+/** What one call has added behind a paragraph or row: more that it adds there comes after that. */
+type Additions = WeakMap<Node, number>
 
 /** Letters of the words that name a place to the user. */
 const MOST_QUOTED = 40
@@ -102,11 +105,12 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
     run: ({ changes }) => {
       if (!Array.isArray(changes) || changes.length === 0) throw new Error('"changes" is a list of {old, new} or {old, add_after}')
       const told = { clauses: editor.clauses, shown: editor.shown, view: { state: editor.view.state } }
+      const additions: Additions = new WeakMap()
       const isBlank = documentText(told.view.state.doc).trim() === '' && !editor.snapshot.isRecording
       const outcomes = changes.map((change, index) => {
         const wanted = Object(change) as WantedChange
         try {
-          const made = make(editor, told, wanted, signature, isBlank)
+          const made = make(editor, told, wanted, { ...signature, isBlank, additions })
           if (made.place) onOutcome?.({ isDone: true, place: made.place, old: wanted.old ?? '' })
           return `${index + 1}: ${made.words}`
         } catch (error) {
@@ -126,8 +130,7 @@ function make(
   editor: EditedDocument,
   told: ToldDocument,
   { old, new: given, add_after: added = [], html, clause }: WantedChange,
-  { author, answer, readHtml }: Signature,
-  isBlank: boolean,
+  { author, answer, readHtml, isBlank, additions }: Signature & { isBlank: boolean; additions: Additions },
 ): { words: string; place?: string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = added.length > 0 || !!html
@@ -139,26 +142,33 @@ function make(
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
   const rows = added.filter(({ text }) => isToldRow(text))
+  const row = rows.length > 0 ? rowFor(editor, old, first) : undefined
+  const before = row ?? first
+  const earlier = (before && additions.get(before.node)) ?? 0
+  const end = before && tr.mapping.map(endAfter(editor.view.state.doc, before.at, earlier))
   let addedCount = 0
-  if (rows.length > 0) addRows(tr, editor, old, first, rows)
-  else if (first && added.length > 0) {
-    addedCount = addAfter(
-      tr,
-      editor,
-      first,
-      added.map(one => ({ ...one, text: plain(one.text, old) })),
+  if (end !== undefined && row) {
+    tr.insert(
+      end,
+      rows.map(({ text }) => rowLike(row.node, text)),
     )
+    addedCount = rows.length
+  } else if (end !== undefined && first && added.length > 0) {
+    const plainly = added.map(one => ({ ...one, text: plain(one.text, old) }))
+    addedCount = addAfter(tr, editor, { ...first, end }, plainly)
   }
-  if (first && html) addBlocks(tr, first, readHtml(html), old.trim() === '')
+  if (end !== undefined && first && html) addedCount += addBlocks(tr, { ...first, end }, readHtml(html), old.trim() === '')
   if (!tr.docChanged) return { words: `nothing to do: ${first ? toldClause(editor, first.at + 1) : 'the row'} says so already` }
-  const before = editor.view.state.doc
+  const { doc } = editor.view.state
   // A letter that begins on an empty page replaces nothing on which somebody could decide.
   editor.suggest(isBlank ? alreadyRecorded(tr) : tr, author, answer?.())
-  if (editor.view.state.doc === before) throw new NotFound('this place is protected, and only its author can change it')
+  if (editor.view.state.doc === doc) throw new NotFound('this place is protected, and only its author can change it')
+  const kept = before && editor.view.state.doc.nodeAt(before.at)
+  if (kept) additions.set(kept, earlier + addedCount)
   if (!first) return { words: 'suggested', place: quoted(old) }
   const isGone = liveWords(first.node).trim() !== '' && liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
   if (isGone) return { words: `suggested: ${quoted(old)} is deleted`, place: quoted(old) }
-  const places = placesAfter(editor, first.at, addedCount)
+  const places = row || html ? [] : placesAfter(editor, first.at, earlier + addedCount).slice(earlier)
   const numbers = places.map(place => toldNumber(editor, place + 1)).filter(Boolean)
   return {
     words: `suggested in ${placeName(editor, first.at)}${numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : ''}`,
@@ -257,28 +267,31 @@ function wordsAt(
   return here
 }
 
-/** After the row that is named, or that which holds the words. */
-function addRows(tr: Transaction, document: ToldDocument, old: string, first: FoundWords | undefined, rows: readonly NewParagraph[]): void {
+/** That which is named, or which holds the words. */
+function rowFor(document: ToldDocument, old: string, first: FoundWords | undefined): { node: Node; at: number } {
   const told = isToldRow(old) ? old : first && rowAround(document, first.at)
   if (told === undefined) throw new NotFound('a row of a table follows another one: give that as "old". A new table is given as "html"')
-  const { node, at } = findRow(document, told)
-  tr.insert(
-    tr.mapping.map(at + node.nodeSize),
-    rows.map(({ text }) => rowLike(node, text)),
-  )
+  return findRow(document, told)
+}
+
+/** Behind a node, and behind so many of those that follow it. */
+function endAfter(doc: Node, at: number, others: number): number {
+  let end = at + doc.nodeAt(at)!.nodeSize
+  for (let left = others; left > 0; left--) end += doc.nodeAt(end)?.nodeSize ?? 0
+  return end
 }
 
 /** They follow the paragraph, or its table, or take the place of an empty line. */
-function addBlocks(tr: Transaction, { node, at }: FoundWords, blocks: Fragment, isInPlace: boolean): void {
+function addBlocks(tr: Transaction, { node, at, end }: FoundWords & { end: number }, blocks: Fragment, isInPlace: boolean): number {
   if (blocks.size === 0) throw new NotFound('"html" has no words')
   const $at = tr.doc.resolve(tr.mapping.map(at))
   const depth = Array.from({ length: $at.depth }, (_, index) => index + 1).find(level => $at.node(level).type.name === 'table')
-  const end = depth === undefined ? $at.pos + $at.nodeAfter!.nodeSize : $at.after(depth)
-  const isLast = tr.doc.resolve(end).nodeAfter === null
-  const isTable = blocks.lastChild?.type.name === 'table'
+  const place = depth === undefined ? end : $at.after(depth)
+  const isLast = tr.doc.resolve(place).nodeAfter === null
   // Nobody can write below a table that ends the text.
-  const whole = isTable && isLast ? blocks.addToEnd(node.type.schema.node('paragraph')) : blocks
-  tr.replaceWith(isInPlace && depth === undefined ? $at.pos : end, end, whole)
+  const whole = blocks.lastChild?.type.name === 'table' && isLast ? blocks.addToEnd(node.type.schema.node('paragraph')) : blocks
+  tr.replaceWith(isInPlace && depth === undefined ? $at.pos : place, place, whole)
+  return isInPlace || depth !== undefined ? 0 : whole.childCount
 }
 
 /** Of the paragraphs that follow the changed one by now. */
