@@ -8,7 +8,7 @@ import { commentsOf } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
 import { deleteAllComments, deleteInk } from '../editing/inspection'
 import { settleChanges } from '../editing/tracking/settle-changes'
-import { changesOf } from '../editing/review/changes'
+import { countChanges } from '../editing/review/changes'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'
 import { SeveralInPdf } from './SeveralInPdf'
@@ -18,7 +18,7 @@ function useFindings(editor: DocsEditor) {
   const doc = useDeferredValue(useStore(editor, ({ state }) => state.doc))
   const { settings } = doc.attrs
   return {
-    changes: changesOf(doc).length,
+    changes: countChanges(doc),
     comments: commentsOf(doc, editor.shown.comments).length,
     inks: (settings.inks ? 0 : editor.shown.inks.length) + doc.children.reduce((sum, { attrs }) => sum + (attrs.inks?.length ?? 0), 0),
     isAlwaysNameless: (settings.removePersonalInfo ?? editor.shown.removePersonalInfo) as boolean,

@@ -1,15 +1,9 @@
 // The tracked changes of a document as people speak of them: a replaced word is one, a deleted clause too.
 
 import type { Node } from 'prosemirror-model'
-import { TableMap } from 'prosemirror-tables'
-import { groupedBy } from '../../../../common'
-import type { RevisionInfo, RevisionRecord } from '../../../../main/docx'
 import type { Range } from '../tracking/tracked-tables'
-import { blockChange } from '../../model/block-change'
-import { wordsOfPiece } from '../../model/live-text'
-import { oncePerNode } from '../../model/once-per-node'
-import { formatOf } from '../../records/runs'
-import type { FormatChange } from '../../model/schema'
+import { piecesIn, type Piece } from './changed-pieces'
+import { movesAmong } from './moves'
 
 export interface Change {
   kind: 'added' | 'deleted' | 'replaced' | 'formatted'
@@ -29,54 +23,25 @@ export interface Change {
   isOfTable: boolean
 }
 
-/** A stretch that was changed at once. Its places count from its block. */
-interface Piece {
-  kind: 'ins' | 'del' | 'format'
-  from: number
-  to: number
-  change: RevisionInfo
-  text: string
-  /** The end of a paragraph: what follows stands in the next one. */
-  isEnd?: boolean
-  isObject?: boolean
-  isOfTable?: boolean
-  cells?: readonly Range[]
-}
-
 /** In the order of the text; those of headers and notes come last. */
 export function changesOf(doc: Node): Change[] {
-  const changes: Change[] = []
-  let last: Piece | undefined
+  const pieces: Piece[] = []
   doc.forEach((block, offset) => {
-    for (const piece of piecesIn(block)) {
-      const here = movedBy(offset, piece)
-      const open = changes.at(-1)
-      if (open && last && goesOn(last, here)) extend(open, here)
-      else changes.push(changeOf(here))
-      last = here
-    }
+    for (const piece of piecesIn(block)) pieces.push(movedBy(offset, piece))
   })
-  return withMoves(doc, changes)
-}
-
-function withMoves(doc: Node, changes: Change[]): Change[] {
-  const alike = groupedBy(
-    changes.filter(change => isOfParagraphs(doc, change)),
-    ({ author, added, deleted }) => JSON.stringify([author, (added || deleted).trim()]),
-  )
-  for (const [one, other, ...more] of alike.values()) {
-    if (!other || more.length > 0 || one!.kind === other.kind) continue
-    one!.counterpart = [other.from, other.to]
-    other.counterpart = [one!.from, one!.to]
+  const moves = movesAmong(pieces)
+  const changes: Change[] = []
+  for (const [index, piece] of pieces.entries()) {
+    const [open, last, move] = [changes.at(-1), pieces[index - 1], moves.get(piece)]
+    if (open && last && moves.get(last) === move && goesOn(last, piece)) extend(open, piece)
+    else changes.push({ ...changeOf(piece), ...(move && { counterpart: piece.kind === 'del' ? move.ins : move.del }) })
   }
   return changes
 }
 
-/** Whole ones with words, added or deleted. */
-function isOfParagraphs(doc: Node, { kind, from, to, added, deleted, isOfTable }: Change): boolean {
-  if ((kind !== 'added' && kind !== 'deleted') || isOfTable || !(added || deleted).trim()) return false
-  const $from = doc.resolve(from)
-  return $from.parent.isTextblock && $from.parentOffset === 0 && !doc.resolve(to).parent.isTextblock
+/** What was moved is one change in two places. */
+export function countChanges(doc: Node): number {
+  return changesOf(doc).filter(({ kind, counterpart }) => !counterpart || kind === 'added').length
 }
 
 function movedBy(offset: number, { cells, ...piece }: Piece): Piece {
@@ -114,78 +79,4 @@ function extend(change: Change, { kind, to, cells, change: { date }, text }: Pie
   if (kind === 'ins') change.added += text
   else if (kind === 'del') change.deleted += text
   if (change.kind !== 'formatted' && change.kind !== (kind === 'ins' ? 'added' : 'deleted')) change.kind = 'replaced'
-}
-
-const piecesIn = oncePerNode((block): readonly Piece[] => {
-  const pieces: Piece[] = []
-  readBlock(block, 0, pieces)
-  return pieces
-})
-
-function readBlock(node: Node, at: number, pieces: Piece[]): void {
-  // It can only be settled with all others.
-  if (node.attrs.isLocked) return
-  const end = at + node.nodeSize
-  if (node.isTextblock) {
-    node.forEach((child, offset) => readInline(child, at + 1 + offset, pieces))
-    const { kind, ...change } = (node.attrs.change ?? {}) as Partial<RevisionRecord>
-    const { old: _, ...formatted } = (node.attrs.formatChange ?? {}) as Partial<FormatChange>
-    if (kind) pieces.push({ kind, from: end - 1, to: end, change: { author: '', ...change }, text: ' ', isEnd: true })
-    else if (node.attrs.formatChange) {
-      pieces.push({ kind: 'format', from: end - 1, to: end, change: { author: '', ...formatted }, text: '', isEnd: true })
-    }
-  } else if (node.type.name === 'table') readTable(node, at + 1, pieces)
-  else if (node.isAtom) {
-    const { kind, ...change } = blockChange(node) ?? {}
-    if (kind) pieces.push({ kind, from: at, to: end, change: { author: '', ...change }, text: '', isObject: true })
-  } else node.forEach((child, offset) => readBlock(child, at + 1 + offset, pieces))
-}
-
-/** A row that was changed tells all of its text; a column stands where its first cell is that lies in no such row. */
-function readTable(table: Node, start: number, pieces: Piece[]): void {
-  const columns = changedColumns(table, start)
-  table.forEach((row, offset) => {
-    const at = start + offset
-    if (row.attrs.change) pieces.push(partOf(row.attrs.change, [at, at + row.nodeSize], row.children))
-    else {
-      row.forEach((cell, cellOffset) => {
-        const from = at + 1 + cellOffset
-        const column = columns.find(({ cells }) => cells!.some(([place]) => place === from))
-        if (!column) readBlock(cell, from, pieces)
-        else if (!pieces.some(({ cells }) => cells === column.cells)) pieces.push({ ...column, from, to: from + cell.nodeSize })
-      })
-    }
-  })
-}
-
-function changedColumns(table: Node, start: number): Piece[] {
-  const map = TableMap.get(table)
-  const columns = new Map<string, { change: RevisionRecord; cells: Range[]; nodes: Node[] }>()
-  for (const offset of new Set(map.map)) {
-    const cell = table.nodeAt(offset)!
-    const change = cell.attrs.change as RevisionRecord | null
-    // Where a row ends before the others, its own place is told.
-    if (cell.type.name !== 'table_cell' || !change) continue
-    const key = JSON.stringify([map.findCell(offset).left, change.kind, change.author])
-    const column = columns.get(key) ?? { change, cells: [], nodes: [] }
-    columns.set(key, column)
-    column.cells.push([start + offset, start + offset + cell.nodeSize])
-    column.nodes.push(cell)
-  }
-  return Array.from(columns.values(), ({ change, cells, nodes }) => ({ ...partOf(change, cells[0]!, nodes), cells }))
-}
-
-function partOf({ kind, ...change }: RevisionRecord, [from, to]: Range, cells: readonly Node[]): Piece {
-  const words = cells.map(cell => cell.textContent).filter(Boolean)
-  return { kind, from, to, change, text: `${words.join(' ')} `, isOfTable: true }
-}
-
-function readInline(node: Node, from: number, pieces: Piece[]): void {
-  const markOf = (name: string): RevisionInfo | undefined => node.marks.find(({ type }) => type.name === name)?.attrs.change
-  const [deleted, inserted, formatted] = [markOf('deleted'), markOf('inserted'), formatOf(node.marks).rPrChange]
-  const change = deleted ?? inserted ?? formatted
-  if (!change) return
-  const kind = deleted ? 'del' : inserted ? 'ins' : 'format'
-  const text = node.text ?? wordsOfPiece(node)
-  pieces.push({ kind, from, to: from + node.nodeSize, change, text })
 }

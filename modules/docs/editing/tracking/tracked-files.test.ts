@@ -12,7 +12,7 @@ import { openFile } from '../../../../test/fakes/docs-file'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { Sections } from '../../layout/sections'
-import { changesOf } from '../review/changes'
+import { changesOf, countChanges } from '../review/changes'
 import { entriesOf, reachOf } from '../review/entries'
 import { eraseBackward, insertPageBreak, joinOverMarks, newParagraph } from '../input/keys'
 import { insertSectionBreak, sectionEnds } from '../sections'
@@ -225,27 +225,49 @@ test('changes in contents and equations are listed, and nothing is left of what 
   }
 })
 
-test('a clause that somebody moved is decided on at both places, and two that only read alike are not', async () => {
+test('clauses that somebody moved are decided on at both places, whatever else was changed beside them or in them', async () => {
   const clause = (kind: 'ins' | 'del', author: string, text: string): string => {
     const change = `<w:${kind} w:author="${author}"`
     const run = kind === 'ins' ? `<w:r><w:t>${text}</w:t></w:r>` : `<w:r><w:delText>${text}</w:delText></w:r>`
-    return `<w:p><w:pPr><w:rPr>${change}/></w:rPr></w:pPr>${change}>${run}</w:${kind}></w:p>`
+    return `<w:p><w:pPr><w:rPr>${change}/></w:rPr></w:pPr>${text && `${change}>${run}</w:${kind}>`}</w:p>`
   }
-  const body = [
-    clause('del', 'Ana', 'The buyer may retain 900.') + paragraph('Price'),
-    clause('del', 'Ana', 'Notices are sent here.') + paragraph('Claims'),
-    clause('ins', 'Ana', 'The buyer may retain 900.') + paragraph('Law'),
-    clause('ins', 'Rui', 'Notices are sent here.') + paragraph('End'),
-  ].join('')
-  const { state } = await openFile(await docxBytes(body))
-  for (const [isAccepted, texts] of [
-    [true, ['Price', 'Notices are sent here.', 'Claims', 'The buyer may retain 900.', 'Law', 'Notices are sent here.', 'End']],
-    [false, ['The buyer may retain 900.', 'Price', 'Notices are sent here.', 'Claims', 'Law', 'Notices are sent here.', 'End']],
+  const rent = 'The rent is due on the first working day of each month in advance.'
+  const [first, later] = [rent, rent.replace('first', 'third')]
+  for (const [lines, count, accepted, rejected] of [
+    [['-Retain 900.', 'Price', '+Retain 900.', 'End'], 1, 'Price|Retain 900.|End', 'Retain 900.|Price|End'],
+    // Two by different people only read alike.
+    [['-Sent here.', 'Claims', '*Sent here.', 'End'], 2, 'Claims|Sent here.|End', 'Sent here.|Claims|Sent here.|End'],
+    // Others beside them stay to be decided.
+    [
+      ['-Old.', '-a)', '-', '-b)', 'Price', '+a)', '+', '+b)', '+New.', 'End'],
+      3,
+      'Old.|Price|a)||b)|New.|End',
+      'Old.|a)||b)|Price|New.|End',
+    ],
+    [[`-${first}`, 'Price', `+${later}`, 'End'], 1, `Price|${later}|End`, `${first}|Price|End`],
   ] as const) {
-    for (const index of [0, 2]) {
-      const { doc } = state.apply(settled(state, isAccepted, ...reachOf(entriesOf(state.doc, [])[index]!))!)
-      expect(doc.children.map(({ textContent }) => textContent)).toEqual(texts)
-      expect(changesOf(doc)).toHaveLength(2)
+    const body = lines.map(line => {
+      const [sign, text] = [line[0], line.slice(1)]
+      return sign === '-'
+        ? clause('del', 'Ana', text)
+        : sign === '+'
+          ? clause('ins', 'Ana', text)
+          : sign === '*'
+            ? clause('ins', 'Rui', text)
+            : paragraph(line)
+    })
+    const { state } = await openFile(await docxBytes(body.join('')))
+    expect(countChanges(state.doc), lines.join()).toBe(count)
+    const entries = entriesOf(state.doc, [])
+    const moved = entries.filter(entry => 'change' in entry && (entry.change.counterpart || entry.change.deleted.startsWith('Sent')))
+    for (const entry of moved) {
+      for (const [isAccepted, text] of [
+        [true, accepted],
+        [false, rejected],
+      ] as const) {
+        const { doc } = state.apply(settled(state, isAccepted, ...reachOf(entry))!)
+        expect(doc.children.map(({ textContent }) => textContent).join('|'), lines.join()).toBe(text)
+      }
     }
   }
 })
