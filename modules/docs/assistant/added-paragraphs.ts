@@ -6,7 +6,7 @@ import { writtenText } from '../editing/words-in-place'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { liveWords } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
-import { typedNumber } from './clause-paths'
+import { typedNumber, type NumberKind } from './clause-paths'
 import { findModel, NotFound, withoutNumber } from './find-words'
 import { lookOf } from './told-rows'
 import { toldNumber, type ToldDocument } from './told-text'
@@ -74,17 +74,26 @@ function planned(document: ToldDocument, before: Place, { text, like }: NewParag
   return text.split(/\n{2,}/).map(part => ({ text: part, model, line }))
 }
 
-/** A heading "Cláusula 5.ª" looks like the other headings, also after a paragraph "2." */
+/** A heading "Cláusula 5.ª" looks like the other headings, also after a paragraph "2.", and what follows it like the text below another. */
 function modelOf(document: ToldDocument, { node, at }: Place, text: string): { node: Node; old: string } {
-  const kind = node.attrs.list ? undefined : typedNumber(text)?.kind
+  const kindOf = (one: Node | undefined): NumberKind | undefined => (one && !one.attrs.list ? typedNumber(liveWords(one))?.kind : undefined)
+  const [kind, before] = [typedNumber(text)?.kind, kindOf(node)]
+  const { list } = node.attrs as ParagraphAttrs
+  const next = document.view.state.doc.nodeAt(at + node.nodeSize)
+  const below = (next?.attrs as Partial<ParagraphAttrs> | undefined)?.list
+  // Between a heading and its text nothing can be another heading.
+  if (list && below && below.ilvl > list.ilvl && kind !== 'clause') return { node: next!, old: '' }
+  if (node.attrs.list || kind === before || (!kind && before !== 'clause')) return { node, old: '' }
   let best: Place | undefined
-  if (kind && typedNumber(liveWords(node))?.kind !== kind) {
-    document.view.state.doc.descendants((other, place) => {
-      const isLike = other.isTextblock && !other.attrs.list && typedNumber(liveWords(other))?.kind === kind
-      if (isLike && (!best || Math.abs(place - at) < Math.abs(best.at - at))) best = { node: other, at: place }
-      return !other.isTextblock
-    })
-  }
+  let previous: Node | undefined
+  document.view.state.doc.descendants((other, place) => {
+    if (!other.isTextblock) return true
+    const isBody = kind !== undefined || (kindOf(previous) === 'clause' && liveWords(other).trim() !== '')
+    const isLike = !other.attrs.list && kindOf(other) === kind && isBody
+    if (isLike && (!best || Math.abs(place - at) < Math.abs(best.at - at))) best = { node: other, at: place }
+    previous = other
+    return false
+  })
   return { node: best?.node ?? node, old: '' }
 }
 

@@ -286,6 +286,32 @@ test('a clause between others moves them on, as they were told, and its heading 
   expect(isBold).toMatchObject({ 'Cláusula 2.ª': true, '(Caução)': false })
 })
 
+test('below a typed heading stands text that looks as it does below the others, and a heading looks like a heading', async () => {
+  const heading = (text: string): string => `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${t(text)}</w:p>`
+  const text = (words: string): string => `<w:p><w:pPr><w:jc w:val="both"/></w:pPr>${t(words)}</w:p>`
+  const file = await openFile(
+    await docxBytes(heading('Clause 1') + text('The rent is due.') + heading('Clause 2') + text('It ends in May.')),
+  )
+  await suggestIn(file, [
+    { old: 'It ends in May.', add_after: ['Clause 3', 'Clause headings explain nothing.'] },
+    { old: 'Clause 1', add_after: 'There is a rent.' },
+  ])
+  const aligned: string[] = []
+  file.state.doc.descendants(node => {
+    if (node.isTextblock && node.textContent) aligned.push(`${node.attrs.format.align}: ${node.textContent}`)
+    return !node.isTextblock
+  })
+  expect(aligned).toEqual([
+    'center: Clause 1',
+    'justify: There is a rent.',
+    'justify: The rent is due.',
+    'center: Clause 2',
+    'justify: It ends in May.',
+    'center: Clause 3',
+    'justify: Clause headings explain nothing.',
+  ])
+})
+
 test('a clause of several paragraphs is replaced or removed as it was copied, and no Markdown gets into a contract', async () => {
   const lines = ['Cláusula 1.ª', '1. São 900 €.', '2. Paga-se ao dia 1.', 'Cláusula 2.ª', '1. O foro é Lisboa.', 'Lisboa']
   const file = await openFile(await docxBytes(lines.map(line => `<w:p>${t(line)}</w:p>`).join('')))
@@ -324,6 +350,12 @@ test('words are found with a number or bullet that was told earlier, and a whole
   ])
   const lines = agreedText(file.editor).split('\n')
   expect(lines).toEqual(expect.arrayContaining(['1 The rent', '1.1(a) due on the sixth', 'Agreed', 'Signed 1.2']))
+})
+
+test('what is added between a heading and its clauses becomes one of these', async () => {
+  const file = await openFile(await lease())
+  expect(await suggestIn(file, { old: '1 Rent', add_after: 'It is paid in euros' })).toContain('the added paragraphs are 1.1')
+  expect(agreedText(file.editor).split('\n').slice(0, 3)).toEqual(['1 Rent', '1.1 It is paid in euros', '1.2 The rent is 950 euros[^1]'])
 })
 
 test('what one call adds behind the same words stands there in the order in which it was given', async () => {
