@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { deflateRawSync } from 'node:zlib'
 import { ZipArchive } from '../main/files/zip'
+import type { WorkbookShift } from '../main/xlsx/contract'
 import type * as Host from '../main/xlsx/host'
 import type { WorkbookChanges } from '../main/xlsx/package'
 import { readBackOfficeFile } from '../main/hosts/shared'
@@ -139,6 +140,17 @@ async function benchCalculating(client: Host.XlsxSidecarClient, folder: string):
   const [apart, input] = await measureInTurns(inputIn(9), inputIn(0))
   row('one more input that no formula reads', apart!)
   row('one more input', input!, apart, 2)
+
+  const shifts: { sheet: string; op: WorkbookShift }[] = []
+  const typing = (): Promise<unknown> => {
+    const edits = [{ sheet: 'Data', row: 0, column: 9, input: String(value++) }]
+    return client.request('recalc_cells', { path, edits, reads, shifts: [...shifts] })
+  }
+  const [typed, inserted] = await measureInTurns(typing, () => {
+    shifts.push({ sheet: 'Data', op: { kind: 'insert-rows', sheetId: '', index: 5_000, count: 1 } })
+    return client.request('recalc_cells', { path, edits: [], reads, shifts: [...shifts] })
+  })
+  row('one more row, and all its formulas anew', inserted!, typed)
 }
 
 /** Ten cells: numbers, texts and a date, some with formats. */
