@@ -4,7 +4,7 @@ import type { WorkbookRecalcRequest, WorkbookShift } from '../../../main/xlsx/co
 import { areaText } from '../model/selection'
 import { inPieces } from '../model/save-request'
 import { followerOf, formulaNow, type Step } from '../model/steps'
-import type { CellContent, Sheet, Workbook } from '../model/workbook'
+import type { CellContent, DefinedName, Sheet, Workbook } from '../model/workbook'
 import type { Book } from './book'
 
 export type Input = WorkbookRecalcRequest['edits'][number]
@@ -25,10 +25,19 @@ export function shiftsSince(base: Workbook, workbook: Workbook): WorkbookShift[]
   const areSheetsKept =
     base.sheets.length === workbook.sheets.length &&
     workbook.sheets.every(({ id, name }) => base.sheets.some(sheet => sheet.id === id && sheet.name === name))
-  if (!areSheetsKept || base.names !== workbook.names || !base.steps.every((step, at) => step === workbook.steps[at])) return undefined
+  if (!areSheetsKept || !areNamesKept(base.names, workbook.names, steps) || !base.steps.every((step, at) => step === workbook.steps[at]))
+    return undefined
   if (steps.some(({ kind }) => kind !== 'shift') || changedTables(base, steps) !== changedTables(workbook)) return undefined
   const shifts = steps.flatMap(step => (step.kind === 'shift' ? inPieces(step.op, step.sheetId) : []))
   return shifts.length > MAX_SHIFTS ? undefined : shifts
+}
+
+function areNamesKept(old: Workbook['names'], now: Workbook['names'], steps: readonly Step[]): boolean {
+  if (old === now) return true
+  const { formula: followed } = followerOf(steps, '')
+  const isKept = ({ name, formula, sheetId }: DefinedName, at: number): boolean =>
+    now![at]!.name === name && now![at]!.sheetId === sheetId && now![at]!.formula === followed(formula)
+  return old !== undefined && old.length === now?.length && old.every(isKept)
 }
 
 /** Formulas may name those that are new, or reach further than in the file. */

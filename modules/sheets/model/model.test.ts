@@ -117,6 +117,8 @@ test('a sheet cannot have a name that no file can hold, and its copy is numbered
 })
 
 test('names follow rows that are inserted', () => {
-  const named: Workbook = { ...OPENED, names: [{ name: 'Rate', formula: 'Data!$A$3' }] }
-  expect(sent(insertLines(named, '1', 'rows', 0, 1)).definedNamesState?.names).toEqual([{ name: 'Rate', formula: 'Data!$A$4' }])
+  // Without "$" it counts from whatever cell uses the name.
+  const beside = { name: 'Beside', formula: 'Data!A3' }
+  const named: Workbook = { ...OPENED, names: [{ name: 'Rate', formula: 'Data!$A$3' }, beside] }
+  expect(sent(insertLines(named, '1', 'rows', 0, 1)).definedNamesState?.names).toEqual([{ name: 'Rate', formula: 'Data!$A$4' }, beside])
 })

@@ -46,6 +46,7 @@ export interface Follower {
   ruleFormula: (text: string, areas: readonly CellArea[]) => string
 }
 
+/** `sheetId` is empty for what names stand for. */
 export function followerOf(steps: readonly Step[], sheetId: string): Follower {
   const own = toSheetShifts(steps.flatMap(step => (step.kind === 'shift' && step.sheetId === sheetId ? step.op : [])))
   const area = (old: CellArea): CellArea | undefined =>
@@ -110,6 +111,7 @@ function followStep(formula: string, step: Step, home: string, ruleCells?: strin
   const context = {
     sheets: new SheetMap([[step.sheetName, toSheetShifts([step.op])]]),
     ...(step.sheetId === home && { home: step.sheetName }),
+    onlyFixed: home === '',
   }
   return unlessRefused(formula, () => (ruleCells ? shiftRuleFormula(formula, ruleCells, context) : shiftFormulaText(formula, context)))
 }

@@ -16,6 +16,7 @@ import { deleteSelected, insertSelected, setHidden } from '../editing/rows-colum
 import { copySheet, deleteSheet, insertSheet } from '../editing/sheets'
 import { sortArea } from '../editing/sort'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { nameSelection } from '../features/names/name-selection'
 import { editCells } from '../model/edits/cells'
 import { moveRows } from '../model/edits/lines'
 import { renameSheet } from '../model/edits/sheets'
@@ -100,7 +101,7 @@ async function doSomething(editor: SheetsEditor, random: (below: number) => numb
   editor.select({ active: place, ranges: [area] })
   const steps = editor.snapshot.workbook.steps.length
   const other = sheets[random(sheets.length)]!.name
-  const formulas = [`A${random(SIZE) + 1}+1`, `SUM(A1:B${random(SIZE) + 1})`, `'${other}'!A${random(SIZE) + 1}*3`, 'SUM(all)']
+  const formulas = [`A${random(SIZE) + 1}+1`, `SUM(A1:B${random(SIZE) + 1})`, `'${other}'!A${random(SIZE) + 1}*3`, 'SUM(all)', 'SUM(own)']
   const commands: Record<string, () => unknown> = {
     number: () => editor.edit(workbook => editCells(workbook, sheet.id, [{ ...place, content: { value: random(1000) } }])),
     formula: () =>
@@ -128,6 +129,7 @@ async function doSomething(editor: SheetsEditor, random: (below: number) => numb
     copySheet: () => copySheet(editor, sheet, number => `${sheet.name.slice(0, 20)} (${number})`),
     renameSheet: () => editor.edit(workbook => renameSheet(workbook, sheet.id, `It's ${random(1000)}`)),
     deleteSheet: () => sheets.length > 2 && deleteSheet(editor, sheet),
+    nameCells: () => nameSelection(editor, 'own'),
     undo: () => editor.undo(),
     redo: () => editor.redo(),
   }
