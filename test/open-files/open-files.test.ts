@@ -207,6 +207,8 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
       await desk.restart()
       execFileSync('umount', [place])
       expect((await startAgain()).asked).toEqual([])
+      // Another file that is the same.
+      expect([(await open()).shown, desk.runtime.shown.message]).toEqual(['saved', []])
       connect()
       const { asked, pages } = await startAgain()
       expect([asked, (await documents.open(desk.runtime, pages[0]!, lease)).shown]).toEqual([[basename(lease)], 'mine'])

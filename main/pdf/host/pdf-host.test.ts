@@ -133,6 +133,18 @@ test('after a crash the page gets its changes and the document to which they bel
   // Taken back, the mark leaves the file.
   expect(await ask(page, 'save', { ...marked(), markups: [] })).toEqual({ ok: true, path })
   expect(new Uint8Array(readFileSync(path))).toEqual(BYTES)
+  // Also after another start, which leaves nothing behind.
+  await ask(page, 'save', marked())
+  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  await ask(page, 'keepUnsaved', '{"marks":[2]}')
+  await start()
+  const kept = (): string[] => readdirSync(join(runtime.program.folders.userData, 'pdf-autosave'))
+  expect(kept()).toHaveLength(2)
+  runtime.answers.message.push(restore)
+  const again = (await shell.documents.openTab('pdf', { path })) as FakePage
+  expect(await ask(again, 'readFile')).toMatchObject({ bytes: BYTES, unsaved: '{"marks":[2]}' })
+  await shell.closeTab(shell.tabOfView(again)!.id)
+  expect(kept()).toEqual([])
 })
 
 test.skipIf(process.getuid?.() === 0)(

@@ -39,12 +39,13 @@ export function finishedWork(bytes: ReadonlyBytes): Uint8Array {
 
 /** What a crash has left, when the user wants it back. */
 export async function offerUnsaved(
-  { shell, earlier }: PdfContext,
+  { shell, files, earlier }: PdfContext,
   { page, path, file }: PdfView,
   state: DiskState,
 ): Promise<RestoredWork | undefined> {
   await earlier.followMoved(path, state)
-  return file.recover<RestoredWork>(state, {
+  if (earlier.ownerOf(path) === undefined) earlier.handTo(page.id, path)
+  const restored = await file.recover<RestoredWork>(state, {
     async read(copy) {
       const { changes, isOfEarlier, document: finished } = JSON.parse(new TextDecoder().decode(copy)) as UnsavedWork
       if (finished !== undefined) return { changes, bytes: new Uint8Array(Buffer.from(finished, 'base64')) }
@@ -58,6 +59,9 @@ export async function offerUnsaved(
       return answer
     },
   })
+  // Without changes it is of no use.
+  if (!(await files.recovery.has(path))) await earlier.clearRecoveryCopy(path, { by: page.id, askedAt: earlier.now() })
+  return restored
 }
 
 /** The user gives the changes up, or they are in the file. */

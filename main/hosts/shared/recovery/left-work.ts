@@ -1,7 +1,6 @@
 // What an earlier run has left unsaved, in documents of every kind: the user is asked about all of it at once when the program starts.
 
-import { readdir, stat } from 'node:fs/promises'
-import { basename, dirname, parse } from 'node:path'
+import { basename, parse } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { EditorModule } from '../../../../common'
 import { extensionOf } from '../../../files'
@@ -11,11 +10,8 @@ import { readFileStatus } from '../saving'
 import { askToRestore } from './ask-to-restore'
 import { recoveryCopiesOf } from './copies-of-kind'
 import { newDraftName, titleOfDraft } from './draft-names'
-import { findMovedFile } from './moved-file'
+import { findMovedFile, isDriveAway } from './moved-file'
 import type { LeftCopy, RecoveryCopies } from './recovery-copies'
-
-/** Where systems connect drives. */
-const DRIVE_PLACES = /^\/(media|mnt|net|run\/media|run\/user\/\d+\/gvfs|Volumes)(\/|$)/
 
 /** A drive that takes longer is asked when its documents are opened. */
 const PATIENCE_MS = 3_000
@@ -114,17 +110,4 @@ async function workInFile(shell: EditorShell, path: string, copy: LeftCopy | und
     return workInDraft(shell, kind, draftName).restore(place)
   }
   return [{ name, restore, discard }]
-}
-
-/** A file on a drive that is not there just now is asked about when it is opened, or at the next start. */
-async function isDriveAway({ path, versions }: LeftCopy): Promise<boolean> {
-  let folder = dirname(path)
-  while (dirname(folder) !== folder && !(await readFileStatus(folder))) folder = dirname(folder)
-  const place = await stat(folder).catch(() => undefined)
-  // Windows knows drives by letters and by the names of computers.
-  if (!place) return true
-  const drive = versions.at(-1)?.drive
-  if (drive === undefined || place.dev === drive) return false
-  // Numbers of drives may change with every start of the system; a place where one was connected is empty, or the system's own.
-  return DRIVE_PLACES.test(folder) || (await readdir(folder).catch(() => [])).length === 0
 }

@@ -1,9 +1,12 @@
 // Where a file lies by now that somebody has renamed, or whose folder, while the program did not run.
 
-import { readdir } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { readPlainFile } from '../../../files'
 import { readFileStatus, sha256Hex, type DiskState } from '../saving'
+
+/** Where systems connect drives. */
+const DRIVE_PLACES = /^\/(media|mnt|net|run\/media|run\/user\/\d+\/gvfs|Volumes)(\/|$)/
 
 /** A folder on a slow drive may have thousands, and the user waits for the question. */
 const MOST_LOOKED_AT = 1_000
@@ -29,4 +32,17 @@ async function isAnyOf(path: string, versions: readonly DiskState[]): Promise<bo
   if (!versions.some(({ size }) => size === status?.size)) return false
   const hash = await readPlainFile(path).then(sha256Hex, () => undefined)
   return versions.some(version => version.hash === hash)
+}
+
+/** A file on a drive that is not there just now is asked about when it is opened, or at the next start. */
+export async function isDriveAway({ path, versions }: { path: string; versions: readonly DiskState[] }): Promise<boolean> {
+  let folder = dirname(path)
+  while (dirname(folder) !== folder && !(await readFileStatus(folder))) folder = dirname(folder)
+  const place = await stat(folder).catch(() => undefined)
+  // Windows knows drives by letters and by the names of computers.
+  if (!place) return true
+  const drive = versions.at(-1)?.drive
+  if (drive === undefined || place.dev === drive) return false
+  // Numbers of drives may change with every start of the system; a place where one was connected is empty, or the system's own.
+  return DRIVE_PLACES.test(folder) || (await readdir(folder).catch(() => [])).length === 0
 }

@@ -10,6 +10,7 @@ import { errorCode, type ReadonlyBytes } from '../../../../common'
 import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
 import { readFileStatus, type DiskState } from '../saving'
 import { isDraftName } from './draft-names'
+import { isDriveAway } from './moved-file'
 import { Origins, type Origin } from './origins'
 import { isSealedCopy, lockKey, openLock, openLocks, sealCopy, unsealCopy, type CopyKey, type KeyLock } from './sealed-copy'
 
@@ -110,7 +111,8 @@ export class RecoveryCopies {
     const [now, isLike] = [parse(path), (old: ParsedPath) => old.ext === now.ext && (old.base === now.base || old.dir === now.dir)]
     for (const left of await this.leftInFiles()) {
       const isSame = isLike(parse(left.path)) && left.versions.some(version => version.hash === hash)
-      if (isSame && !(await readFileStatus(left.path))) return this.move(left.path, path)
+      // A copy of a file whose drive is away is another one.
+      if (isSame && !(await readFileStatus(left.path)) && !(await isDriveAway(left))) return this.move(left.path, path)
     }
   }
 
