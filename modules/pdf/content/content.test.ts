@@ -138,6 +138,9 @@ test('a text is stretched where its full lines end at one place, and amounts are
     words.map((text, at) => [right === undefined ? 0 : right - text.length * 5, at * 12, text] as const)
   const full = lines.map(text => (text.startsWith('of') ? text : text.padEnd(24, 's')))
   expect(endsOf([...below(full), [0, 90, 'Signed']])).toEqual([120, 120, 120])
+  // Headings and cells are no measure of it, however many there are.
+  const short = Array.from({ length: 12 }, (_, at) => [0, 90 + 30 * at, 'Clause'] as const)
+  expect(endsOf([...below(full), ...short])[0]).toBe(120)
   const none = expect.not.arrayContaining([expect.any(Number)]) as unknown
   expect(endsOf(below(lines.map((text, at) => text + 's'.repeat(at * 2))))).toEqual(none)
   expect(endsOf(below(['12', '1 250', '30', '7'], 100))).toEqual(none)

@@ -27,7 +27,7 @@ const SAME_HEIGHT = 0.2
 const SAME_EDGE = 0.7
 const MOST_INDENT = 4
 const LEAST_FULL_LINES = 3
-/** Of a column's lines: where fewer end at one place, they do so by chance. */
+/** Of a column's lines that go on in the next one: where fewer end at one place, they do so by chance. */
 const LEAST_FULL_SHARE = 1 / 3
 const SAME_END_PT = 1
 /** Amounts in a table end at one place, too. */
@@ -61,7 +61,8 @@ export function textBlocks(page: PageText): TextBlock[] {
       block.box = around(block.box, line.box)
     }
   }
-  for (const block of blocks) block.fullTo = fullEnd(block, all, edges)
+  const goingOn = blocks.flatMap(({ lines }) => lines.slice(0, -1))
+  for (const block of blocks) block.fullTo = fullEnd(block, goingOn, edges)
   return blocks
 }
 
@@ -86,12 +87,12 @@ function fullEdges(lines: readonly TextLine[]): Edge[] {
 }
 
 /** Nothing in a text whose lines end as their words do. */
-function fullEnd({ lines, box }: TextBlock, all: readonly TextLine[], edges: readonly Edge[]): number | undefined {
+function fullEnd({ lines, box }: TextBlock, goingOn: readonly TextLine[], edges: readonly Edge[]): number | undefined {
   const own = edges.filter(edge => edge.right > box[2] - SAME_END_PT && isOfColumn(edge, box[2]))
   if (own.length === 0) return undefined
   const end = lines.length > 1 ? lines[0]!.box[2] : Math.min(...own.map(({ right }) => right))
   const isFull = (line: TextLine): boolean => Math.abs(line.box[2] - end) < SAME_END_PT
-  const column = all.filter(line => line.box[0] < end && line.box[2] > box[0])
+  const column = goingOn.filter(line => line.box[0] < end && line.box[2] > box[0])
   const stretched = column.filter(line => isFull(line) && PROSE.test(line.text)).length
   const isStretched = stretched >= Math.max(LEAST_FULL_LINES, LEAST_FULL_SHARE * column.length)
   return isStretched && lines.slice(0, -1).every(isFull) ? end : undefined
