@@ -372,6 +372,24 @@ test('what one call adds behind the same words stands there in the order in whic
   expect(lines.slice(lines.indexOf('| 2026 | 2 % |')).slice(0, 3)).toEqual(['| 2026 | 2 % |', '| 2027 | 3 % |', '| 2028 | 4 % |'])
 })
 
+test('in a form with a block for each party the right one is filled in', async () => {
+  const block = `<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid><w:tr>${cell('Name')}<w:tc><w:p/></w:tc></w:tr></w:tbl>`
+  const form = await docxBytes(`<w:p>${t('Landlord')}</w:p>${block}<w:p>${t('Tenant')}</w:p><w:p/>${block}<w:p/>`)
+  const names = async (...changes: object[]): Promise<string> => {
+    const file = await openFile(form)
+    const told = await suggestIn(file, changes)
+    return told.includes('not done')
+      ? told
+      : agreedText(file.editor)
+          .match(/\| Name .*/g)!
+          .join()
+  }
+  const fill = (name: string, above = '') => ({ old: `${above}| Name |  |`, new: `${above}| Name | ${name} |` })
+  expect(await names(fill('Ana'))).toBe('1: not done: 2 rows say this. Give the lines above the right one as well, in "old" and in "new"')
+  expect(await names(fill('Ana', 'Tenant\n\n'))).toBe('| Name |  |,| Name | Ana |')
+  expect(await names(fill('Rui'), fill('Ana'))).toBe('| Name | Rui |,| Name | Ana |')
+})
+
 test('what a row skips is no cell, so nothing is written there and lost', async () => {
   const rows = `<w:tr>${cell('Name')}${cell('Ana')}</w:tr><w:tr><w:trPr><w:gridAfter w:val="1"/></w:trPr>${cell('Total')}</w:tr>`
   const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${rows}</w:tbl><w:p/>`))

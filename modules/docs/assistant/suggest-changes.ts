@@ -13,7 +13,7 @@ import { placesOf } from '../proofread/corrections'
 import { addAfter, type NewParagraph } from './added-paragraphs'
 import { clausePathAt, typedNumber } from './clause-paths'
 import { findParagraphs, findToldWords, NotFound, placeName, type FoundWords } from './find-words'
-import { changedCells, findRow, isToldRow, rowLike } from './told-rows'
+import { changedCells, endsWithRow, findRow, isToldRow, rowLike } from './told-rows'
 import { toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
 
 /** As the model gives it. */
@@ -37,7 +37,7 @@ const DESCRIPTION =
   'clause) and what they become ("new", empty to remove them), or the paragraphs that follow theirs ("add_after"). ' +
   'Give whole sentences or clauses as "old" where you like: only the words that differ are marked. ' +
   'Empty cells of a table are filled by giving its whole row as it was told, "| Name |  |", and as it shall be, "| Name | Ana Reis |"; ' +
-  'such a row in "add_after" is a new one. ' +
+  'such a row in "add_after" is a new one. Where several rows say the same, give the lines above it too. ' +
   'An added paragraph looks like the one before it, so a paragraph after clause 5.2 becomes 5.3. For a new clause 6 add its heading "like" ' +
   'the heading of another clause, and its text "like" the text of one. The answer tells which numbers they got. ' +
   'An empty "old" stands for the cursor: an empty line, or a document without words. A whole letter or contract in such a document, and a new ' +
@@ -109,8 +109,9 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
       const isBlank = documentText(told.view.state.doc).trim() === '' && !editor.snapshot.isRecording
       const outcomes = changes.map((change, index) => {
         const wanted = Object(change) as WantedChange
+        const repeats = changes.slice(index).filter(other => Object(other).old === wanted.old).length
         try {
-          const made = make(editor, told, wanted, { ...signature, isBlank, additions })
+          const made = make(editor, told, wanted, { ...signature, isBlank, additions, repeats })
           if (made.place) onOutcome?.({ isDone: true, place: made.place, old: wanted.old ?? '' })
           return `${index + 1}: ${made.words}`
         } catch (error) {
@@ -130,7 +131,7 @@ function make(
   editor: EditedDocument,
   told: ToldDocument,
   { old, new: given, add_after: added = [], html, clause }: WantedChange,
-  { author, answer, readHtml, isBlank, additions }: Signature & { isBlank: boolean; additions: Additions },
+  { author, answer, readHtml, isBlank, additions, repeats }: Signature & { isBlank: boolean; additions: Additions; repeats: number },
 ): { words: string; place?: string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = added.length > 0 || !!html
@@ -138,11 +139,11 @@ function make(
   // Whoever adds something and fills in every argument removes nothing.
   const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
-  const found = wordsFor(editor, told, { old, now, clause })
+  const found = wordsFor(editor, told, { old, now, clause, repeats })
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
   const rows = added.filter(({ text }) => isToldRow(text))
-  const row = rows.length > 0 ? rowFor(editor, old, first) : undefined
+  const row = rows.length > 0 ? rowFor(editor, old, first, repeats) : undefined
   const before = row ?? first
   const earlier = (before && additions.get(before.node)) ?? 0
   const end = before && tr.mapping.map(endAfter(editor.view.state.doc, before.at, earlier))
@@ -179,27 +180,24 @@ function make(
 function wordsFor(
   editor: ToldDocument,
   told: ToldDocument,
-  { old, now, clause }: { old: string; now?: string; clause?: string },
+  { old, now, clause, repeats }: { old: string; now?: string; clause?: string; repeats: number },
 ): FoundWords[] {
-  if (isToldRow(old)) return now === undefined ? [] : changedCells(editor, old, now)
+  if (endsWithRow(old)) return now === undefined ? [] : changedCells(editor, old, now, repeats)
   if (!old.trim()) return [atCursor(editor, now)]
   const paragraphs = now === undefined ? undefined : findParagraphs(editor, old, now, clause)
   if (paragraphs) return paragraphs
   const found = findToldWords(told, editor, old, now, clause)
   const row = rowAround(editor, found.at)
-  if (row !== undefined && now?.includes('|') && !old.includes('|')) {
-    throw new NotFound(`"${old}" is one cell of a row. Give the whole row as "old" and as "new": ${row}`)
+  if (row && now?.includes('|') && !old.includes('|')) {
+    throw new NotFound(`"${old}" is one cell of a row. Give the whole row as "old" and as "new": ${toldRow(editor, row.node, row.at)}`)
   }
   return [found]
 }
 
-/** As it was told, if the place is in one. */
-function rowAround(document: ToldDocument, at: number): string | undefined {
+function rowAround(document: ToldDocument, at: number): { node: Node; at: number } | undefined {
   const $at = document.view.state.doc.resolve(at)
-  for (let depth = $at.depth; depth > 0; depth--) {
-    if ($at.node(depth).type.name === 'table_row') return toldRow(document, $at.node(depth), $at.before(depth))
-  }
-  return undefined
+  const depth = Array.from({ length: $at.depth }, (_, above) => $at.depth - above).find(level => $at.node(level).type.name === 'table_row')
+  return depth === undefined ? undefined : { node: $at.node(depth), at: $at.before(depth) }
 }
 
 /** By its number, or by its words, which may stand twice. */
@@ -267,11 +265,12 @@ function wordsAt(
   return here
 }
 
-/** That which is named, or which holds the words. */
-function rowFor(document: ToldDocument, old: string, first: FoundWords | undefined): { node: Node; at: number } {
-  const told = isToldRow(old) ? old : first && rowAround(document, first.at)
-  if (told === undefined) throw new NotFound('a row of a table follows another one: give that as "old". A new table is given as "html"')
-  return findRow(document, told)
+/** That which holds the words, or which is named. */
+function rowFor(document: ToldDocument, old: string, first: FoundWords | undefined, repeats: number): { node: Node; at: number } {
+  if (!first) return findRow(document, old, repeats)
+  const row = rowAround(document, first.at)
+  if (!row) throw new NotFound('a row of a table follows another one: give that as "old". A new table is given as "html"')
+  return row
 }
 
 /** Behind a node, and behind so many of those that follow it. */

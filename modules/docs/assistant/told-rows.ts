@@ -3,30 +3,81 @@
 import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
 import { writtenText } from '../editing/words-in-place'
-import { liveText } from '../model/live-text'
+import { liveText, liveWords } from '../model/live-text'
 import { NotFound, withoutNumber, type FoundWords } from './find-words'
 import { filledCells, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
+
+interface Line {
+  node: Node
+  at: number
+  text: string
+}
 
 export function isToldRow(words: string): boolean {
   return /^\s*\|.*\|\s*$/s.test(words)
 }
 
-/** Of rows that say the same the first one is meant. */
-export function findRow(document: ToldDocument, told: string): { node: Node; at: number } {
-  let row: { node: Node; at: number } | undefined
-  const wanted = wordsOfCells(told)
-  document.view.state.doc.descendants((node, at) => {
-    if (row || node.isTextblock || node.attrs.isLocked) return false
-    if (node.type.name === 'table_row' && wordsOfCells(toldRow(document, node, at)) === wanted) row = { node, at }
-    return true
-  })
-  if (!row) throw new NotFound(`no table has the row "${told.trim()}". Copy it as it was told`)
-  return row
+/** Rows with what stands above them: "Tenant", and "| Name |  |" in the next line. */
+export function endsWithRow(words: string): boolean {
+  return isToldRow(linesOf(words).at(-1) ?? '')
 }
 
-/** The paragraphs that differ between the row as it stands and as it is to be. */
-export function changedCells(document: ToldDocument, old: string, now: string): FoundWords[] {
-  const { node, at } = findRow(document, old)
+/** The last one that is told. `repeats` says how many changes want the same: where there are as many such rows, each gets one. */
+export function findRow(document: ToldDocument, told: string, repeats: number): Line {
+  return findLines(document, linesOf(told), repeats).at(-1)!
+}
+
+/** The paragraphs that differ between the rows as they stand and as they are to be. */
+export function changedCells(document: ToldDocument, old: string, now: string, repeats: number): FoundWords[] {
+  const [olds, news] = [linesOf(old), linesOf(now)]
+  if (olds.length !== news.length) throw new NotFound('"new" has more or fewer lines than "old". Add rows by "add_after"')
+  return findLines(document, olds, repeats).flatMap((line, index) => {
+    const [before, after] = [olds[index]!, news[index]!]
+    if (before === after) return []
+    return line.node.isTextblock ? [{ ...line, old: before, now: after }] : cellsChanged(document, line, before, after)
+  })
+}
+
+/** Cells may have several lines. */
+function linesOf(told: string): string[] {
+  return told.split(/\n(?=\s*\|)|(?<=\|[ \t]*)\n/).flatMap(line => (line.trim() ? [line.trim()] : []))
+}
+
+function findLines(document: ToldDocument, wanted: readonly string[], repeats: number): Line[] {
+  const { doc, selection } = document.view.state
+  const all: Line[] = []
+  doc.descendants((node, at) => {
+    if (node.attrs.isLocked) return false
+    const isRow = node.type.name === 'table_row'
+    const text = isRow ? wordsOfCells(toldRow(document, node, at)) : node.isTextblock ? loosely(liveWords(node).trim()) : ''
+    if (text || isRow) all.push({ node, at, text })
+    return !node.isTextblock
+  })
+  // The paragraphs in its cells come after a row.
+  const lines = all.filter(({ node, at }) => !node.isTextblock || !isInRow(doc, at))
+  const texts = wanted.map(line => (isToldRow(line) ? wordsOfCells(line) : loosely(line)))
+  const found = lines.flatMap((_, start) =>
+    texts.every((text, index) => lines[start + index]?.text === text) ? [lines.slice(start, start + texts.length)] : [],
+  )
+  const [first] = found
+  if (!first) throw new NotFound(`no table has the row "${wanted.at(-1)}". Copy it as it was told`)
+  // The cursor alone often stands in the first cell of a form because nobody has moved it.
+  const { from, to, empty } = selection
+  const here = empty ? undefined : found.find(place => place.some(({ node, at }) => from < at + node.nodeSize && to > at))
+  if (here) return here
+  const isEmpty = texts.every(text => !/[\p{L}\p{N}]/u.test(text))
+  if (found.length > 1 && !isEmpty && repeats < found.length) {
+    throw new NotFound(`${found.length} rows say this. Give the lines above the right one as well, in "old" and in "new"`)
+  }
+  return first
+}
+
+function isInRow(doc: Node, at: number): boolean {
+  const $at = doc.resolve(at)
+  return Array.from({ length: $at.depth }, (_, depth) => $at.node(depth + 1)).some(({ type }) => type.name === 'table_row')
+}
+
+function cellsChanged(document: ToldDocument, { node, at }: Line, old: string, now: string): FoundWords[] {
   const [before, after] = [cellsOf(old), cellsOf(now)]
   if (before.length !== filledCells(node).length) {
     throw new NotFound('a cell of this row holds a table or a "|". Name words of one cell as "old" instead')
