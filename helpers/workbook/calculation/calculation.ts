@@ -44,6 +44,7 @@ const CALLED = /([\p{L}_][\p{L}\p{N}_.]*)\(/gu
 const OF_TEXTS = /"|&|TEXT|VALUE|FIXED|DOLLAR/i
 const OTHER_WORKBOOK = /\[[^\]]*\][^!"]*!/
 
+type ShownRows = NonNullable<SidecarRequests['recalc_cells']['shownRows']>
 type Answered = SidecarRecalcResult['cells'][number]
 
 export class Calculation {
@@ -56,6 +57,9 @@ export class Calculation {
   /** What lies over the workbook now. */
   readonly #typed = new Map<string, Typed>()
   #tables: (WhatIfTable & { sheet: number })[] = []
+  /** Where other rows are hidden than in the file, and how the file has them. */
+  #shownRows: ShownRows = []
+  readonly #rowsInFile = new Map<number, Pick<Calculator['sheets'][number], 'hiddenRows' | 'isFiltered'>>()
   #hasToldKept = false
 
   private constructor(workbook: OpenWorkbook, request: SidecarRequests['open']) {
@@ -91,6 +95,7 @@ export class Calculation {
     if (isLater && shifts.length === known) return
     this.#takeBack([...this.#typed.values()])
     this.#typed.clear()
+    this.#showRowsAsInFile()
     this.#shifts = shifts
     this.#moved = new MovedCells(shifts)
     await this.#load(isLater ? new MovedCells(shifts.slice(known)) : undefined)
@@ -101,6 +106,33 @@ export class Calculation {
   async #settle(): Promise<void> {
     await this.#ask(() => this.#calculator.settle())
     for (const { sheet, ...table } of this.#tables) await this.#ask(() => calculateWhatIf(this.#calculator, sheet, table))
+  }
+
+  /** Which formulas count them is not known, so all are calculated anew when somebody asks. */
+  async #showRows(shownRows: ShownRows): Promise<void> {
+    if (JSON.stringify(shownRows) === JSON.stringify(this.#shownRows)) return
+    this.#showRowsAsInFile()
+    for (const { sheet: name, rows, isFiltered } of shownRows) {
+      const sheet = this.#sheetNamed(name)
+      const page = this.#calculator.sheets[sheet]!
+      if (!page.isLoaded) await loadSheet(this.#calculator, this.#workbook, sheet, this.#moved)
+      const hiddenRows = new Set(page.hiddenRows)
+      for (const { start, end, isHidden } of rows) {
+        if (isHidden) for (let row = start; row <= end; row++) hiddenRows.add(row)
+        else for (const row of hiddenRows) if (row >= start && row <= end) hiddenRows.delete(row)
+      }
+      this.#rowsInFile.set(sheet, { hiddenRows: page.hiddenRows, isFiltered: page.isFiltered })
+      Object.assign(page, { hiddenRows, isFiltered })
+    }
+    this.#shownRows = shownRows
+    this.#calculator.renew(this.#calculator.formulas())
+    await this.#settle()
+  }
+
+  #showRowsAsInFile(): void {
+    for (const [sheet, inFile] of this.#rowsInFile) Object.assign(this.#calculator.sheets[sheet]!, inFile)
+    this.#rowsInFile.clear()
+    this.#shownRows = []
   }
 
   #isInTable(sheet: number, row: number, column: number): boolean {
@@ -114,9 +146,11 @@ export class Calculation {
     edits,
     reads,
     shifts = [],
+    shownRows = [],
     onlyCalculated,
   }: Omit<SidecarRequests['recalc_cells'], 'path'>): Promise<SidecarRecalcResult> {
     await this.#follow(shifts)
+    await this.#showRows(shownRows)
     await this.#take(edits)
     const cells: Answered[] = []
     for (const { sheet: name, range } of reads) {

@@ -58,6 +58,7 @@ export {
   type WorkbookFormulaCellsResult,
   workbookRecalcRequestSchema,
   type WorkbookRecalcRequest,
+  type WorkbookShownRows,
   type WorkbookRecalcResult,
 } from './ranges'
 export { workbookMediaRequestSchema, type WorkbookMediaRequest, type WorkbookMediaResult } from './media'

@@ -198,6 +198,15 @@ export interface WorkbookFormulaCellsResult {
   truncated: boolean
 }
 
+const shownRowsSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  /** Each changes what those before it have left. */
+  rows: listOf(z.strictObject({ start: rowIndex, end: rowIndex, isHidden: z.boolean() }), { most: 10_000 }),
+  /** A filter hides them. */
+  isFiltered: z.boolean(),
+})
+export type WorkbookShownRows = z.infer<typeof shownRowsSchema>
+
 export const workbookRecalcRequestSchema = z
   .strictObject({
     sessionId: z.uuid(),
@@ -207,6 +216,8 @@ export const workbookRecalcRequestSchema = z
     reads: listOf(z.strictObject({ sheetId: nonEmptyText, range: rangeSchema }), { most: 200 }),
     /** What has happened to the session's rows and columns since, in this order. Edits and reads count in the sheets as they are now. */
     shifts: listOf(workbookShiftSchema, { most: 1000 }).optional(),
+    /** Sheets whose rows are hidden and shown otherwise than in the file. */
+    shownRows: listOf(shownRowsSchema, { most: 1000 }).optional(),
     /** Constants of the file are left out of the answer: who asks has them, or needs none. */
     onlyCalculated: z.literal(true).optional(),
   })

@@ -12,6 +12,7 @@ import {
   type WorkbookFormulaCellsRequest,
   type WorkbookRangeRequest,
   type WorkbookSheetRequest,
+  type WorkbookShownRows,
 } from './ranges'
 import { workbookFileSchema, workbookWarningSchema } from './workbook-file'
 
@@ -52,6 +53,8 @@ export interface SidecarRequests {
     reads: { sheet: string; range: CellRange }[]
     /** What has happened to rows and columns since the file was written. `edits` and `reads` count in the sheets as they are now. */
     shifts?: { sheet: string; op: WorkbookShift }[]
+    /** Where other rows are hidden than in the file: by the names of sheets. */
+    shownRows?: ({ sheet: string } & Omit<WorkbookShownRows, 'sheetId'>)[]
     /** Without the workbook's own constants. */
     onlyCalculated?: true
     /** The language that the user writes in, where it is another by now than when he opened the workbook. */

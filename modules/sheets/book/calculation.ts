@@ -2,7 +2,14 @@
 // follow what has changed. Only what lies over that is sent each time, and only what is shown is read.
 
 import type { SheetsApi } from '../../../bridge'
-import type { CellArea, CellScalar, WorkbookRecalcResult, WorkbookRefusal, WorkbookSaveRequest } from '../../../main/xlsx/contract'
+import type {
+  CellArea,
+  CellScalar,
+  WorkbookRecalcResult,
+  WorkbookRefusal,
+  WorkbookSaveRequest,
+  WorkbookShownRows,
+} from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { Place } from '../model/steps'
@@ -12,6 +19,7 @@ import { containsArea, isSameArea } from '../model/selection'
 import { isResultInFile, type Book } from './book'
 import type { ResultSize } from './results'
 import { readFormulaCells } from './formula-cells'
+import { rowsShownSince } from './shown-rows'
 import { contentInFile, inputsOver, isSameFrame, shiftsSince, showsSameRows, type Input } from './changed-inputs'
 
 export type CalculationApi = Pick<
@@ -237,9 +245,10 @@ export class Calculation {
         this.#wanted = []
         // Who only asks something makes nothing new of what is shown.
         const isShownRight = this.isAsInFile || (this.#settled?.workbook === workbook && this.#settled.shown === shown)
-        await this.#calculate(base, workbook, isShownRight ? [] : shown, asked)
+        const told = { ...base, shownRows: this.#rowsShownSince(base) ?? [] }
+        await this.#calculate(told, workbook, isShownRight ? [] : shown, asked)
         for (const { areas, done } of wanted) {
-          for (const area of areas.flatMap(inPieces)) await this.#calculate(base, workbook, [area], [])
+          for (const area of areas.flatMap(inPieces)) await this.#calculate(told, workbook, [area], [])
           done(true)
         }
         if (!isShownRight) this.#settled = { workbook, shown }
@@ -268,7 +277,7 @@ export class Calculation {
   }
 
   async #calculate(
-    { sessionId, workbook: base, sheetIds }: Base,
+    { sessionId, workbook: base, sheetIds, shownRows }: Base & { shownRows: WorkbookShownRows[] },
     workbook: Workbook,
     areas: readonly SheetArea[],
     asked: readonly Asked[],
@@ -292,6 +301,7 @@ export class Calculation {
       reads,
       onlyCalculated: true,
       ...(shifts.length > 0 && { shifts }),
+      ...(shownRows.length > 0 && { shownRows }),
     })
     this.#kept ??= kept.flatMap(({ sheetId, row, column }) => {
       const sheet = workbook.sheets.find(({ id }) => idOf(id) === sheetId)
@@ -402,12 +412,19 @@ export class Calculation {
     }
   }
 
+  /** What the engine must be told of hidden rows. Undefined where it needs a draft. */
+  #rowsShownSince(base: Base): WorkbookShownRows[] | undefined {
+    const { book } = this.#options
+    if (!this.#countsShown || showsSameRows(base.workbook, book.workbook)) return []
+    return base === this.#file ? rowsShownSince(base.workbook, book) : undefined
+  }
+
   /** Undefined when the workbook can be neither calculated nor saved. */
   async #baseFor(workbook: Workbook): Promise<Base | undefined> {
     const { api, book, refused } = this.#options
     for (const base of [this.#draft, this.#file]) {
       if (!base || !shiftsSince(base.workbook, workbook)) continue
-      if (this.#countsShown && !showsSameRows(base.workbook, workbook)) continue
+      if (!this.#rowsShownSince(base)) continue
       if (areFew(inputsOver(base.workbook, workbook, book))) return base
     }
     const old = this.#draft

@@ -6,6 +6,7 @@ import { inPieces } from '../model/save-request'
 import { followerOf, formulaNow, type Step } from '../model/steps'
 import type { CellContent, DefinedName, Sheet, Workbook } from '../model/workbook'
 import type { Book } from './book'
+import { showsAlike } from './shown-rows'
 
 export type Input = WorkbookRecalcRequest['edits'][number]
 
@@ -54,11 +55,12 @@ function changedTables({ sheets }: Workbook, steps: readonly Step[] = []): strin
 }
 
 export function showsSameRows(base: Workbook, workbook: Workbook): boolean {
-  return workbook.sheets.every(sheet => {
-    const old = base.sheets.find(({ id }) => id === sheet.id)
-    const { filter, tables } = sheet.features
-    return old?.rowLooks === sheet.rowLooks && old.features.filter === filter && old.features.tables === tables
-  })
+  return workbook.sheets.every(sheet =>
+    showsAlike(
+      base.sheets.find(({ id }) => id === sheet.id),
+      sheet,
+    ),
+  )
 }
 
 /** What was entered since. Undefined for a cell that has got its old content back, when nobody knows it here. */

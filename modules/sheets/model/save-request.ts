@@ -105,6 +105,22 @@ function sheetOps({ sheets }: Workbook, file: FileWorkbook): WorkbookSheetOp[] {
   return ops
 }
 
+/** What a save does to hide and show rows: looks of rows come first, and filters over them. */
+export function rowVisibility(
+  sheet: Sheet,
+  { steps }: Workbook,
+  file: FileWorkbook,
+): Pick<WorkbookSaveRequest, 'structuralOps' | 'filterStates'> {
+  const request = { ...emptyRequest(file.sessionId), structuralOps: lookOps(sheet, 'rows') }
+  addFilters(request, sheet, oldFilterRange(sheet, steps, file))
+  return request
+}
+
+function oldFilterRange({ id, source }: Sheet, steps: Workbook['steps'], file: FileWorkbook): CellArea | undefined {
+  const old = source === undefined ? undefined : file.sheet(source)?.autoFilter
+  return old ? followerOf(steps, id).area(old) : undefined
+}
+
 function addSheetChanges(request: WorkbookSaveRequest, sheet: Sheet, workbook: Workbook, file: FileWorkbook): void {
   const { id } = sheet
   for (const step of workbook.steps) if (step.kind === 'shift' && step.sheetId === id) request.structuralOps.push(...inPieces(step.op, id))
@@ -118,7 +134,7 @@ function addSheetChanges(request: WorkbookSaveRequest, sheet: Sheet, workbook: W
     const feature = featureOf(name)
     feature.save(value, feature.follow(feature.inFile(inFile), follower), id, request)
   }
-  addFilters(request, sheet, follower.areas(inFile.autoFilter ? [inFile.autoFilter] : [])[0])
+  addFilters(request, sheet, oldFilterRange(sheet, workbook.steps, file))
 }
 
 function addCells(request: WorkbookSaveRequest, { id, rows, columns, cells }: Sheet, { steps }: Workbook): void {

@@ -6,6 +6,7 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import { toA1Address } from '../../../main/xlsx/package'
+import { filtersOf } from '../book/filters-now'
 import { readLast } from '../book/read-cells'
 import { toggleMerge } from '../editing/contents'
 import { removeDuplicates } from '../editing/duplicates'
@@ -16,6 +17,7 @@ import { deleteSelected, insertSelected, setHidden } from '../editing/rows-colum
 import { copySheet, deleteSheet, insertSheet } from '../editing/sheets'
 import { sortArea } from '../editing/sort'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { filterColumn, toggleFilter } from '../features/filters/filtering'
 import { nameSelection } from '../features/names/name-selection'
 import { editCells } from '../model/edits/cells'
 import { moveRows } from '../model/edits/lines'
@@ -24,6 +26,8 @@ import { areaOf } from '../model/selection'
 
 const SEEDS = process.env['SEEDS'] ? process.env['SEEDS'].split(',').map(Number) : [1, 2, 3]
 const STEPS = 50
+/** These the engine follows by itself: each of the others makes a draft, and it goes on from that. */
+const OF_ROWS = 'number formula insertRows insertColumns deleteRows deleteColumns moveRows hideRows showRows filter filterColumn undo redo'
 const SIZE = 8
 
 let desk: SheetsDesk
@@ -32,14 +36,15 @@ beforeAll(async () => {
 })
 afterAll(() => desk.dispose())
 
-test.for(SEEDS)('all can be undone and redone, and what is shown is what is saved: %i', async seed => {
-  const path = desk.file(`${seed}.xlsx`, await startBook())
+const RUNS = SEEDS.flatMap(seed => [[seed, 'everything'] as const, [seed, 'rows and columns'] as const])
+test.for(RUNS)('all can be undone and redone, and what is shown is what is saved: %i, %s', async ([seed, kind]) => {
+  const path = desk.file(`${seed} ${kind}.xlsx`, await startBook())
   const editor = await openSheetsEditor(desk, path)
   const random = numbersFrom(seed)
   const opened = await contentOf(editor)
   const log: string[] = []
   for (let step = 0; step < STEPS; step++) {
-    log.push(await doSomething(editor, random))
+    log.push(await doSomething(editor, random, kind === 'everything' ? undefined : OF_ROWS.split(' ')))
     // A change that no save could write is taken back.
     await editor.calculation.accepted()
   }
@@ -92,7 +97,7 @@ async function contentOf(editor: SheetsEditor): Promise<unknown> {
   )
 }
 
-async function doSomething(editor: SheetsEditor, random: (below: number) => number): Promise<string> {
+async function doSomething(editor: SheetsEditor, random: (below: number) => number, among?: readonly string[]): Promise<string> {
   const { sheets } = editor.snapshot.workbook
   const sheet = sheets[random(sheets.length)]!
   editor.showSheet(sheet.id)
@@ -101,7 +106,15 @@ async function doSomething(editor: SheetsEditor, random: (below: number) => numb
   editor.select({ active: place, ranges: [area] })
   const steps = editor.snapshot.workbook.steps.length
   const other = sheets[random(sheets.length)]!.name
-  const formulas = [`A${random(SIZE) + 1}+1`, `SUM(A1:B${random(SIZE) + 1})`, `'${other}'!A${random(SIZE) + 1}*3`, 'SUM(all)', 'SUM(own)']
+  const formulas = [
+    `A${random(SIZE) + 1}+1`,
+    `SUM(A1:B${random(SIZE) + 1})`,
+    `'${other}'!A${random(SIZE) + 1}*3`,
+    'SUM(all)',
+    'SUM(own)',
+    'SUBTOTAL(109,A1:A8)',
+    'SUBTOTAL(9,A1:A8)',
+  ]
   const commands: Record<string, () => unknown> = {
     number: () => editor.edit(workbook => editCells(workbook, sheet.id, [{ ...place, content: { value: random(1000) } }])),
     formula: () =>
@@ -115,6 +128,12 @@ async function doSomething(editor: SheetsEditor, random: (below: number) => numb
     deleteRows: () => deleteSelected(editor, 'rows'),
     deleteColumns: () => deleteSelected(editor, 'columns'),
     hideRows: () => setHidden(editor, true, 'rows'),
+    showRows: () => setHidden(editor, false, 'rows'),
+    filter: () => toggleFilter(editor),
+    filterColumn: async () => {
+      const [filter] = filtersOf(editor.book, editor.sheet)
+      if (filter) await filterColumn(editor, filter, 0, { colId: 0, values: ['2', '3', '5', '7'] })
+    },
     moveRows: () => editor.edit(workbook => moveRows(workbook, sheet.id, place.row, 1, (place.row + 3) % SIZE)),
     moveCells: () =>
       moveCells(editor, { sheetId: sheet.id, area }, { row: random(SIZE), column: random(6) }, { isCopying: false, isInserting: false }),
@@ -133,7 +152,7 @@ async function doSomething(editor: SheetsEditor, random: (below: number) => numb
     undo: () => editor.undo(),
     redo: () => editor.redo(),
   }
-  const names = Object.keys(commands)
+  const names = among ?? Object.keys(commands)
   const name = names[random(names.length)]!
   await commands[name]!()
   return `${name} ${sheet.name} ${toA1Address(area.startRow, area.startColumn)}:${toA1Address(area.endRow, area.endColumn)}`

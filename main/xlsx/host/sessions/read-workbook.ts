@@ -18,7 +18,7 @@ const MANY_CELLS = 5_000
 export async function recalculate(
   { helper }: SheetsContext,
   view: SheetsView,
-  { sessionId, edits, reads, shifts = [], onlyCalculated }: WorkbookRecalcRequest,
+  { sessionId, edits, reads, shifts = [], shownRows = [], onlyCalculated }: WorkbookRecalcRequest,
 ): Promise<WorkbookRecalcResult> {
   const { snapshotPath, sheetNames } = sessionOf(view, sessionId)
   const nameOf = (sheetId: string): string => {
@@ -31,6 +31,7 @@ export async function recalculate(
     edits: edits.map(({ sheetId, ...edit }) => ({ sheet: nameOf(sheetId), ...edit })),
     reads: reads.map(({ sheetId, range }) => ({ sheet: nameOf(sheetId), range })),
     ...(shifts.length > 0 && { shifts: shifts.map(op => ({ sheet: nameOf(op.sheetId), op })) }),
+    ...(shownRows.length > 0 && { shownRows: shownRows.map(({ sheetId, ...shown }) => ({ sheet: nameOf(sheetId), ...shown })) }),
     ...(onlyCalculated && { onlyCalculated }),
     locale: getUiLang(),
   }
