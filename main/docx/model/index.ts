@@ -86,6 +86,8 @@ export {
   type NumberingDefinition,
   type NumberingLevel,
   type PageBorderProps,
+  type PageLine,
+  type PageSide,
   type PasswordHash,
   type SectionSettings,
   type SourceRecord,

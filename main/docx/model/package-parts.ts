@@ -110,6 +110,17 @@ export interface PageBorderProps {
   color?: string
   /** Of lines that are several beside each other. */
   style?: string
+  /** Where they are not all alike: those that there are. */
+  sides?: Partial<Record<PageSide, PageLine>>
+}
+
+export type PageSide = 'top' | 'right' | 'bottom' | 'left'
+
+export interface PageLine {
+  spacePt: number
+  widthPt: number
+  color?: string
+  style: string
 }
 
 /** Numbers in the margin beside the lines of the text. */

@@ -30,7 +30,23 @@ test('settings are read from the section, with defaults for what it leaves out',
     [
       `<w:pgBorders w:offsetFrom="page">${border('top', 'w:val="single" w:sz="12" w:space="4" w:color="auto"')}` +
         `${border('left', 'w:val="dotted" w:sz="4" w:space="9" w:color="ff0000"')}</w:pgBorders>`,
-      { pageBorder: true, pageBorderProps: { offsetFrom: 'page', spacePt: 9, widthPt: 1.5, color: 'ff0000' } },
+      {
+        pageBorder: true,
+        pageBorderProps: {
+          offsetFrom: 'page',
+          spacePt: 9,
+          widthPt: 1.5,
+          color: 'ff0000',
+          sides: {
+            top: { spacePt: 4, widthPt: 1.5, style: 'single' },
+            left: { spacePt: 9, widthPt: 0.5, color: 'ff0000', style: 'dotted' },
+          },
+        },
+      },
+    ],
+    [
+      `<w:pgBorders>${['top', 'left', 'bottom', 'right'].map(side => border(side, 'w:val="double" w:sz="4" w:space="4"')).join('')}</w:pgBorders>`,
+      { pageBorder: true, pageBorderProps: { spacePt: 4, widthPt: 0.5, style: 'double' } },
     ],
     ['<w:pgMar w:left="1440" w:gutter="720"/><w:cols w:num="2" w:sep="1"/>', { gutter: 720, columns: 2, colSep: true }],
     ['<w:lnNumType w:start="9"/>', {}],
@@ -92,7 +108,8 @@ test('a border that the record tells of stays as it is when the page changes', (
   const settings = sectionSettingsFromXml(section)
   expect(applySectionSettings(section, { ...settings, pageWidth: 9 })).toContain(border)
   expect(applySectionSettings(section, { ...settings, pageBorderProps: undefined })).not.toContain('double')
-  const wider = { ...settings.pageBorderProps!, display: 'firstPage', widthPt: 3 } as const
+  const { sides, ...props } = settings.pageBorderProps!
+  const wider = { ...props, display: 'firstPage', widthPt: 3, sides: { top: { ...sides!.top!, widthPt: 3 } } } as const
   expect(sectionSettingsFromXml(applySectionSettings(section, { ...settings, pageBorderProps: wider })).pageBorderProps).toEqual(wider)
   expect(applySectionSettings(section, { ...settings, pageBorder: false })).not.toContain('pgBorders')
 })

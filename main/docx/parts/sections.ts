@@ -14,7 +14,7 @@ import {
 } from '../../office-graphics/markup'
 import { isOnAttr, rawBool } from '../markup/on-off'
 import { valued } from '../markup/valued-elements'
-import { present, type PageBorderProps, type SectionSettings } from '../model'
+import { present, type PageBorderProps, type PageLine, type PageSide, type SectionSettings } from '../model'
 
 const SECT_PR_ORDER = [
   'w:headerReference',
@@ -147,8 +147,29 @@ function pageBorderPropsOf(pgBorders: string | undefined): PageBorderProps | und
     spacePt: largest('w:space'),
     widthPt: largest('w:sz') / 8,
     style: sides.map(side => rawAttr(side, 'w:val')).find(style => /^(?:double|triple|thi)/.test(style ?? '')),
-    color: sides.map(side => rawAttr(side, 'w:color')).find(color => color !== undefined && /^[0-9a-f]{6}$/i.test(color)),
+    color: sides.map(colorOf).find(Boolean),
+    sides: unlikeSides(sides),
   })
+}
+
+/** Pleadings have lines at the left and right alone, and often one of them is double. */
+function unlikeSides(sides: readonly string[]): PageBorderProps['sides'] {
+  const lines = sides.map((side): [PageSide, PageLine] => [
+    /^<w:(\w+)/.exec(side)![1] as PageSide,
+    present<PageLine>({
+      spacePt: wholeAttr(side, 'w:space') ?? 0,
+      widthPt: (wholeAttr(side, 'w:sz') ?? 0) / 8,
+      color: colorOf(side),
+      style: rawAttr(side, 'w:val') ?? 'single',
+    }),
+  ])
+  const isAlike = lines.length === 4 && new Set(lines.map(([, line]) => JSON.stringify(line))).size === 1
+  return isAlike ? undefined : Object.fromEntries(lines)
+}
+
+function colorOf(side: string): string | undefined {
+  const color = rawAttr(side, 'w:color')
+  return color !== undefined && /^[0-9a-f]{6}$/i.test(color) ? color : undefined
 }
 
 /** Without a step there are none. */
@@ -199,13 +220,16 @@ function newPageBorder({
   spacePt = 24,
   widthPt = 0.5,
   style = 'single',
-  color = 'auto',
+  color,
+  sides,
 }: Partial<PageBorderProps> = {}): string {
-  const size = Math.max(2, Math.round(widthPt * 8))
-  const sides = ['w:top', 'w:left', 'w:bottom', 'w:right'].map(side =>
-    element(side, { 'w:val': style, 'w:sz': size, 'w:space': Math.round(spacePt), 'w:color': color }),
-  )
-  return element('w:pgBorders', { 'w:display': display, 'w:offsetFrom': offsetFrom }, sides.join(''))
+  const xml = (['top', 'left', 'bottom', 'right'] as const).map(side => {
+    const line = sides ? sides[side] : { spacePt, widthPt, style, color }
+    const size = Math.max(2, Math.round((line?.widthPt ?? 0) * 8))
+    const look = line && { 'w:val': line.style, 'w:sz': size, 'w:space': Math.round(line.spacePt), 'w:color': line.color ?? 'auto' }
+    return look ? element(`w:${side}`, look) : ''
+  })
+  return element('w:pgBorders', { 'w:display': display, 'w:offsetFrom': offsetFrom }, xml.join(''))
 }
 
 function columnsXml(old: string | undefined, { columns, colSpace, colWidths }: SectionSettings): string | undefined {

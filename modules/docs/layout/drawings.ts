@@ -120,7 +120,7 @@ function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
   })
   frame.style.cssText = cssText({
     'text-align': fields.imageAlign ?? fields.format?.align,
-    ...wrapCss(place),
+    ...wrapCss({ ...place, widthPx }),
   })
   // Its paragraph has a line of its own.
   if (isOverText(place.wrap)) {
@@ -157,7 +157,14 @@ function putOverText(picture: HTMLElement, { wrap, offsetXEmu = 0, offsetYEmu = 
 }
 
 /** Text flows beside a picture on one side, or goes on below it. */
-function wrapCss({ wrap, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {}, ...distances }: PicturePlace): Css {
+function wrapCss({
+  wrap,
+  widthPx,
+  offsetXEmu = 0,
+  offsetYEmu = 0,
+  fromMargins = {},
+  ...distances
+}: PicturePlace & { widthPx?: number }): Css {
   if (!wrap || isOverText(wrap)) return {}
   const x = fromMargins.xEmu ?? offsetXEmu
   if (wrap === 'topBottom') return { display: 'block', 'margin-left': x !== 0 && emuPixels(x) }
@@ -167,7 +174,8 @@ function wrapCss({ wrap, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {}, ...di
   return {
     float: side,
     margin: [above + wrapDistTopEmu, wrapDistRightEmu, wrapDistBottomEmu, wrapDistLeftEmu].map(emuPixels).join(' '),
-    [`margin-${side}`]: side === 'left' && x > 0 ? emuPixels(x) : '0',
+    // One that stands in the midst of the line has text on its one side only, but stays there.
+    [`margin-${side}`]: x <= 0 ? '0' : side === 'left' ? emuPixels(x) : widthPx ? `max(0px, 100% - ${emuPixels(x)} - ${widthPx}px)` : '0',
     // The lines above it are as long as others.
     'shape-outside': above > 0 && `inset(${emuPixels(above)} 0 0)`,
   }

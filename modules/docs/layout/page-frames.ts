@@ -34,6 +34,7 @@ interface PageNumbers {
   pages: string
 }
 
+const PAGE_SIDES = ['top', 'right', 'bottom', 'left'] as const
 const NUMBER_FORMATS = new Set(['upperRoman', 'lowerRoman', 'upperLetter', 'lowerLetter', 'decimal'])
 
 export class PageFrames {
@@ -221,13 +222,18 @@ export function pageNumber({ pageNumberFormat = 'decimal' }: DocSection, number:
   return formatNumber(number, NUMBER_FORMATS.has(pageNumberFormat) ? pageNumberFormat : 'decimal')
 }
 
-function borderElement({ settings }: DocSection, { top, right, bottom, left }: PageBox): HTMLElement {
-  const { spacePt = 24, widthPt = 0.5, color, offsetFrom, style = 'single' } = settings.pageBorderProps ?? {}
-  const space = (spacePt * 96) / 72
-  const inset = offsetFrom === 'text' ? [top, right, bottom, left].map(margin => `${margin - space}px`).join(' ') : `${space}px`
+/** Lines of sides that have no other beside them reach from one end of the text, or of the paper, to the other. */
+function borderElement({ settings }: DocSection, margins: PageBox): HTMLElement {
+  const { spacePt = 24, widthPt = 0.5, color, offsetFrom, style = 'single', sides } = settings.pageBorderProps ?? {}
+  const lines = sides ?? Object.fromEntries(PAGE_SIDES.map(side => [side, { spacePt, widthPt, color, style }]))
   const element = document.createElement('div')
   element.className = 'page-border'
-  element.style.cssText = `inset:${inset};border:${lineCss({ style, color, szEighths: widthPt * 8 })}`
+  element.style.cssText = PAGE_SIDES.map(side => {
+    const line = lines[side]
+    const space = line ? (line.spacePt * 96) / 72 : 0
+    const css = line ? lineCss({ style: line.style, color: line.color, szEighths: line.widthPt * 8 }) : '0'
+    return `${side}:${offsetFrom === 'text' ? margins[side] - space : space}px;border-${side}:${css}`
+  }).join(';')
   return element
 }
 

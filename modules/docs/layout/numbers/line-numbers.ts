@@ -24,7 +24,8 @@ export function linesOf(blocks: Iterable<Element>): Line[] {
   const range = document.createRange()
   for (const block of blocks) {
     if (!(block instanceof HTMLElement) || !block.matches('p') || block.matches('.later')) continue
-    if (block.style.getPropertyValue('--uncounted')) continue
+    // The text of a frame stands beside others.
+    if (block.style.getPropertyValue('--uncounted') || /^(?:left|right)$/.test(block.style.float)) continue
     const texts = document.createTreeWalker(block, NodeFilter.SHOW_TEXT)
     let last: Line | undefined
     while (texts.nextNode()) {
