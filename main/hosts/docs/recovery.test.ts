@@ -5,6 +5,7 @@ import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../.
 import { chatAbout } from '../../../test/fakes/chat'
 import { docxBytes } from '../../../test/fakes/docx'
 import type { FakePage } from '../../../test/fakes/runtime'
+import { decryptOfficeFile } from '../../files/office-encryption'
 import { encryptAgile } from '../../files/office-encryption/agile-document'
 import { writeContainer } from '../../files/office-encryption/container'
 import { RecoveryCopies, findLeftWork, offerLeftWork, recoveryCopiesOf } from '../shared'
@@ -124,6 +125,23 @@ test('unsaved work of a document with a password comes back after the password',
   desk.runtime.answers.message.push(RESTORE)
   const tab = await desk.openTab(path)
   expect(await tab.ask('openWithPassword', path, 'x')).toMatchObject({ ok: true, result: { data: unsaved, recovered: true } })
+
+  // Also when its file has been deleted.
+  await tab.ask('writeRecovery', path, unsaved)
+  rmSync(path)
+  await desk.restart()
+  desk.runtime.shown.message.splice(0)
+  desk.runtime.answers.message.push(RESTORE)
+  await offerLeft()
+  const last = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
+  expect(await last.ask('pendingOpen')).toEqual({ needsPassword: true, path, name: 'secret.docx' })
+  expect(await last.ask('openWithPassword', path, 'y')).toMatchObject({ ok: false, reason: 'wrong-password' })
+  expect(await last.ask('openWithPassword', path, 'x')).toMatchObject({ ok: true, result: { data: unsaved, recovered: true } })
+  expect(desk.runtime.shown.message).toHaveLength(1)
+  expect(await last.ask('save', path, unsaved, false)).toEqual(SAVED)
+  expect(new Uint8Array(await decryptOfficeFile(readFileSync(path), 'x'))).toEqual(unsaved)
+  await desk.shell.closeTab(last.id)
+  expect(desk.kept('docs-autosave')).toEqual([])
 })
 
 test('once a document has a password, nothing that is kept of it can be read without that', async () => {

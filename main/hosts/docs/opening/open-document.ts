@@ -3,7 +3,7 @@
 import { ToldError } from '../../../../common'
 import { OfficeDecryptError, decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { failureText, tm } from '../../../shell'
-import { askToRestore, soundPackage, tFiles } from '../../shared'
+import { askToRestore, soundPackage, tFiles, type OpenFile } from '../../shared'
 import type { OpenReply, PasswordOpenReply } from '../channels'
 import type { DocsContext } from '../context'
 import { fileAt, nameOfFile, type DocsView } from '../docs-view'
@@ -31,7 +31,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   const found = await file.read().catch((cause: unknown) => {
     throw new DocsOpenError('unreadable', `${name}: ${tFiles('errUnreadable')}`, { cause })
   })
-  if (!found) return null
+  if (!found) return loadLeftWork(context, view, file, givenPassword)
   const { bytes, state } = found
 
   const encrypted = isEncryptedOfficeFile(bytes)
@@ -51,7 +51,32 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   })
   const data = recovered ?? (isSound ? plain : undefined)
   if (!data) throw unsoundError(name, bytes)
+  showDocument(context, view, file, data, password)
+  return { path, name, hash, encrypted, data, ...(recovered && { recovered: true }) }
+}
 
+/** The file has been deleted, and unsaved work with a password is all there is of the document: with the next save it lies there again. */
+async function loadLeftWork(context: DocsContext, view: DocsView, file: OpenFile, password?: string): Promise<OpenReply> {
+  const path = file.path!
+  const name = nameOfFile(view, path)
+  const isUnlocked = await file.unlocksWork(password)
+  if (isUnlocked === undefined) return null
+  if (!isUnlocked) {
+    if (password === undefined) return { needsPassword: true, path, name }
+    throw new OfficeDecryptError('wrong-password', 'the password does not open what is kept of the document')
+  }
+  const data = await file.recover(undefined, {
+    password,
+    read: copy => plainBytesOf(copy, password),
+    ask: () => askToRestore(context.shell.runtime.dialogs, view.page.window, { document: name }),
+  })
+  if (!data) return null
+  showDocument(context, view, file, data, password)
+  return { path, name, hash: '', encrypted: password !== undefined, data, recovered: true }
+}
+
+function showDocument({ shell }: DocsContext, view: DocsView, file: OpenFile, data: Uint8Array, password?: string): void {
+  const path = file.path!
   view.stage = 'open'
   view.file = file
   view.files.add(file)
@@ -59,7 +84,6 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   file.password.opened(password ?? null)
   if (password) shell.documents.protectedBy(path, password)
   shell.documents.shown(view.page, path)
-  return { path, name, hash, encrypted, data, ...(recovered && { recovered: true }) }
 }
 
 export async function openWithPassword(context: DocsContext, view: DocsView, path: string, password: string): Promise<PasswordOpenReply> {

@@ -7,7 +7,17 @@ import type { Page } from '../../../../runtime/types'
 import { nameUntitled, readPlainFile, removeInterruptedWrites, withNewFile, type Turns } from '../../../files'
 import type { EditorShell } from '../../../shell'
 import { DOCUMENT } from '../channels'
-import { lockKey, newCopyKey, offerCopy, type CopyKey, type CopySource, type Offer, type OwnWork, type RecoveryCopies } from '../recovery'
+import {
+  isSealedCopy,
+  lockKey,
+  newCopyKey,
+  offerCopy,
+  type CopyKey,
+  type CopySource,
+  type Offer,
+  type OwnWork,
+  type RecoveryCopies,
+} from '../recovery'
 import { NO_FILE, readFileStatus, replaceFile, stateOf, type DiskState, type KnownFile, type Replacement } from '../saving'
 import { FilePassword } from './file-password'
 
@@ -127,6 +137,12 @@ export class OpenFile {
     const copy = this.#path === undefined ? await recovery.read(this.draftName) : undefined
     if (copy) recovery.handTo(this.owner.id, this.draftName)
     return copy?.bytes
+  }
+
+  /** Whether the password opens what an earlier session has left of the document; nothing when it has left nothing. */
+  async unlocksWork(password: string | undefined): Promise<boolean | undefined> {
+    const copy = await this.files.recovery.read(this.#copyName, password)
+    return copy && !isSealedCopy(copy.bytes)
   }
 
   /** Keeps unsaved work for the case of a crash. False when `makeBytes` gives nothing, or when nobody could open what is kept. */

@@ -39,8 +39,10 @@ export interface LeftCopy {
   /** Of the document's file, as it was called then. */
   path: string
   versions: readonly DiskState[]
-  /** Without the file nobody could be asked for the password, or the copy holds the changes alone. */
+  /** The copy holds the changes alone. */
   needsFile: boolean
+  /** The document has a password. */
+  isSealed: boolean
 }
 
 export interface FoundCopy {
@@ -100,7 +102,7 @@ export class RecoveryCopies {
     return this.#origins.entries().flatMap(([name, { path, versions, locks }]) => {
       const isLeft = path !== undefined && files.has(name) && basename(this.recoveryPathFor(path)) === name
       return isLeft && !this.#held.has(join(this.folder, name))
-        ? [{ path, versions, needsFile: this.needsFiles || locks !== undefined }]
+        ? [{ path, versions, needsFile: this.needsFiles, isSealed: locks !== undefined }]
         : []
     })
   }
