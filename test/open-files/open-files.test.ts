@@ -11,6 +11,14 @@ import type { FakePage } from '../fakes/runtime'
 import { DOCUMENT_KINDS, type OpenDocument } from './document-kinds'
 
 const [YES, NO, LATER] = [0, 1, 2]
+/** Of unsaved work. */
+const FOLDERS = {
+  docs: 'docs-autosave',
+  markdown: 'markdown-unsaved',
+  sheets: 'sheets-autosave',
+  slides: 'slides-autosave',
+  pdf: 'pdf-autosave',
+}
 
 describe.each(DOCUMENT_KINDS)('$kind', documents => {
   let desk: Desk<FakePage>
@@ -41,14 +49,7 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     await document.keep('mine')
     await vi.advanceTimersByTimeAsync(30_000)
     vi.useRealTimers()
-    const folder = {
-      docs: 'docs-autosave',
-      markdown: 'markdown-unsaved',
-      sheets: 'sheets-autosave',
-      slides: 'slides-autosave',
-      pdf: 'pdf-autosave',
-    }
-    await expect.poll(() => desk.kept(folder[documents.kind]).filter(name => !name.endsWith('.tmp'))).toHaveLength(1)
+    await expect.poll(() => desk.kept(FOLDERS[documents.kind]).filter(name => !/\.(tmp|pdf)$/.test(name))).toHaveLength(1)
   }
 
   /** The next start, which asks what the user wants back. Answers the names in that question, and the pages that it opens. */
@@ -153,6 +154,15 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     expect(desk.runtime.shown.message).toHaveLength(1)
   })
 
+  test('a file opens though what was kept of its unsaved work came to harm', async () => {
+    await keep(await open())
+    await desk.restart()
+    const folder = join(desk.runtime.program.folders.userData, FOLDERS[documents.kind])
+    for (const name of readdirSync(folder)) writeFileSync(join(folder, name), readFileSync(join(folder, name)).subarray(0, 9))
+    desk.runtime.answers.message.splice(0, Infinity, YES)
+    expect((await open()).shown).toBe('saved')
+  })
+
   test('restored work does not replace what others have saved meanwhile unasked', async () => {
     const document = await open()
     await file(`matter/lease.${documents.extension}`, 'theirs')
@@ -219,8 +229,7 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     }
   })
 
-  // Marks mean nothing without their pages.
-  test.skipIf(documents.kind === 'pdf')('unsaved work of a file that has been deleted is offered as a new document', async () => {
+  test('unsaved work of a file that has been deleted is offered all the same', async () => {
     await keep(await open())
     rmSync(dirname(path), { recursive: true })
     const { asked, pages } = await startAgain()

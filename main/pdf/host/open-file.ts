@@ -13,13 +13,12 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   // The page has loaded, maybe anew after a crash.
   view.isUnsaved = false
   const found = await view.file.read()
-  if (!found) throw new ToldError(tm('errMissing'))
-  const { bytes: onDisk, state } = found
-  const unsaved = await offerUnsaved(context, view, state)
-  const bytes = unsaved?.bytes ?? onDisk
+  const unsaved = await offerUnsaved(context, view, found?.state)
+  const bytes = unsaved?.bytes ?? found?.bytes
+  if (!bytes) throw new ToldError(tm('errMissing'))
   view.bytes = bytes
   view.content.close()
-  view.hasSaved = bytes !== onDisk
+  view.hasSaved = bytes !== found?.bytes
   view.isEarlierKept = false
   shell.documents.shown(page, path)
   return {

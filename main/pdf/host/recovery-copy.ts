@@ -1,14 +1,14 @@
-// The page's changes for the case of a crash. They belong to the document as the page read it, which is no longer on disk after a save: then
-// that document is kept beside them, written once, however often the changes are.
+// The page's changes for the case of a crash. They belong to the document as the page read it, which may be on disk no more: a save, or
+// somebody else, has changed the file. So that document is kept beside them, written once, however often the changes are.
 
 import { forReading, type ReadonlyBytes } from '../../../common'
-import { askToRestore, type DiskState } from '../../hosts/shared'
+import { askToRestore, sha256Hex, type DiskState } from '../../hosts/shared'
 import type { PdfContext, PdfView } from './context'
 
 interface UnsavedWork {
   /** In the page's own words. */
   changes: string
-  /** Else they belong to the file. */
+  /** They mean nothing without the document beside them. */
   isOfEarlier: boolean
   /** The document to which they belong, in base64. */
   document?: string
@@ -23,7 +23,7 @@ export interface RestoredWork {
 /** False when it has to be tried again. */
 export async function keepUnsaved({ earlier }: PdfContext, view: PdfView, changes: string): Promise<boolean> {
   const { page, path, bytes, hasSaved, file } = view
-  if (hasSaved && !view.isEarlierKept) {
+  if (!view.isEarlierKept) {
     const source = async () => ({ path, diskState: file.state })
     view.isEarlierKept = await earlier.write(path, async () => (view.isUnsaved ? bytes : undefined), page.id, earlier.now(), source)
   }
@@ -37,21 +37,19 @@ export function finishedWork(bytes: ReadonlyBytes): Uint8Array {
   return Buffer.from(JSON.stringify(work))
 }
 
-/** What a crash has left, when the user wants it back. */
-export async function offerUnsaved(
-  { shell, files, earlier }: PdfContext,
-  { page, path, file }: PdfView,
-  state: DiskState,
-): Promise<RestoredWork | undefined> {
-  await earlier.followMoved(path, state)
+/** What a crash has left, when the user wants it back. `state`: of the file, which may have been deleted. */
+export async function offerUnsaved(context: PdfContext, view: PdfView, state: DiskState | undefined): Promise<RestoredWork | undefined> {
+  const { shell, earlier } = context
+  const { page, path, file } = view
+  if (state) await earlier.followMoved(path, state)
   if (earlier.ownerOf(path) === undefined) earlier.handTo(page.id, path)
   const restored = await file.recover<RestoredWork>(state, {
     async read(copy) {
       const { changes, isOfEarlier, document: finished } = JSON.parse(new TextDecoder().decode(copy)) as UnsavedWork
       if (finished !== undefined) return { changes, bytes: new Uint8Array(Buffer.from(finished, 'base64')) }
-      if (!isOfEarlier) return { changes }
       const document = await earlier.read(path)
-      return document && { changes, bytes: document.bytes }
+      if (document && (await sha256Hex(document.bytes)) !== state?.hash) return { changes, bytes: document.bytes }
+      return state && (document || !isOfEarlier) ? { changes } : undefined
     },
     async ask(isFileNewer) {
       const answer = await askToRestore(shell.runtime.dialogs, page.window, { document: path, isFileNewer })
@@ -59,9 +57,17 @@ export async function offerUnsaved(
       return answer
     },
   })
-  // Without changes it is of no use.
-  if (!(await files.recovery.has(path))) await earlier.clearRecoveryCopy(path, { by: page.id, askedAt: earlier.now() })
+  await dropEarlier(context, view)
   return restored
+}
+
+/** Without the changes of a page the document beside them is of no use. What was put off has its own. */
+export async function dropEarlier({ files, earlier }: PdfContext, view: PdfView): Promise<void> {
+  const { page, path } = view
+  const owner = files.recovery.ownerOf(path)
+  if (owner !== undefined && files.isOwnerThere(owner)) return
+  view.isEarlierKept = false
+  await earlier.clearRecoveryCopy(path, { by: page.id, askedAt: earlier.now() })
 }
 
 /** The user gives the changes up, or they are in the file. */

@@ -9,7 +9,7 @@ import type { PdfSaveRequest } from '../edit/channels'
 import type { PdfSaveResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import type { PdfEditJobs } from './pdf-edit.worker'
-import { finishedWork } from './recovery-copy'
+import { dropEarlier, finishedWork } from './recovery-copy'
 import { tPdf } from './texts'
 import { writeFailureText } from '../../shell'
 
@@ -69,6 +69,7 @@ export async function writePdf(context: PdfContext, view: PdfView, bytes: Readon
     whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
     copyOf: finishedWork,
   })
+  if (isSaved && path === oldPath) await dropEarlier(context, view)
   if (!isSaved || path === oldPath) return isSaved
   await earlier.clearRecoveryCopy(oldPath, { by: page.id, askedAt: earlier.now() })
   view.isEarlierKept = false

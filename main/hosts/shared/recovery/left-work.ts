@@ -102,9 +102,9 @@ async function workInFile(shell: EditorShell, path: string, copy: LeftCopy | und
     await copies.move(path, moved)
     return workInFile(shell, moved, copy)
   }
-  if (!copy || copy.needsFile || (await isDriveAway(copy))) return []
-  // Its page asks for the password, and takes the work from there.
-  if (copy.isSealed) return [{ name, file: { path, copies }, restore: place => shell.documents.openTab(kind, { path }, place), discard }]
+  if (!copy || (await isDriveAway(copy))) return []
+  // With the next save it lies there again.
+  if (copy.needsPage) return [{ name, file: { path, copies }, restore: place => shell.documents.openTab(kind, { path }, place), discard }]
   const restore = async (place: TabPlace): Promise<unknown> => {
     // Text files are kept as texts, which their names tell.
     const draftName = newDraftName(extensionOf(path) === 'csv' ? name : parse(path).name)

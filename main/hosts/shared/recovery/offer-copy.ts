@@ -13,7 +13,7 @@ export interface Offer<Work> {
   file?: DiskState | undefined
   /** Which opens the file. */
   password?: string | null | undefined
-  /** Nothing for a copy that cannot be read any more; it stays on disk. */
+  /** Fails, or answers nothing, for a copy that cannot be read any more; it stays on disk. */
   read: (copy: Uint8Array) => Promise<Work | undefined>
   ask: (isFileNewer: boolean, savedAtMs: number, work: Work) => Promise<RestoreAnswer> | RestoreAnswer
 }
@@ -39,7 +39,8 @@ export async function offerCopy<Work>(
     await copies.clearRecoveryCopy(document)
     return undefined
   }
-  const work = await read(copy.bytes)
+  // One that came to harm on its disk keeps nobody from opening the file.
+  const work = await read(copy.bytes).catch(error => console.warn('[recovery] a recovery copy cannot be read:', error))
   const { versions } = copy
   const isMadeFrom = versions.some(({ hash }) => hash === file?.hash)
   const isOfOthers = file !== undefined && versions.length > 0 && !isMadeFrom

@@ -39,10 +39,8 @@ export interface LeftCopy {
   /** Of the document's file, as it was called then. */
   path: string
   versions: readonly DiskState[]
-  /** The copy holds the changes alone. */
-  needsFile: boolean
-  /** The document has a password. */
-  isSealed: boolean
+  /** Only its own page can read it: with the password, or with the document to which the changes belong. */
+  needsPage: boolean
 }
 
 export interface FoundCopy {
@@ -73,8 +71,8 @@ export class RecoveryCopies {
     private readonly extension: string,
     /** For documents that are kept as files of another kind. */
     private readonly extensionFor = (_document: string): string => extension,
-    /** The copies hold changes alone, which mean nothing without the file. */
-    private readonly needsFiles = false,
+    /** The copies hold changes alone, which mean nothing without their document. */
+    private readonly holdsChanges = false,
   ) {
     this.#origins = new Origins(`${folder}-${extension}.json`)
   }
@@ -102,7 +100,7 @@ export class RecoveryCopies {
     return this.#origins.entries().flatMap(([name, { path, versions, locks }]) => {
       const isLeft = path !== undefined && files.has(name) && basename(this.recoveryPathFor(path)) === name
       return isLeft && !this.#held.has(join(this.folder, name))
-        ? [{ path, versions, needsFile: this.needsFiles, isSealed: locks !== undefined }]
+        ? [{ path, versions, needsPage: this.holdsChanges || locks !== undefined }]
         : []
     })
   }
