@@ -108,6 +108,11 @@ export function isTimeFormat(code: string): boolean {
   return /[hs]/i.test(lettersOf(code)) && !isDateFormat(code)
 }
 
+/** For what several values come to: hours go on after midnight, "25:30" instead of "1:30". */
+export function formatOfSum(code: string): string {
+  return isTimeFormat(code) ? code.replace(/\[?h+\]?/i, '[h]').replace(/\s*(?:AM\/PM|A\/P)/i, '') : code
+}
+
 /** Any part of a date or a time. */
 export function showsTime(code: string): boolean {
   return /[dmyhs]/i.test(lettersOf(code))

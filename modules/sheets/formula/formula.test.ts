@@ -148,6 +148,7 @@ test('the result of a formula looks like what it is made of', () => {
     'C1:C9': '#,##0 "€"',
     F1: 'h:mm',
     G1: 'h:mm',
+    'H1:H9': 'h:mm AM/PM',
   }
   for (const [formula, format] of [
     ['A1+30', 'dd/mm/yyyy'],
@@ -156,7 +157,10 @@ test('the result of a formula looks like what it is made of', () => {
     ['TODAY()-A1', undefined],
     ['G1-F1', 'h:mm'],
     ['(G1-F1)*24', undefined],
-    ['F1*2', 'h:mm'],
+    ['F1*2', '[h]:mm'],
+    ['SUM(F1,G1)', '[h]:mm'],
+    ['SUBTOTAL(9,H1:H9)', '[h]:mm'],
+    ['MAX(F1,G1)', 'h:mm'],
     ['F1*24*C1', '#,##0.00 "€"'],
     ['F1*E1', undefined],
     ['C1*Rates!D1*E1/365', '#,##0.00 "€"'],

@@ -1,6 +1,6 @@
 // The number format of a new formula's result: a day after a date is a date, and interest on euros is euros.
 
-import { isDateFormat, isTimeFormat } from '../book/styles'
+import { formatOfSum, isDateFormat, isTimeFormat } from '../book/styles'
 import { namedCells } from './references'
 import { formulaTokens, type Token } from './tokens'
 
@@ -24,6 +24,7 @@ const KEEPING_FUNCTIONS = new Set([
 const LOAN_FUNCTIONS = new Set(['CUMIPMT', 'CUMPRINC', 'FV', 'IPMT', 'PMT', 'PPMT', 'PV'])
 const COUNTS = /\bSUBTOTAL\((?:10)?[23],/i
 
+const SUMMING_FUNCTIONS = new Set(['SUBTOTAL', 'SUM'])
 const SHARING_FUNCTIONS = new Set(['AVERAGE', 'MEDIAN'])
 const WHOLE_MONEY = /^(?:[^#0]*[€$£][^#0]*)?#,##0(?![.,#0])(?:[^#0;]*[€$£][^#0;]*)?$/
 const UNITS_OF_DAY = /\b(?:24|1440|86400)\b/
@@ -38,11 +39,13 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
   /** Neither multiplied nor divided. */
   let isSum = true
   let isShared = false
+  let isSummed = false
   let readFrom = 0
   for (const [index, { kind, from, to }] of tokens.entries()) {
     if (from < readFrom) continue
     const piece = text.slice(from, to).toUpperCase()
     isShared ||= SHARING_FUNCTIONS.has(piece) || LOAN_FUNCTIONS.has(piece)
+    isSummed ||= SUMMING_FUNCTIONS.has(piece)
     if (kind === 'function' && DATE_FUNCTIONS.has(piece)) {
       formats.push(shortDate)
       readFrom = endOfCall(tokens.slice(index + 1))
@@ -65,6 +68,7 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
   // Days between two dates are a number, and so is the share of one amount in another.
   if (telling.some(isDateFormat)) return isSum && telling.length === 1 ? telling[0] : undefined
   const format = isSum || telling.length === 1 ? telling[0] : undefined
+  if (format && isTimeFormat(format)) return isSummed || !isSum ? formatOfSum(format) : format
   // Two and a half hours at 95 € cost cents, which nobody may lose sight of.
   return format && (isShared || !isSum) && WHOLE_MONEY.test(format) ? format.replace('#,##0', '#,##0.00') : format
 }

@@ -5,7 +5,7 @@ import { formatValue } from '../../../main/xlsx/number-format'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
-import { isDateFormat, isTimeFormat } from '../book/styles'
+import { formatOfSum, isDateFormat } from '../book/styles'
 import { figuresOf, type Figures } from '../editing/figures'
 import { countHidden, filtersOf } from '../book/filters-now'
 import { SHEETS_STRINGS } from '../strings'
@@ -78,8 +78,6 @@ function SelectionFigures({ desk: { editor } }: { desk: Desk }) {
   if (!figures) return null
   const { average, count, sum, numberFormat } = figures
   const shown = (value: number, code = numberFormat): string => formatValue(value, code, editor.format).trim()
-  // Days make no sum. Hours do, and go on after midnight.
-  const ofSum = numberFormat && isTimeFormat(numberFormat) ? numberFormat.replace(/\[?h+\]?/i, '[h]') : numberFormat
   return (
     <span className="sheet-figures">
       {average !== undefined && (
@@ -90,9 +88,10 @@ function SelectionFigures({ desk: { editor } }: { desk: Desk }) {
       <span>
         {t('count')} <b>{formatValue(count, '#,##0', editor.format)}</b>
       </span>
+      {/* Days make no sum. */}
       {sum !== undefined && !isDateFormat(numberFormat) && (
         <span>
-          {t('total')} <b>{shown(sum, ofSum)}</b>
+          {t('total')} <b>{shown(sum, numberFormat && formatOfSum(numberFormat))}</b>
         </span>
       )}
     </span>

@@ -13,6 +13,7 @@ import type { Frame } from '../../grid/paint-overlays'
 import { cellSelection, contains } from '../../model/selection'
 import type { Book } from '../../book/book'
 import { readEntered } from '../../book/read-cells'
+import { formatOfSum } from '../../book/styles'
 import { themeColorAt } from '../../book/theme'
 import { computePivot, type PivotCell, type PivotResult, type PivotWords } from '../../model/features/pivots/compute'
 import type { Measure, PivotDesign } from '../../model/features/pivots/design'
@@ -296,7 +297,8 @@ function styleOf(
 ): WorkbookStyleEdit {
   const shown = measure === undefined ? undefined : values[measure]!
   const own = shown?.numFmt ?? (shown?.showDataAs ? PERCENT : undefined)
-  const numberFormat = own ?? (shown?.agg === 'count' ? undefined : numberFormats[shown?.fieldIndex ?? field ?? -1])
+  const ofField = shown?.agg === 'count' ? undefined : numberFormats[shown?.fieldIndex ?? field ?? -1]
+  const numberFormat = own ?? (ofField && shown?.agg === 'sum' ? formatOfSum(ofField) : ofField)
   return {
     ...(numberFormat && numberFormat !== 'General' && { numberFormat }),
     ...(isTotal && { bold: true }),
