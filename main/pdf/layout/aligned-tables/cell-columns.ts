@@ -39,7 +39,8 @@ function isIn({ lo, hi }: Interval, unit: TextUnit): boolean {
 /** A head at the left of its column belongs to the amounts at the right of it, however near the next head stands to them. */
 function columnsBelowHeads(cells: readonly TextUnit[][], spans: readonly Interval[]): Interval[] | undefined {
   const [heads = [], ...rows] = cells
-  const isHead = heads.length >= MIN_HEADS && rows.every(row => row.length <= heads.length) && !heads.some(head => DIGIT.test(textOf(head)))
+  const isHead =
+    heads.length >= MIN_HEADS && rows.every(row => countCells(row) <= heads.length) && !heads.some(head => DIGIT.test(textOf(head)))
   if (!isHead || spans.some(span => heads.filter(head => isIn(span, head)).length > 1)) return undefined
   const areTogether = (one: readonly Interval[], other: Interval): boolean =>
     rows.some(row => row.some(unit => isIn(other, unit)) && row.some(unit => one.some(span => isIn(span, unit))))
@@ -60,7 +61,12 @@ function textOf({ chars }: TextUnit): string {
 }
 
 function runsOver({ box }: TextUnit, rows: readonly UnitRow[]): boolean {
-  return rows.some(({ units }) => units.filter(other => other.box.x0 < box.x1 && other.box.x1 > box.x0).length > 1)
+  return rows.some(({ units }) => countCells(units.filter(other => other.box.x0 < box.x1 && other.box.x1 > box.x0)) > 1)
+}
+
+/** The lines of a cell may be several texts. */
+function countCells(units: readonly TextUnit[]): number {
+  return units.length < 2 ? units.length : mergeIntervals(units.map(spanOf), 0).length
 }
 
 function spanOf({ box }: TextUnit): Interval {

@@ -6,6 +6,7 @@ import { clusterUnitRows } from '../units'
 import { buildTable, buildVerseTable, isVerseColumns, withLastLine, withVerseOrphans } from './build-table'
 import { COL_ALIGN_MIN_ROW_RATIO, collectCandidates, isKeyValueGrid, minAlignment, type Candidate } from './candidates'
 import { STREAM_CONF_MIN, confidenceOf, isLabelledList, isMajorityFullProse, isProseColumns, isTooDense } from './judge'
+import { rowsBetweenRules } from './rows-between-rules'
 import { findRuns, type RunOptions } from './runs'
 
 export interface PassOptions extends RunOptions {
@@ -21,7 +22,7 @@ export interface FoundTables {
 }
 
 export function detectPass(units: TextUnit[], shapes: PageShapes, claimedBoxes: readonly Rect[], options: PassOptions): FoundTables {
-  const rows = clusterUnitRows(units)
+  const rows = rowsBetweenRules(clusterUnitRows(units), shapes.strokes)
   const taken = new Set<UnitRow>()
   const tables: IrTable[] = []
   for (const candidate of findRuns(rows, options).flatMap(run => collectCandidates(run, options.relaxKeyValue))) {

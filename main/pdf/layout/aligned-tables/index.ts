@@ -1,1 +1,2 @@
 export { detectStreamTables } from './detect-aligned-tables'
+export { splitBelowHeads } from './rows-between-rules'

@@ -15,6 +15,7 @@ import {
   partTurnedText,
   turnedBlocks,
 } from '../text'
+import { splitBelowHeads } from '../aligned-tables'
 import { splitHeads, splitIntoUnits, splitTightCells } from '../units'
 import { detectCode } from '../code'
 import { applyTextShapeStyles } from '../decorations'
@@ -100,7 +101,7 @@ export function centered(blocks: readonly IrTextBlock[], x: number): IrTextBlock
 export function splitIntoLines(work: PageWork): void {
   work.rawLines = groupIntoLines(clusterCombiningMarks(normalizeArabicForms(work.chars)))
   const units = splitIntoUnits(work.rawLines, work.extracted)
-  work.units = work.extracted.cellData ? units : splitTightCells(splitHeads(units))
+  work.units = work.extracted.cellData ? units : splitBelowHeads(splitTightCells(splitHeads(units)), work.shapes.strokes)
 }
 
 /** The cells of a workbook hold no listings. */

@@ -65,6 +65,21 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(`${statement.join('')}${booked(638, 'Total', ['30.00', '90.00'])}`)).toEqual([
     'table: Rent | 10.00 | 90.00; Fees | 10.00 | 90.00; Tax | 10.00 | 90.00; Total | 30.00 | 90.00',
   ])
+  // As browsers print tables: cells stand in the middle of their row, near each other, and a rule below each row tells which lines are one.
+  const ruledRow = (y: number, cells: string): string => cells + rule(50, y, 330, y)
+  const account = [
+    ruledRow(695, text(50, 700, 'Date') + text(110, 700, 'Work') + text(290, 700, 'Hours')),
+    ruledRow(679, text(50, 684, '03/10/2025') + text(110, 684, 'Claim') + text(305, 684, '6.50')),
+    ruledRow(
+      651,
+      text(50, 662, '17/10/2025') + lines(110, 668, ['Conference with counsel, and the', 'travelling time']) + text(305, 662, '3.25'),
+    ),
+    ruledRow(635, text(50, 640, 'Total (on two days)') + text(305, 640, '9.75')),
+  ]
+  expect(await shownPage(account.join(''))).toEqual([
+    'table: Date | Work | Hours; 03/10/2025 | Claim | 6.50; 17/10/2025 | Conference with counsel, and the / travelling time | 3.25; ' +
+      'Total (on two days) |  | 9.75',
+  ])
   // Heads that stand as evenly as the words of a stretched line.
   const narrow = [0, 1, 2].map(row => [60, 100, 140, 180].map(x => text(x, 700 - 12 * row, `${x + row}`)).join('')).join('')
   expect(await shownPage(`BT /F1 10 Tf 15 Tw 58 714 Td (Year Sold Cost Paid) Tj ET ${narrow}`)).toEqual([

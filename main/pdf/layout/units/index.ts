@@ -5,6 +5,7 @@ export {
   lineBoxOf,
   isPrintable,
   makeUnit,
+  splitAtGaps,
   splitHeads,
   splitIntoUnits,
   splitTightCells,

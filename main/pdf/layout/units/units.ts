@@ -70,7 +70,8 @@ export function splitHeads(units: TextUnit[]): TextUnit[] {
   return pieces.size === 0 ? units : units.flatMap(unit => pieces.get(unit) ?? unit)
 }
 
-function splitAtGaps(chars: readonly ExtractedChar[], leastPt: number): ExtractedChar[][] {
+/** Spaces stay with the text before them. */
+export function splitAtGaps(chars: readonly ExtractedChar[], leastPt: number): ExtractedChar[][] {
   const pieces: ExtractedChar[][] = []
   let last: ExtractedChar | undefined
   for (const char of chars) {
