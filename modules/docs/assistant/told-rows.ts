@@ -45,16 +45,20 @@ function linesOf(told: string): string[] {
 
 function findLines(document: ToldDocument, wanted: readonly string[], repeats: number): Line[] {
   const { doc, selection } = document.view.state
-  const all: Line[] = []
+  const lines: Line[] = []
+  let endOfRow = 0
   doc.descendants((node, at) => {
     if (node.attrs.isLocked) return false
     const isRow = node.type.name === 'table_row'
-    const text = isRow ? wordsOfCells(toldRow(document, node, at)) : node.isTextblock ? loosely(liveWords(node).trim()) : ''
-    if (text || isRow) all.push({ node, at, text })
+    if (isRow) {
+      lines.push({ node, at, text: wordsOfCells(toldRow(document, node, at)) })
+      endOfRow = Math.max(endOfRow, at + node.nodeSize)
+    } else if (node.isTextblock && at >= endOfRow) {
+      const text = loosely(liveWords(node).trim())
+      if (text) lines.push({ node, at, text })
+    }
     return !node.isTextblock
   })
-  // The paragraphs in its cells come after a row.
-  const lines = all.filter(({ node, at }) => !node.isTextblock || !isInRow(doc, at))
   const texts = wanted.map(line => (isToldRow(line) ? wordsOfCells(line) : loosely(line)))
   const found = lines.flatMap((_, start) =>
     texts.every((text, index) => lines[start + index]?.text === text) ? [lines.slice(start, start + texts.length)] : [],
@@ -70,11 +74,6 @@ function findLines(document: ToldDocument, wanted: readonly string[], repeats: n
     throw new NotFound(`${found.length} rows say this. Give the lines above the right one as well, in "old" and in "new"`)
   }
   return first
-}
-
-function isInRow(doc: Node, at: number): boolean {
-  const $at = doc.resolve(at)
-  return Array.from({ length: $at.depth }, (_, depth) => $at.node(depth + 1)).some(({ type }) => type.name === 'table_row')
 }
 
 function cellsChanged(document: ToldDocument, { node, at }: Line, old: string, now: string): FoundWords[] {
