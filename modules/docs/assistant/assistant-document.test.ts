@@ -358,6 +358,16 @@ test('what is added between a heading and its clauses becomes one of these', asy
   expect(agreedText(file.editor).split('\n').slice(0, 3)).toEqual(['1 Rent', '1.1 It is paid in euros', '1.2 The rent is 950 euros[^1]'])
 })
 
+test('several lines in the place of one paragraph are paragraphs, and within one they are lines', async () => {
+  const file = await openFile(await lease())
+  await suggestIn(file, [
+    { old: '1.1(a) due on the first', new: '1.1(a) due on the fifth\n1.1(b) paid in euros' },
+    { old: '| Year | Rise |', new: '| Year\nand month | Rise |' },
+  ])
+  const lines = agreedText(file.editor).split('\n')
+  expect(lines.slice(2, 6)).toEqual(['1.1(a) due on the fifth', '1.1(b) paid in euros', '| Year', 'and month | Rise |'])
+})
+
 test('what one call adds behind the same words stands there in the order in which it was given', async () => {
   const file = await openFile(await lease())
   await suggestIn(file, [

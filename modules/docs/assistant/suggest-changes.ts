@@ -130,16 +130,17 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
 function make(
   editor: EditedDocument,
   told: ToldDocument,
-  { old, new: given, add_after: added = [], html, clause }: WantedChange,
+  { old, new: given, add_after: follow = [], html, clause }: WantedChange,
   { author, answer, readHtml, isBlank, additions, repeats }: Signature & { isBlank: boolean; additions: Additions; repeats: number },
 ): { words: string; place?: string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
-  const adds = added.length > 0 || !!html
+  const adds = follow.length > 0 || !!html
   if (given === undefined && !adds) throw new NotFound('it has neither "new" nor "add_after"')
   // Whoever adds something and fills in every argument removes nothing.
   const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
-  const found = wordsFor(editor, told, { old, now, clause, repeats })
+  const { found, more } = withParagraphs(editor, wordsFor(editor, told, { old, now, clause, repeats }))
+  const added = [...more, ...follow]
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
   const rows = added.filter(({ text }) => isToldRow(text))
@@ -175,6 +176,15 @@ function make(
     words: `suggested in ${placeName(editor, first.at)}${numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : ''}`,
     place: [...(now === undefined && places.length > 0 ? [] : [first.at]), ...places].map(at => placeForUser(editor, at)).join(', '),
   }
+}
+
+/** Whoever gives several lines for the end of a paragraph that has one means further paragraphs: "2.1 …" and "2.2 …". */
+function withParagraphs(document: ToldDocument, found: readonly FoundWords[]): { found: readonly FoundWords[]; more: NewParagraph[] } {
+  const [first] = found
+  const [line, ...others] = first?.now?.split(/\n+/) ?? []
+  const isOne = found.length === 1 && first!.old !== '' && !first!.old.includes('\n') && !rowAround(document, first!.at)
+  if (!isOne || others.length === 0 || !liveWords(first!.node).trimEnd().endsWith(first!.old.trimEnd())) return { found, more: [] }
+  return { found: [{ ...first!, now: line }], more: others.map(text => ({ text })) }
 }
 
 function wordsFor(
