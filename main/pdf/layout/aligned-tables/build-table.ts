@@ -19,19 +19,26 @@ const FULL_LINE_MIN = 0.75
 const VERSE_COL_MIN_WORDS = 3
 const VERSE_ORPHAN_PITCH_EMS = 1.9
 
-/** A row of cells for each row of text, but for the lines that only go on in some of the cells above them. */
-export function buildTable(candidate: Candidate, fills: readonly ShapeFill[], confidence: number): IrTable {
+/**
+ * A row of cells for each row of text, but for the lines that only go on in some of the cells above them. A text that runs over empty cells
+ * takes their room, unless `areCells`: rows of a workbook are sorted, which merged cells prevent.
+ */
+export function buildTable(candidate: Candidate, fills: readonly ShapeFill[], confidence: number, areCells = false): IrTable {
   const { box } = candidate
   const { rows, entries } = withWholeCells(candidate)
   const xs = columnBoundaries(candidate)
   const ys = [box.y1, ...rows.slice(1).map((row, index) => (rows[index]!.box.y0 + row.box.y1) / 2), box.y0]
-  const cells = entries.map((row, index) =>
-    row.map((entry, column) => {
-      const cell = { x0: xs[column]!, y0: ys[index + 1]!, x1: xs[column + 1]!, y1: ys[index]! }
+  const cells = entries.map((row, index) => {
+    let end = 0
+    return row.flatMap((entry, column): IrTableCell[] => {
+      if (column < end) return []
+      end = column + 1
+      while (!areCells && entry && end < row.length && !row[end] && entry.box.x1 > xs[end]!) end++
+      const cell = { x0: xs[column]!, y0: ys[index + 1]!, x1: xs[end]!, y1: ys[index]! }
       const fill = cellFillOf(cell, fills)
-      return { box: cell, gridSpan: 1, blocks: entry ? blocksOf(entry) : [], ...(fill && { fill }) } satisfies IrTableCell
-    }),
-  )
+      return [{ box: cell, gridSpan: end - column, blocks: entry ? blocksOf(entry) : [], ...(fill && { fill }) }]
+    })
+  })
   return { kind: 'table', box, colWidthsPt: widthsOf(xs), rows: cells, confidence }
 }
 

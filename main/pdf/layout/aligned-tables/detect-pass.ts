@@ -32,7 +32,7 @@ export function detectPass(units: TextUnit[], shapes: PageShapes, claimedBoxes: 
     if (!isVerse && isMajorityFullProse(candidate)) continue
     const free = rows.filter(row => !taken.has(row) && !candidate.rows.includes(row))
     const whole = isVerse ? withVerseOrphans(candidate, free) : withLastLine(candidate, free)
-    tables.push(isVerse ? buildVerseTable(whole, confidence) : buildTable(whole, shapes.fills, confidence))
+    tables.push(isVerse ? buildVerseTable(whole, confidence) : buildTable(whole, shapes.fills, confidence, options.relaxKeyValue))
     for (const row of whole.rows) taken.add(row)
   }
   const claimed = new Set([...taken].flatMap(row => row.units))

@@ -78,7 +78,7 @@ test('tables without rules are known by the alignment of their text, lists and c
   ]
   expect(await shownPage(account.join(''))).toEqual([
     'table: Date | Work | Hours; 03/10/2025 | Claim | 6.50; 17/10/2025 | Conference with counsel, and the / travelling time | 3.25; ' +
-      'Total (on two days) |  | 9.75',
+      'Total (on two days) | 9.75',
   ])
   // Heads that stand as evenly as the words of a stretched line.
   const narrow = [0, 1, 2].map(row => [60, 100, 140, 180].map(x => text(x, 700 - 12 * row, `${x + row}`)).join('')).join('')
