@@ -58,7 +58,7 @@ export async function workIn(desk: SheetsDesk, name: string, bytes: Uint8Array, 
     for (let act = 0; act < ACTS; act++) {
       log!.push(await doSomething(editor, random, lost!))
       // A change that no save could write is taken back.
-      await editor.calculation.settle([])
+      await editor.calculation.accepted()
     }
     while (editor.snapshot.canUndo) editor.undo()
     const notUndone = differences(opened, await shownCells(editor))
@@ -118,7 +118,8 @@ function missing({ book, sheet, snapshot }: SheetsEditor, { cells }: CopiedCells
   return cells.flatMap((ofRow, down) =>
     ofRow.flatMap((cell, across) => {
       const now = book.cell(sheet, { row: startRow + down, column: startColumn + across })
-      return !cell || cell.formula || now.value === cell.value ? [] : cell.value
+      // Headers of tables are texts.
+      return !cell || cell.formula || String(now.value) === String(cell.value) ? [] : cell.value
     }),
   )
 }

@@ -173,6 +173,11 @@ export class Calculation {
     this.#giveUp()
   }
 
+  /** The latest of which it is known that a save could write it. */
+  get writable(): Workbook {
+    return this.#writable ?? this.#file.workbook
+  }
+
   /** Answers when a save could write the workbook: what none could has been taken back. */
   async accepted(): Promise<void> {
     do {

@@ -57,8 +57,9 @@ export class History<View> {
     return step
   }
 
-  /** The last step never was. */
-  drop(): Step<View> | undefined {
-    return this.#past.pop()
+  /** The last such step never was, and neither were those after it. Each kind is looked for where there is none of the one before. */
+  dropFrom(...kinds: ((step: Step<View>) => boolean)[]): Step<View>[] {
+    const found = kinds.map(isMeant => this.#past.findLastIndex(isMeant)).find(at => at !== -1)
+    return this.#past.splice(found ?? this.#past.length)
   }
 }

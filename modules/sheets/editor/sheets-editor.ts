@@ -6,12 +6,14 @@ import type { FormatSettings } from '../../../main/xlsx/number-format'
 import { Store, type Observed } from '../../shared'
 import { Book } from '../book/book'
 import { Calculation, type SheetArea } from '../book/calculation'
+import { isSameFrame } from '../book/changed-inputs'
 import { OpenedFile, openedWorkbook } from '../book/opened-file'
 import { Results } from '../book/results'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { FIRST_CELL, cellArea, isOneCell, type Selection } from '../model/selection'
 import { History } from './history'
+import { selectionBefore, withLaterEntries } from './later-entries'
 import { withSettledFormulas } from './settled-formulas'
 
 export interface EditorState {
@@ -213,9 +215,27 @@ export class SheetsEditor implements Observed<EditorState> {
     this.calculation.update()
   }
 
-  /** What no save could write must not stay: every later save would fail. */
+  /** What no save could write must not stay: every later save would fail. What was entered since then stays. */
   #takeBack(): void {
-    const step = this.#history.drop()
-    if (step) this.#show(step.before, true)
+    const { writable } = this.calculation
+    const [refused, ...later] = this.#history.dropFrom(
+      ({ before, after }) => isSameFrame(writable, before.workbook) && !isSameFrame(writable, after.workbook),
+      ({ before, after }) => !isSameFrame(before.workbook, after.workbook),
+      () => true,
+    )
+    if (!refused) return
+    const kept = refused.before.workbook.steps.length
+    let view = refused.before
+    for (const { before, after, whole } of later) {
+      const entered = withLaterEntries(view.workbook, before.workbook, after.workbook, kept)
+      if (!entered) continue
+      this.book.workbook = entered
+      const workbook = withSettledFormulas(this.book, view.workbook, this.format)
+      const selection = selectionBefore(after.selection, after.sheetId, after.workbook.steps, kept)
+      const next = { ...after, workbook, selection }
+      this.#history.add(view, next, whole)
+      view = next
+    }
+    this.#show(view, true)
   }
 }

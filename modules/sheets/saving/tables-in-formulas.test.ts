@@ -14,6 +14,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { faultOf } from '../formula/tokens'
 import { formulaAsWritten, sheetFault, writingInFile } from '../formula/written-formula'
 import { editCells } from '../model/edits/cells'
+import { removeLines } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 
 let desk: SheetsDesk
@@ -23,7 +24,7 @@ beforeAll(async () => {
 afterAll(() => desk.dispose())
 
 /** "Fees" in A1:C3, with hours 2 and 3 at rates of 100 and 200. `cells`: in the rows from the second on, behind the table's first two columns. */
-async function openFees(name: string, ...cells: readonly string[]): Promise<{ editor: SheetsEditor; path: string }> {
+async function openFees(name: string, ...cells: readonly string[]): Promise<{ editor: SheetsEditor; path: string; refusals: string[] }> {
   const texts = ['Hours', 'My rate', 'Total'].map((text, at) => `<c r="${'ABC'[at]}1" t="inlineStr"><is><t>${text}</t></is></c>`)
   const rows = [texts.join(''), '<c r="A2"><v>2</v></c><c r="B2"><v>100</v></c>', '<c r="A3"><v>3</v></c><c r="B3"><v>200</v></c>', '']
   const columns = ['Hours', 'My rate', 'Total'].map((text, at) => `<tableColumn id="${at + 1}" name="${text}"/>`).join('')
@@ -39,7 +40,8 @@ async function openFees(name: string, ...cells: readonly string[]): Promise<{ ed
       },
     }),
   )
-  return { editor: await openSheetsEditor(desk, path), path }
+  const refusals: string[] = []
+  return { editor: await openSheetsEditor(desk, path, code => refusals.push(code)), path, refusals }
 }
 
 function placeOf(address: string): Place {
@@ -185,4 +187,25 @@ test('a row that is inserted in a table has the formulas of its columns, and the
     insertSelected(editor)
     expect(await shown(editor, address), address).toEqual(['[@Hours]*2', 0])
   }
+})
+
+test('what was entered before a change turned out to be one that no save takes stays, in its cells', async () => {
+  const { editor, refusals } = await openFees('header-deleted.xlsx')
+  const { workbook, selection } = editor.snapshot
+  editor.edit(now => removeLines(now, editor.sheet.id, 'rows', 0, 1))
+  // Above these stood the header: they are now a row higher than they will be.
+  enter(editor, { A1: '7' })
+  editor.edit(now => editCells(now, editor.sheet.id, [{ ...placeOf('B2'), content: { value: 300 }, style: { bold: true } }]))
+  enter(editor, { E2: '=SUM(B1:B2)*2' })
+  await editor.calculation.accepted()
+  expect(refusals).toEqual(['table-header'])
+  const all = await Promise.all(['A1', 'A2', 'B3', 'E3'].map(cell => shown(editor, cell)))
+  expect(all).toEqual([
+    [undefined, 'Hours'],
+    [undefined, '7'],
+    [undefined, 300],
+    ['SUM(B2:B3)*2', 800],
+  ])
+  for (let steps = 0; steps < 3; steps++) editor.undo()
+  expect([editor.snapshot.workbook, editor.snapshot.selection, editor.snapshot.canUndo]).toEqual([workbook, selection, false])
 })
