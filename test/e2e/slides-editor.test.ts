@@ -320,6 +320,22 @@ test('what is typed into the data of a chart stays there, however fast', async (
   await expect.poll(() => fields.last().inputValue()).toBe('12500')
 })
 
+test('the points of a chart keep their places when one is moved, and when one is added', async () => {
+  const page = await program.page('slides', 2)
+  await page.getByRole('button', { name: 'Chart', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Points' }).click()
+  const places = page.getByRole('textbox', { name: /^Category \d$/ })
+  const shown = () => places.evaluateAll(inputs => inputs.map(input => (input as HTMLInputElement).value))
+  await expect.poll(shown).toEqual(['1', '2', '3', '4'])
+  await places.first().fill('May')
+  await program.press('Tab')
+  await places.nth(1).fill('2,5')
+  await program.press('Tab')
+  await page.locator('.chart-data ~ * button', { hasText: 'Add' }).click()
+  await page.getByRole('menuitem', { name: 'Row' }).click()
+  await expect.poll(shown).toEqual(['1', '2.5', '3', '4', '5'])
+})
+
 test('what is typed on an empty slide gets a text box, with its first letters', async () => {
   const empty = join(userData, 'blank.pptx')
   writeFileSync(empty, await pptxBytes({ slides: [''] }))

@@ -41,6 +41,21 @@ test('from a slide that is left out the show goes on with the next one, and back
   await program.press('Escape')
 })
 
+test('the keys of the editor print nothing in a show, and undo no edit behind it', async () => {
+  const page = await program.page('slides')
+  await program.press('Control+m')
+  await page.getByText(/^Slide \d of 5$/).waitFor()
+  await program.press('F5')
+  await page.locator('.slide-show text').first().waitFor()
+  await program.press('Control+z', 'Control+p', 'End')
+  await expect.poll(() => page.locator('.slide-show').getByRole('status').textContent()).toContain('Slide 5')
+  expect(await page.getByRole('dialog').count()).toBe(1)
+  await program.press('Escape')
+  await page.getByText(/^Slide \d of 5$/).waitFor()
+  await program.press('Control+z')
+  await page.getByText(/^Slide \d of 4$/).waitFor()
+})
+
 test('the presenter hears his slide, reaches his buttons by keyboard, and keeps his notes without an audience', async () => {
   const page = await program.page('slides')
   await page.getByRole('button', { name: 'Slide show' }).click()

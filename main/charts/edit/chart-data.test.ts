@@ -86,6 +86,7 @@ test('bubbles, and points that each series places for itself, have columns of th
   const data = readChartData(bubbles)!
   expect(data).toEqual({
     categories: ['1', '2'],
+    arePlaces: true,
     series: [
       { name: 'Fees', values: [3, 4] },
       { name: 'Fees ⌀', values: [5, 6] },

@@ -1,7 +1,11 @@
 // The table of a chart: what people type into, with a column for each list of numbers that a series has.
 
+import { numberOf } from '../parts'
+
 export interface ChartData {
   categories: readonly string[]
+  /** They are numbers, as the file writes them: where the points of all series stand. A word among them would move every point. */
+  arePlaces?: boolean
   /** Null is a gap. */
   series: readonly ChartColumn[]
 }
@@ -28,8 +32,12 @@ export function chartTable(categories: readonly string[], series: readonly Serie
   // Beside columns, points keep their places to themselves.
   const havePlaces = series.every(({ places }) => places) && series.some(({ places }) => !isSameList(places!, first!.places!))
   const haveSizes = series.some(({ sizes }) => sizes)
+  // Dates are written as such.
+  const isPlace = (category: string, row: number): boolean => numberOf(category) === (first?.places?.[row] ?? null)
+  const arePlaces = !havePlaces && first?.places?.some(place => place !== null) && categories.every(isPlace)
   return {
     categories: havePlaces ? categories.map((_, row) => String(row + 1)) : categories,
+    ...(arePlaces && { arePlaces }),
     series: series.flatMap(({ name, values, places = [], sizes = [] }) => [
       ...(havePlaces ? [{ name: `${name}${PLACES}`, values: places }] : []),
       { name, values },

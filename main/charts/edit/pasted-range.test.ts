@@ -42,6 +42,9 @@ test('a copied range fills the data of a chart from the chosen field on, one val
     const filled = withRange(chart, copiedRange(range)!, field, names, 0)
     expect([filled.categories, filled.series.map(({ name, values }) => [name, ...values])]).toEqual([categories, series])
   }
+  // Points stand at numbers: a word among these would move them all.
+  const points = { categories: ['0.5', '0.125'], arePlaces: true, series: chart.series }
+  expect(withRange(points, [['1.250,5'], ['May'], ['x']], { row: 0, col: -1 }, names, 0).categories).toEqual(['1250.5', '0.125', '3'])
   expect(copiedRange('12')).toBeUndefined()
   expect(withRange(chart, [['3'], ['4'], ['5']], { row: 0, col: 1 }, names, null).series[0]!.values).toEqual([1, 2, null])
   expect(['1e-7', '1234.567', '−5', 'n/a', ''].map(amountIn)).toEqual([1e-7, 1234.567, -5, undefined, undefined])

@@ -16,6 +16,7 @@ interface NewNames {
 /** What stands where there is no number is for the editor to say. */
 interface NamedValues<Value> {
   categories: readonly string[]
+  arePlaces?: boolean
   series: readonly { name: string; values: readonly Value[] }[]
 }
 
@@ -40,7 +41,7 @@ export function copiedRange(plain: string): string[][] | undefined {
 
 /** From `field` on; a range that brings its names stands where they belong. The chart grows where it is too small. */
 export function withRange<Value>(
-  { categories, series }: NamedValues<Value>,
+  { categories, arePlaces, series }: NamedValues<Value>,
   range: readonly (readonly string[])[],
   field: DataField,
   names: NewNames,
@@ -58,7 +59,14 @@ export function withRange<Value>(
       values: lines.map(row => amountIn(given(row, col)) ?? values[row] ?? gap),
     }
   })
-  return { categories: lines.map(row => given(row, -1) || (categories[row] ?? names.category(row + 1))), series: made }
+  const nameAt = (row: number): string => given(row, -1) || (categories[row] ?? names.category(row + 1))
+  const placeAt = (row: number): string => placeIn(given(row, -1)) || (categories[row] ?? String(row + 1))
+  return { categories: lines.map(arePlaces ? placeAt : nameAt), series: made }
+}
+
+/** Where a point stands, as the file writes it. Empty for what is no number. */
+export function placeIn(text: string | undefined): string {
+  return String(amountIn(text) ?? '')
 }
 
 /** An empty corner tells it, and so do words at both sides, or years beside other amounts. */

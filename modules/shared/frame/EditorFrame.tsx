@@ -1,6 +1,6 @@
 // The page of every editor: its toolbar, the document, one panel at its side, and the status bar.
 
-import { Children, useDeferredValue, useEffect, useEffectEvent, useState, type ReactNode } from 'react'
+import { Children, useDeferredValue, useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
 import { OWN_SHORTCUT } from '../../../runtime/shortcuts'
 import { useStrings } from '../../../page/strings'
 import { Toolbar } from '../../../page/ui'
@@ -51,9 +51,12 @@ export function EditorFrame({
   const safely = (part: ReactNode): ReactNode => part && <PartBoundary onGone={() => setLacksPart(true)}>{part}</PartBoundary>
   const save = commands?.save
   const onFocusContent = useEffectEvent(() => focusContent?.())
-  const runOwn = useEffectEvent(
-    (event: KeyboardEvent) => commands !== undefined && !document.querySelector('.ui-dialog') && runByKey(commands, event),
-  )
+  const frame = useRef<HTMLElement>(null)
+  const runOwn = useEffectEvent((event: KeyboardEvent) => {
+    // A dialog or a show lies over the editor.
+    const isCovered = document.querySelector('.ui-dialog') || frame.current?.closest('[inert]')
+    return commands !== undefined && !isCovered && runByKey(commands, event)
+  })
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (!runOwn(event)) return
     event.preventDefault()
@@ -75,7 +78,7 @@ export function EditorFrame({
     }
   }, [])
   return (
-    <main className="editor">
+    <main ref={frame} className="editor">
       <div data-region={BAR}>
         <Toolbar label={t('formatting')} moreLabel={t('more')}>
           {isDocumentShown && safely(toolbar)}

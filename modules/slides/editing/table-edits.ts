@@ -15,29 +15,34 @@ export async function editTable(desk: SlidesDesk, ...ops: EditOp[]): Promise<voi
   await changeTable(desk, [() => ops])
 }
 
-/** Each function hears how the table is by then. All are one step to undo. `newCell` is where somebody who writes goes on. */
-async function changeTable(
+/**
+ * Each function hears how the table is by then. All are one step to undo. `newCell` is where somebody who writes goes on: what he types
+ * meanwhile waits for it.
+ */
+function changeTable(
   { editor, text }: SlidesDesk,
   changes: readonly ((table: TableNode) => EditOp[])[],
   newCell?: Partial<Cell>,
 ): Promise<void> {
-  await text.settle()
-  const written = text.text?.cell
-  const cell = written && { ...written, ...newCell }
-  text.close()
-  const step = editor.newStep()
-  for (const change of changes) {
-    await changeSelected(
-      editor,
-      (found, { id }) => (found.node.type === 'table' ? change(found.node).map(op => ({ ...op, ...targetOf(id, found) })) : []),
-      step,
-    )
-  }
-  const [found] = editor.selection
-  if (!cell || found?.node.type !== 'table') return
-  const { cells } = found.node
-  const next = cells.find(({ row, col }) => row === cell.row && col === cell.col) ?? cells.findLast(({ row }) => row <= cell.row)
-  if (next) await text.open(nameOf(found.node), { row: next.row, col: next.col })
+  return editor.bring(async () => {
+    await text.settle()
+    const written = text.text?.cell
+    const cell = written && { ...written, ...newCell }
+    text.close()
+    const step = editor.newStep()
+    for (const change of changes) {
+      await changeSelected(
+        editor,
+        (found, { id }) => (found.node.type === 'table' ? change(found.node).map(op => ({ ...op, ...targetOf(id, found) })) : []),
+        step,
+      )
+    }
+    const [found] = editor.selection
+    if (!cell || found?.node.type !== 'table') return
+    const { cells } = found.node
+    const next = cells.find(({ row, col }) => row === cell.row && col === cell.col) ?? cells.findLast(({ row }) => row <= cell.row)
+    if (next) await text.open(nameOf(found.node), { row: next.row, col: next.col })
+  })
 }
 
 export interface Lines {

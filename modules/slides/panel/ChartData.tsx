@@ -26,15 +26,23 @@ interface ChartDataProps {
   onEdit: (change: (now: ChartElementData) => object) => void
 }
 
-export function ChartData({ chart: { categories, series }, place, onPlace, onEdit }: ChartDataProps) {
+export function ChartData({ chart: { categories, arePlaces, series }, place, onPlace, onEdit }: ChartDataProps) {
   const t = useStrings(SLIDES_STRINGS)
   const setSeries = (at: number, change: (one: Series, now: ChartElementData) => Partial<Series>): void =>
     onEdit(now => ({ categories: now.categories, series: now.series.with(at, { ...now.series[at]!, ...change(now.series[at]!, now) }) }))
+  const newCategory = (now: ChartElementData): string =>
+    now.arePlaces ? String(Number(now.categories.at(-1)) + 1) : t('categoryName', { number: now.categories.length + 1 })
   const addRow = (): void =>
     onEdit(now => ({
-      categories: [...now.categories, t('categoryName', { number: now.categories.length + 1 })],
+      categories: [...now.categories, newCategory(now)],
       series: now.series.map(one => ({ ...one, values: [...valuesOf(one, now), 0] })),
     }))
+  const setCategory = (row: number, name: string): void =>
+    onEdit(now => ({ categories: now.categories.with(row, name), series: now.series }))
+  const categoryField = (row: number) => ({
+    'aria-label': t('categoryName', { number: row + 1 }),
+    onFocus: () => onPlace({ ...place, row }),
+  })
   const addColumn = (): void =>
     onEdit(now => {
       const added = { name: t('seriesName', { number: now.series.length + 1 }), values: now.categories.map(() => 0) }
@@ -86,13 +94,18 @@ export function ChartData({ chart: { categories, series }, place, onPlace, onEdi
           />
         ))}
         {categories.map((category, row) => [
-          <AppliedText
-            key={`${row}`}
-            aria-label={t('categoryName', { number: row + 1 })}
-            value={category}
-            onFocus={() => onPlace({ ...place, row })}
-            onApply={name => onEdit(now => ({ categories: now.categories.with(row, name), series: now.series }))}
-          />,
+          arePlaces ? (
+            <NumberField
+              key={`${row}`}
+              {...categoryField(row)}
+              value={category === '' ? undefined : Number(category)}
+              read={amountIn}
+              decimals={MOST_DECIMALS}
+              onApply={value => setCategory(row, String(value))}
+            />
+          ) : (
+            <AppliedText key={`${row}`} {...categoryField(row)} value={category} onApply={name => setCategory(row, name)} />
+          ),
           ...series.map((one, at) => (
             <NumberField
               key={`${row} ${at}`}

@@ -75,20 +75,24 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
   useEffect(() => focusWhenActive(focusCanvas), [])
   useEffect(() => saveByItself(desk), [desk])
   useEffect(() => {
+    /** Their keys are pressed by presenters too, who want no dialog before the audience, and no edit undone behind the slide. */
+    const outsideShow = (run: () => void) => () => {
+      if (view.snapshot.showFrom === undefined) run()
+    }
     const answers: Partial<Record<SlidesCommand, () => void>> = {
-      undo: () => runFromMenu('undo', commands.undo),
-      redo: () => runFromMenu('redo', commands.redo),
+      undo: outsideShow(() => runFromMenu('undo', commands.undo)),
+      redo: outsideShow(() => runFromMenu('redo', commands.redo)),
       save: () => commands.save.run(),
       'save-as': () => void work.saveAs(),
       'export-pdf': () => commands['export-pdf'].run(),
       'export-images': () => commands['export-images'].run(),
-      print: () => commands.print.run(),
+      print: outsideShow(() => commands.print.run()),
       'zoom-in': () => commands['zoom-in'].run(),
       'zoom-out': () => commands['zoom-out'].run(),
       'zoom-reset': () => commands['zoom-100'].run(),
     }
     return api.onCommand(command => answers[command]?.())
-  }, [api, commands, work])
+  }, [api, commands, view, work])
   const closeDialog = (): void => view.change({ dialog: undefined })
   return (
     <>

@@ -22,6 +22,8 @@ export interface ChartElementData {
   kind: string
   title: string
   categories: string[]
+  /** They are numbers, as the file writes them: where the points of all series stand. */
+  arePlaces?: boolean
   /** Missing values are 0. */
   series: { name: string; values: number[] }[]
   seriesColors: (string | undefined)[]
@@ -133,7 +135,7 @@ export function markChartEditable(slide: Slide, elementId: string): boolean {
 export function getChartElementData(slide: Slide, elementId: string): ChartElementData | null {
   const chart = chartOf(slide, elementId)?.chart
   if (!chart) return null
-  const { categories, series } = chartTable(
+  const { categories, arePlaces, series } = chartTable(
     categoriesOf(chart),
     chart.series.map(({ name = '', values, xValues, bubbleSizes }) => ({ name, values, places: xValues, sizes: bubbleSizes })),
   )
@@ -142,6 +144,7 @@ export function getChartElementData(slide: Slide, elementId: string): ChartEleme
     kind: chart.kind,
     title: chart.title ?? '',
     categories: [...categories],
+    ...(arePlaces && { arePlaces }),
     series: series.map(({ name, values }) => ({ name, values: values.map(value => value ?? 0) })),
     seriesColors: series.map((_, column) => seriesAt(column).color),
     pointColors: series.map((_, column) => seriesAt(column).pointColors?.slice()),

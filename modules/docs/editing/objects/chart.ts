@@ -7,6 +7,7 @@ import {
   amountIn,
   applyChartEdit,
   convertibleType,
+  placeIn,
   readChartData,
   setChartData,
   withRange,
@@ -65,12 +66,16 @@ export function dataOf(chartXml: string): ChartData | undefined {
   const textOf = (value: number | null | undefined): string => (typeof value === 'number' ? String(value).replace('.', decimal) : '')
   return [
     ['', ...data.series.map(({ name }) => name)],
-    ...data.categories.map((category, row) => [category, ...data.series.map(({ values }) => textOf(values[row]))]),
+    ...data.categories.map((category, row) => [
+      data.arePlaces ? category.replace('.', decimal) : category,
+      ...data.series.map(({ values }) => textOf(values[row])),
+    ]),
   ]
 }
 
 export function withData(chartXml: string, data: ChartData): string {
-  return setChartData(chartXml, numbersOf(data))
+  const { categories, series } = numbersOf(data)
+  return setChartData(chartXml, { categories: readChartData(chartXml)?.arePlaces ? categories.map(placeIn) : categories, series })
 }
 
 /** The names of the series are row 0 of the table, and those of the categories column 0. */

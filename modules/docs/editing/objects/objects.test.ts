@@ -70,6 +70,16 @@ test('a chart is saved with its data, and these can be changed again', async () 
   expect(again.xml.match(/<c:chart /g)).toHaveLength(1)
 })
 
+test('where the points of a chart stand stays a number, however it is written', async () => {
+  const series = ['Fees', 'Hours'].map(name => ({ name, values: [3, 4] }))
+  const chart = buildChartSpaceXml({ kind: 'scatter', categories: ['0.5', '2'], series }, 'rId1')
+  const data = dataOf(chart)!
+  expect(data.map(([place]) => place)).toEqual(['', '0.5', '2'])
+  const changed = withData(chart, [...data.with(1, ['1,25', '3', '4']), ['May', '5', '6']])
+  expect(dataOf(changed)!.map(([place]) => place)).toEqual(['', '1.25', '2', ''])
+  expect(changed).not.toContain('<c:xVal><c:strRef>')
+})
+
 test('one number that is changed in a chart of the file is all that changes in it, and in its workbook', async () => {
   const fees = { name: 'Fees', values: [1000, 1500] }
   const part = buildChartSpaceXml({ kind: 'bar', categories: ['Q1', 'Q2'], series: [fees] }, 'rId1').replace(
