@@ -62,8 +62,11 @@ export interface TableRegionDisplay {
   /** Around all of its cells, and between them. */
   borders?: BorderLines
   bold?: boolean
+  italic?: boolean
   color?: string
   sizeHalfPoints?: number
+  /** `w:jc` of its paragraphs. */
+  paraJc?: string
   /** Its row is repeated on every page. */
   isHeader?: true
 }

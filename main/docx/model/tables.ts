@@ -62,6 +62,8 @@ export interface TableCellModel {
   /** Of text that names none, as the table's style has it. */
   italic?: boolean
   sizeHalfPoints?: number
+  /** The same of paragraphs: their `w:jc`. */
+  paraJc?: string
   /** The cell's `w:tcPr` as the file has it. */
   rawTcPr?: string
   /** Stands for columns that the row skips before or after its cells. */

@@ -9,7 +9,7 @@ import { defaultStyle } from '../records/styles'
 import { cssText, points } from './css'
 import { DEFAULT_TAB_TWIPS } from './lengths'
 import { paragraphLook, type ParagraphAttrs, type ParagraphLook } from './paragraph-look'
-import { CELL_MARGIN } from './table-css'
+import { alignCss, CELL_MARGIN } from './table-css'
 import { textDeclarations, type TextFormat } from './text-css'
 
 /** How a run's format tells what of it comes from the theme. */
@@ -118,7 +118,7 @@ export function documentLook(
       const { beforeTwips, afterTwips, lineSpacing } = paraSpacing ?? {}
       return cssText({
         '--overhang': compatibilityMode >= TABLES_IN_TEXT && 0,
-        'text-align': paraJc === 'both' ? 'justify' : paraJc,
+        'text-align': alignCss(paraJc),
         '--table-before': points(beforeTwips ?? docDefaults.spaceBeforeTwips ?? 0),
         '--table-after': points(afterTwips ?? docDefaults.spaceAfterTwips ?? 0),
         '--table-line': lineSpacing,

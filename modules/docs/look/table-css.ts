@@ -9,7 +9,7 @@ import { colour, colourOn, cssText, points, type Css } from './css'
 export type TableFields = Partial<Omit<TableModel, 'rows' | 'colWidthsTwips' | 'colWidthsPct'>>
 export type CellFields = Pick<
   Partial<TableCellModel>,
-  'vAlign' | 'borders' | 'diagonals' | 'cellMarTwips' | 'textDirection' | 'bold' | 'italic' | 'color' | 'sizeHalfPoints'
+  'vAlign' | 'borders' | 'diagonals' | 'cellMarTwips' | 'textDirection' | 'bold' | 'italic' | 'color' | 'sizeHalfPoints' | 'paraJc'
 >
 
 /** Those of several lines are wider than what the file says, which is one of them. */
@@ -91,6 +91,7 @@ export function cellCss({ attrs }: Node): string | null {
     color: colour(model.color) ?? colourOn(fill ?? undefined),
     'font-weight': model.bold && 'bold',
     'font-style': model.italic && 'italic',
+    'text-align': alignCss(model.paraJc),
     '--table-size': model.sizeHalfPoints && `${model.sizeHalfPoints / 2}pt`,
     'vertical-align': model.vAlign === 'center' ? 'middle' : model.vAlign,
     'writing-mode': model.textDirection && 'vertical-rl',
@@ -104,6 +105,11 @@ export function cellCss({ attrs }: Node): string | null {
     if (margin !== undefined) css[`--margin-${side}`] = points(margin)
   }
   return cssText(css) || null
+}
+
+/** Of paragraphs in a table that say nothing of their own. */
+export function alignCss(jc: string | undefined): string | undefined {
+  return jc === 'both' ? 'justify' : jc
 }
 
 function isBeside(side: (typeof SIDES)[number]): boolean {

@@ -144,9 +144,21 @@ class BlockReader {
 
   #cell(cell: TableCellModel, source: Source | null, covered: Source[], change?: RevisionRecord): Node {
     const { colSpan: colspan = 1, fill = null, gridGap: isGap = false } = cell
-    const { vAlign, borders, diagonals, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, cellRevision = null } = cell
+    const {
+      vAlign,
+      borders,
+      diagonals,
+      cellMarTwips,
+      textDirection,
+      bold,
+      italic,
+      color,
+      sizeHalfPoints,
+      paraJc,
+      cellRevision = null,
+    } = cell
     const model: CellFields = JSON.parse(
-      JSON.stringify({ vAlign, borders, diagonals, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints }),
+      JSON.stringify({ vAlign, borders, diagonals, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, paraJc }),
     )
     const content = source === null ? [this.#schema.node('paragraph')] : this.#cellContent(cell, source, change)
     const attrs = { source, colspan, rowspan: covered.length + 1, covered, isGap, fill, model, change: cellRevision }

@@ -177,13 +177,16 @@ test('table styles merge region by region, document defaults follow the language
     `<w:docDefaults><w:rPrDefault><w:rPr><w:b w:val="on"/><w:lang w:val="en" w:eastAsia="ja-JP"/></w:rPr></w:rPrDefault></w:docDefaults>` +
       style(
         'Base',
-        region('firstRow', `<w:rPr><w:b/></w:rPr><w:trPr><w:tblHeader/></w:trPr>${fill('FF0000')}`) + region('band1Horz', fill('EEEEEE')),
+        region(
+          'firstRow',
+          `<w:pPr><w:jc w:val="center"/></w:pPr><w:rPr><w:b/><w:i/></w:rPr><w:trPr><w:tblHeader/></w:trPr>${fill('FF0000')}`,
+        ) + region('band1Horz', fill('EEEEEE')),
         'table',
       ) +
       style('Own', `<w:basedOn w:val="Base"/>${region('firstRow', fill('00FF00'))}<w:pPr><w:spacing w:line="259"/></w:pPr>`, 'table'),
   )
   expect(styles.get('Own')!.tableDisplay).toEqual({
-    firstRow: { bold: true, isHeader: true, fill: '00FF00' },
+    firstRow: { bold: true, italic: true, paraJc: 'center', isHeader: true, fill: '00FF00' },
     band1Fill: 'EEEEEE',
     paraSpacing: { lineRule: 'auto', lineRawTwips: 259, lineSpacing: 1.08 },
   })

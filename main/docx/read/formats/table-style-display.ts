@@ -60,8 +60,10 @@ function regionsOf(style: XNode, themeColors?: ThemeColors): TableStyleDisplay {
       fill,
       borders: mergedBorderLinesOf(findChild(region, 'w:tcPr'), 'w:tcBorders', true),
       bold: boolProp(rPr, 'w:b') || undefined,
+      italic: boolProp(rPr, 'w:i') || undefined,
       color: colorFrom(rPr, themeColors),
       sizeHalfPoints: positive(intValOf(rPr, 'w:sz')),
+      paraJc: valOf(findChild(region, 'w:pPr') ?? {}, 'w:jc'),
       isHeader: boolProp(findChild(region, 'w:trPr') ?? {}, 'w:tblHeader') || undefined,
     })
     if (fields) display[name] = fields

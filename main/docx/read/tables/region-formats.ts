@@ -41,7 +41,9 @@ export function applyTableStyleDisplay(rows: readonly TableCellModel[][], proper
       if (cell.bold === undefined && [...regions, display.wholeTable].some(region => region?.bold)) cell.bold = true
       const size = regions.find(region => region.sizeHalfPoints)?.sizeHalfPoints ?? display.wholeTable?.sizeHalfPoints
       if (size) cell.sizeHalfPoints = size
-      if (display.wholeTable?.italic) cell.italic = true
+      if ([...regions, display.wholeTable].some(region => region?.italic)) cell.italic = true
+      const paraJc = regions.find(region => region.paraJc)?.paraJc
+      if (paraJc) cell.paraJc = paraJc
       column = end
     }
   })

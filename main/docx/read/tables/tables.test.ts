@@ -11,7 +11,7 @@ const STYLE: StyleInfo = {
     fill: '000001',
     band1Fill: '000002',
     firstRow: { isHeader: true, bold: true, color: 'FFFFFF', borders: { bottom: { style: 'double' }, insideV: { style: 'nil' } } },
-    lastCol: { fill: '000003' },
+    lastCol: { fill: '000003', paraJc: 'right' },
     wholeTable: { color: '000004' },
     borders: { top: { style: 'single' } },
     cellMarTwips: { left: 10 },
@@ -199,6 +199,7 @@ test('a table style fills in what cells do not say', () => {
       ['FFFFFF', 'FF0000', undefined],
     ],
   ])
+  expect(model.rows.map(cells => cells.map(({ paraJc }) => paraJc))).toEqual(Array.from({ length: 3 }, () => [undefined, 'right']))
   expect(model).toMatchObject({ borders: { top: { style: 'single' } }, cellMarTwips: { left: 10 }, repeatHeaderRows: [true, false, false] })
   const [bottom, nil] = [{ style: 'double' }, { style: 'nil' }]
   expect(model.rows.map(cells => cells.map(({ borders }) => borders))).toEqual([
