@@ -29,6 +29,7 @@ export {
   type ListReference,
   type ParagraphAlign,
   type ParagraphFormat,
+  type ParagraphIndent,
   type ParagraphFrame,
   type TabStop,
 } from './paragraphs'

@@ -11,6 +11,12 @@ export interface TabStop {
 export type ParagraphAlign = 'left' | 'center' | 'right' | 'justify' | 'distribute'
 export type BorderSide = 't' | 'b' | 'l' | 'r'
 
+/** Of paragraphs that say nothing of their own. */
+export interface ParagraphIndent {
+  leftTwips?: number
+  rightTwips?: number
+}
+
 export interface ParagraphFormat {
   bidi?: true
   /** Explicitly not from right to left, whatever the style says. */

@@ -1,7 +1,7 @@
 // Styles with everything they inherit, and the theme. Colours are six hexadecimal digits without "#".
 
 import type { ThemeColorSlot, ThemeColors as SlotColors } from '../../office-graphics/colors'
-import type { ListReference, ParagraphFormat, TabStop } from './paragraphs'
+import type { ListReference, ParagraphFormat, ParagraphIndent, TabStop } from './paragraphs'
 import type { BorderLines, CellMargins } from './tables'
 import type { ColorTone, UnderlineStyle } from './text'
 
@@ -67,6 +67,7 @@ export interface TableRegionDisplay {
   sizeHalfPoints?: number
   /** `w:jc` of its paragraphs. */
   paraJc?: string
+  paraIndent?: ParagraphIndent
   /** Its row is repeated on every page. */
   isHeader?: true
 }
@@ -83,6 +84,7 @@ export interface TableStyleDisplay {
   borders?: BorderLines
   cellMarTwips?: CellMargins
   paraJc?: string
+  paraIndent?: ParagraphIndent
   paraSpacing?: LineSpacing & { beforeTwips?: number; afterTwips?: number }
 }
 

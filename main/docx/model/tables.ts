@@ -1,7 +1,7 @@
 // Tables, as the reader makes them and the writer takes them. Lengths are twips, border widths eighths of a point.
 
 import type { DocTextbox, DrawnRun } from './drawings'
-import type { ListKind, ListReference, ParagraphFormat } from './paragraphs'
+import type { ListKind, ListReference, ParagraphFormat, ParagraphIndent } from './paragraphs'
 import type { RevisionRecord } from './text'
 
 export interface BorderLine {
@@ -64,6 +64,7 @@ export interface TableCellModel {
   sizeHalfPoints?: number
   /** The same of paragraphs: their `w:jc`. */
   paraJc?: string
+  paraIndent?: ParagraphIndent
   /** The cell's `w:tcPr` as the file has it. */
   rawTcPr?: string
   /** Stands for columns that the row skips before or after its cells. */

@@ -114,11 +114,13 @@ export function documentLook(
     },
     themed,
     table(styleId) {
-      const { paraSpacing, paraJc } = styles.get(styleId ?? '')?.tableDisplay ?? {}
+      const { paraSpacing, paraJc, paraIndent } = styles.get(styleId ?? '')?.tableDisplay ?? {}
       const { beforeTwips, afterTwips, lineSpacing } = paraSpacing ?? {}
       return cssText({
         '--overhang': compatibilityMode >= TABLES_IN_TEXT && 0,
         'text-align': alignCss(paraJc),
+        '--table-left': points(paraIndent?.leftTwips ?? 0),
+        '--table-right': points(paraIndent?.rightTwips ?? 0),
         '--table-before': points(beforeTwips ?? docDefaults.spaceBeforeTwips ?? 0),
         '--table-after': points(afterTwips ?? docDefaults.spaceAfterTwips ?? 0),
         '--table-line': lineSpacing,

@@ -118,6 +118,7 @@ export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats
   // Lines stand outside of the text, and begin with its first line.
   const hanging = box || ground ? Math.max(0, -look.firstLine) : 0
   if (hanging > 0) borders[`padding-${start}`] = points(hanging + spaceTwips(lined, start))
+  const isUnsaid = (name: 'indentLeft' | 'indentRight'): boolean => format[name] === undefined && style[`${name}Twips`] === undefined
   const css: Css = {
     ...textDeclarations({ ...text, vanish: undefined }, ratioOf),
     '--line': line && line !== docDefaults ? (line.lineSpacing ?? 1) : `var(--table-line, ${line?.lineSpacing ?? 1})`,
@@ -143,8 +144,8 @@ export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats
     // Blanks of justified lines may also shrink, by less than a fifth of what they are in most fonts. Per cent are those of the text's size.
     'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-4.5%',
     // Blocks of a section with another page than the main one are moved to where their text stands.
-    [`margin-${start}`]: `calc(${points(look.indentLeft - hanging - outsideTwips(lined, start))} + var(--shift-${start}, 0px))`,
-    [`margin-${end}`]: `calc(${points(look.indentRight - outsideTwips(lined, end))} + var(--shift-${end}, 0px))`,
+    [`margin-${start}`]: marginCss(start, look.indentLeft - hanging - outsideTwips(lined, start), !level && isUnsaid('indentLeft')),
+    [`margin-${end}`]: marginCss(end, look.indentRight - outsideTwips(lined, end), isUnsaid('indentRight')),
     'text-indent': look.firstLine !== 0 && points(look.firstLine),
     // What floats beside the text counts from its column.
     '--indent': look.indentLeft !== hanging && points(look.indentLeft - hanging),
@@ -160,6 +161,11 @@ export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats
     ...borders,
   }
   return { ...look, ...(box && { box }), ...(number && { number }), css: cssText(css) + look.markerCss }
+}
+
+/** `isOfTable`: the paragraph leaves it to the style of the table around it, if there is one. */
+function marginCss(side: string, twips: number, isOfTable: boolean): string {
+  return `calc(${points(twips)} + var(--shift-${side}, 0px)${isOfTable ? ` + var(--table-${side}, 0px)` : ''})`
 }
 
 /** The paragraph adds its stops to those of the style, and may clear these. Lines in the place of tabs are not drawn. */

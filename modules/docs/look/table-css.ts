@@ -9,7 +9,17 @@ import { colour, colourOn, cssText, points, type Css } from './css'
 export type TableFields = Partial<Omit<TableModel, 'rows' | 'colWidthsTwips' | 'colWidthsPct'>>
 export type CellFields = Pick<
   Partial<TableCellModel>,
-  'vAlign' | 'borders' | 'diagonals' | 'cellMarTwips' | 'textDirection' | 'bold' | 'italic' | 'color' | 'sizeHalfPoints' | 'paraJc'
+  | 'vAlign'
+  | 'borders'
+  | 'diagonals'
+  | 'cellMarTwips'
+  | 'textDirection'
+  | 'bold'
+  | 'italic'
+  | 'color'
+  | 'sizeHalfPoints'
+  | 'paraJc'
+  | 'paraIndent'
 >
 
 /** Those of several lines are wider than what the file says, which is one of them. */
@@ -92,6 +102,8 @@ export function cellCss({ attrs }: Node): string | null {
     'font-weight': model.bold && 'bold',
     'font-style': model.italic && 'italic',
     'text-align': alignCss(model.paraJc),
+    '--table-left': model.paraIndent?.leftTwips !== undefined && points(model.paraIndent.leftTwips),
+    '--table-right': model.paraIndent?.rightTwips !== undefined && points(model.paraIndent.rightTwips),
     '--table-size': model.sizeHalfPoints && `${model.sizeHalfPoints / 2}pt`,
     'vertical-align': model.vAlign === 'center' ? 'middle' : model.vAlign,
     'writing-mode': model.textDirection && 'vertical-rl',

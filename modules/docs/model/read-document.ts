@@ -155,10 +155,11 @@ class BlockReader {
       color,
       sizeHalfPoints,
       paraJc,
+      paraIndent,
       cellRevision = null,
     } = cell
     const model: CellFields = JSON.parse(
-      JSON.stringify({ vAlign, borders, diagonals, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, paraJc }),
+      JSON.stringify({ vAlign, borders, diagonals, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, paraJc, paraIndent }),
     )
     const content = source === null ? [this.#schema.node('paragraph')] : this.#cellContent(cell, source, change)
     const attrs = { source, colspan, rowspan: covered.length + 1, covered, isGap, fill, model, change: cellRevision }

@@ -179,14 +179,14 @@ test('table styles merge region by region, document defaults follow the language
         'Base',
         region(
           'firstRow',
-          `<w:pPr><w:jc w:val="center"/></w:pPr><w:rPr><w:b/><w:i/></w:rPr><w:trPr><w:tblHeader/></w:trPr>${fill('FF0000')}`,
+          `<w:pPr><w:jc w:val="center"/><w:ind w:right="374"/></w:pPr><w:rPr><w:b/><w:i/></w:rPr><w:trPr><w:tblHeader/></w:trPr>${fill('FF0000')}`,
         ) + region('band1Horz', fill('EEEEEE')),
         'table',
       ) +
       style('Own', `<w:basedOn w:val="Base"/>${region('firstRow', fill('00FF00'))}<w:pPr><w:spacing w:line="259"/></w:pPr>`, 'table'),
   )
   expect(styles.get('Own')!.tableDisplay).toEqual({
-    firstRow: { bold: true, italic: true, paraJc: 'center', isHeader: true, fill: '00FF00' },
+    firstRow: { bold: true, italic: true, paraJc: 'center', paraIndent: { rightTwips: 374 }, isHeader: true, fill: '00FF00' },
     band1Fill: 'EEEEEE',
     paraSpacing: { lineRule: 'auto', lineRawTwips: 259, lineSpacing: 1.08 },
   })

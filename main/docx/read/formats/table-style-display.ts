@@ -1,7 +1,15 @@
 // What a table style gives to each region of a table.
 
 import { attrsOf, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
-import { present, presentOrNone, tableOf, type TableRegionDisplay, type TableStyleDisplay, type ThemeColors } from '../../model'
+import {
+  present,
+  presentOrNone,
+  tableOf,
+  type ParagraphIndent,
+  type TableRegionDisplay,
+  type TableStyleDisplay,
+  type ThemeColors,
+} from '../../model'
 import { roundedLineSpacingOf } from './line-spacing'
 import { colorFrom, writtenColor } from './property-color'
 import { boolProp, intValOf, positive, valOf } from './property-values'
@@ -23,6 +31,7 @@ export function tableStyleDisplayOf(style: XNode, themeColors?: ThemeColors): Ta
     borders: mergedBorderLinesOf(tblPr, 'w:tblBorders', true),
     cellMarTwips: cellMarginsOf(findChild(tblPr ?? {}, 'w:tblCellMar')),
     paraJc: valOf(pPr, 'w:jc'),
+    paraIndent: paraIndentOf(pPr),
     paraSpacing: paraSpacingOf(pPr),
   })
 }
@@ -64,6 +73,7 @@ function regionsOf(style: XNode, themeColors?: ThemeColors): TableStyleDisplay {
       color: colorFrom(rPr, themeColors),
       sizeHalfPoints: positive(intValOf(rPr, 'w:sz')),
       paraJc: valOf(findChild(region, 'w:pPr') ?? {}, 'w:jc'),
+      paraIndent: paraIndentOf(findChild(region, 'w:pPr') ?? {}),
       isHeader: boolProp(findChild(region, 'w:trPr') ?? {}, 'w:tblHeader') || undefined,
     })
     if (fields) display[name] = fields
@@ -73,6 +83,14 @@ function regionsOf(style: XNode, themeColors?: ThemeColors): TableStyleDisplay {
 
 function cellFillOf(owner: XNode): string | undefined {
   return writtenColor(attrsOf(findChild(findChild(owner, 'w:tcPr') ?? {}, 'w:shd') ?? {})['w:fill'])
+}
+
+function paraIndentOf(pPr: XNode): ParagraphIndent | undefined {
+  const indent = attrsOf(findChild(pPr, 'w:ind') ?? {})
+  return presentOrNone<ParagraphIndent>({
+    leftTwips: integerOf(indent['w:left'] ?? indent['w:start']),
+    rightTwips: integerOf(indent['w:right'] ?? indent['w:end']),
+  })
 }
 
 function paraSpacingOf(pPr: XNode): TableStyleDisplay['paraSpacing'] {

@@ -44,6 +44,8 @@ export function applyTableStyleDisplay(rows: readonly TableCellModel[][], proper
       if ([...regions, display.wholeTable].some(region => region?.italic)) cell.italic = true
       const paraJc = regions.find(region => region.paraJc)?.paraJc
       if (paraJc) cell.paraJc = paraJc
+      const paraIndent = regions.find(region => region.paraIndent)?.paraIndent
+      if (paraIndent) cell.paraIndent = paraIndent
       column = end
     }
   })
