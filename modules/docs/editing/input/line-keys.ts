@@ -1,12 +1,14 @@
 // Keys that lead from line to line and from paragraph to paragraph, also across the gap between two pages that share one. The browser sees something there that is not text: it would stop at it,
 // or look for a line behind it and go to the end of the document.
 
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { pageAt } from '../../layout/page-places'
 import { pagesOf } from '../../layout/pages'
 import { PIECE } from '../../model/live-text'
 import { storyAt } from '../../model/stories'
+import { isOffLine, isUnseen, type PieceFields } from '../../records/runs'
 
 /** Two places stand on one line when they are this close. */
 const LINE_TOLERANCE_PX = 4
@@ -77,20 +79,52 @@ function moveCharacter(view: EditorView, { key, shiftKey, ctrlKey }: KeyboardEve
   const { selection, tr } = view.state
   const { $head, head, empty } = selection
   const isAtGap = $head.parentOffset > 0 && gapsOf(view).includes(head)
-  if (!isAtGap) return false
+  if (!isAtGap) return key.startsWith('Arrow') && !shiftKey && empty && passPiece(view, key, ctrlKey)
   const isRemoval = key === 'Backspace' || key === 'Delete'
   if (!empty && (isRemoval || !shiftKey)) return false
-  const isRightToLeft = getComputedStyle(view.domAtPos(head).node.parentElement!).direction === 'rtl'
-  const isBack = key === 'Backspace' || key === (isRightToLeft ? 'ArrowRight' : 'ArrowLeft')
+  const isBack = key === 'Backspace' || key === keyBack(view, head)
   const text = isBack
     ? $head.parent.textBetween(0, $head.parentOffset, undefined, PIECE)
     : $head.parent.textBetween($head.parentOffset, $head.parent.content.size, undefined, PIECE)
-  const unit = isBack ? (ctrlKey ? /\S*\s*$/u : /.$/su) : ctrlKey ? /^\s*\S*/u : /^./su
-  const length = unit.exec(text)?.[0].length ?? 0
+  const length = stepIn(text, isBack, ctrlKey)
   const target = isBack ? head - length : head + length
   if (isRemoval) view.dispatch(tr.delete(Math.min(head, target), Math.max(head, target)).scrollIntoView())
   else select(view, target, shiftKey)
   return true
+}
+
+/** Left to itself, the editor would select a picture, equation or number of a note, and the next letter would take its place. */
+function passPiece(view: EditorView, key: string, isWord: boolean): boolean {
+  const { $head, head } = view.state.selection
+  const isBack = key === keyBack(view, head)
+  const next = ($at: ResolvedPos): Node | null => (isBack ? $at.nodeBefore : $at.nodeAfter)
+  let $at = $head
+  const pass = (length: number): void => {
+    $at = $at.doc.resolve($at.pos + (isBack ? -length : length))
+  }
+  // What has no room in the line is passed with what stands beyond it.
+  while (next($at)?.type.name === 'piece' && hasNoRoom(next($at)!.attrs.fields)) pass(1)
+  const beyond = next($at)
+  if (beyond?.type.name === 'piece') pass(1)
+  else if ($at === $head) return false
+  else if (beyond) pass(beyond.isText ? stepIn(beyond.text!, isBack, isWord) : beyond.nodeSize)
+  select(view, $at.pos, false)
+  return true
+}
+
+/** How long a character or word is at the end or start of the text. */
+function stepIn(text: string, isBack: boolean, isWord: boolean): number {
+  const unit = isBack ? (isWord ? /\S*\s*$/u : /.$/su) : isWord ? /^\s*\S*/u : /^./su
+  return unit.exec(text)?.[0].length ?? 0
+}
+
+function hasNoRoom(fields: PieceFields): boolean {
+  return isUnseen(fields) || isOffLine(fields) || fields.image?.wrap !== undefined
+}
+
+function keyBack(view: EditorView, at: number): string {
+  const isRightToLeft = getComputedStyle(view.domAtPos(at).node.parentElement!).direction === 'rtl'
+  return isRightToLeft ? 'ArrowRight' : 'ArrowLeft'
 }
 
 /** A place on the line beyond the gap, when `from` stands on the line before it. */

@@ -112,3 +112,24 @@ test('clauses of another document are put in above the heading at whose start th
     expect(texts).toEqual(['Rent', 'The rent is due.', 'Final terms'])
   })
 })
+
+test('who goes through a line with the arrows and writes beside a picture or the number of a note keeps it', async () => {
+  const mark = '<w:r><w:footnoteReference w:id="2"/></w:r>'
+  const body = `<w:p><w:r><w:t>ab</w:t></w:r>${mark}<w:bookmarkStart w:id="1" w:name="a"/><w:r><w:t>cd</w:t></w:r><w:bookmarkEnd w:id="1"/>${mark}</w:p>`
+  const words = (page: Page): Promise<string> =>
+    page.evaluate(() => {
+      const { doc } = globalThis.shown.view.state
+      return doc.firstChild!.textBetween(0, doc.firstChild!.content.size, '', '*')
+    })
+  await inDocsPage(async page => {
+    await show(page, body)
+    for (const [keys, text] of [
+      ['ArrowRight ArrowRight ArrowRight x', 'ab*xcd*'],
+      ['ArrowRight ArrowRight ArrowRight y', 'ab*xcd*y'],
+      ['ArrowLeft ArrowLeft z', 'ab*xcdz*y'],
+    ] as const) {
+      for (const key of keys.split(' ')) await page.keyboard.press(key)
+      expect(await words(page), keys).toBe(text)
+    }
+  })
+})
