@@ -6,10 +6,15 @@ export class Turns {
 
   /** Those on other files go on meanwhile. */
   take<Result>(path: string, job: () => Promise<Result>): Promise<Result> {
-    const mine = (this.#last.get(path) ?? Promise.resolve()).then(job, job)
-    this.#last.set(path, mine)
+    return this.takeAll([path], job)
+  }
+
+  /** For a job on several files: whatever is asked for later on any of them waits for it. */
+  takeAll<Result>(paths: readonly string[], job: () => Promise<Result>): Promise<Result> {
+    const mine = Promise.allSettled(paths.map(path => this.#last.get(path))).then(job)
+    for (const path of paths) this.#last.set(path, mine)
     const forget = (): void => {
-      if (this.#last.get(path) === mine) this.#last.delete(path)
+      for (const path of paths) if (this.#last.get(path) === mine) this.#last.delete(path)
     }
     mine.then(forget, forget)
     return mine

@@ -84,9 +84,10 @@ export class RecoveryCopies {
 
   /** The names of the documents without a file that an earlier run has left. One that was saved just before the program ended has one. */
   async leftDrafts(): Promise<string[]> {
-    const drafts = (await this.#files()).map(file => parse(file).name)
+    const files = await readdir(this.folder).catch(() => [])
+    const drafts = files.filter(file => isDraftName(parse(file).name) && basename(this.recoveryPathFor(parse(file).name)) === file)
     const unsaved: string[] = []
-    for (const draft of drafts.filter(isDraftName)) {
+    for (const draft of drafts.map(file => parse(file).name)) {
       if (await this.#isOfThisRun(draft)) continue
       if (await this.#wasSaved(draft)) await this.clearRecoveryCopy(draft)
       else unsaved.push(draft)
@@ -319,7 +320,8 @@ export class RecoveryCopies {
   /** After the document's file was renamed, or got its first name. */
   async move(oldName: string, newName: string): Promise<void> {
     const [from, to] = [this.recoveryPathFor(oldName), this.recoveryPathFor(newName)]
-    await this.#turns.take(from, async () => {
+    // Work that comes meanwhile under the new name is newer.
+    await this.#turns.takeAll([from, to], async () => {
       try {
         const path = isDraftName(newName) ? undefined : newName
         for (const file of await this.#asides(from))
@@ -345,7 +347,9 @@ export class RecoveryCopies {
       this.#held.delete(from)
       await this.#bringBack(from)
     }
-    await this.#turns.take(from, take).catch(error => console.warn('[recovery] a recovery copy could not follow its document:', error))
+    await this.#turns
+      .takeAll([from, to], take)
+      .catch(error => console.warn('[recovery] a recovery copy could not follow its document:', error))
   }
 
   /** Resolves when everything that was asked for is on disk. */

@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { RecoveryCopies, offerCopy } from '.'
+import { RecoveryCopies, newDraftName, offerCopy } from '.'
 import type { RestoreAnswer } from './ask-to-restore'
 
 test('after a save in place, nothing of it is offered as unsaved', async () => {
@@ -99,6 +99,33 @@ test('a page that loads again and again does not fill the disk with work that is
     }
     expect(readdirSync(folder)).toHaveLength(21)
     expect([...(await copies.read('/lease.docx'))!.bytes]).toEqual([25])
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+})
+
+test('what is typed just after a document was renamed is kept in place of what was there before', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
+  const work = (number: number) => async () => new Uint8Array([number])
+  try {
+    const copies = new RecoveryCopies(folder, 'docx')
+    await copies.write('/lease.docx', work(1), 1)
+    void copies.move('/lease.docx', '/letter.docx')
+    await copies.write('/letter.docx', work(2), 1)
+    await copies.end()
+    expect([...(await copies.read('/letter.docx'))!.bytes]).toEqual([2])
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+})
+
+test('documents without a file are found again, whatever kind of file they are kept as', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
+  const open = () => new RecoveryCopies(folder, 'xlsx', document => (document.endsWith('.csv') ? 'csv' : 'xlsx'))
+  const drafts = [newDraftName('Rents'), newDraftName('Rents.csv'), newDraftName()]
+  try {
+    for (const draft of drafts) await open().write(draft, async () => new Uint8Array([1]), 1)
+    expect((await open().leftDrafts()).toSorted()).toEqual(drafts.toSorted())
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
