@@ -11,7 +11,7 @@ export class Turns {
 
   /** For a job on several files: whatever is asked for later on any of them waits for it. */
   takeAll<Result>(paths: readonly string[], job: () => Promise<Result>): Promise<Result> {
-    const mine = Promise.allSettled(paths.map(path => this.#last.get(path))).then(job)
+    const mine = Promise.allSettled(paths.map(path => this.#last.get(path) ?? Promise.resolve())).then(job)
     for (const path of paths) this.#last.set(path, mine)
     const forget = (): void => {
       for (const path of paths) if (this.#last.get(path) === mine) this.#last.delete(path)

@@ -118,6 +118,16 @@ test('zeros that a program stored for want of results are not believed', async (
   expect(await show({ sheets: { A: sheet } }, [])).toEqual([{ shown: ['11', '5'] }])
 })
 
+test('numbers without measure in a damaged file keep nobody waiting', async () => {
+  const filled = '<row r="1"><c r="A1"><f t="array" ref="A1:XFD1048576">1+1</f><v>2</v></c></row>'
+  expect(await show({ sheets: { A: filled } }, [])).toEqual([{ shown: ['2'] }])
+  const rounds = '<calcPr iterate="1" iterateCount="4294967295"/>'
+  const [{ shown }] = (await show({ sheets: { A: `<row r="1">${cell('A1', 'A1+1', 2)}</row>` }, workbook: rounds }, [])) as [
+    { shown: string[] },
+  ]
+  expect(Number(shown[0])).toBeGreaterThan(32_767)
+})
+
 test('a formula that takes one cell of a range does so again when an input is taken back', async () => {
   const sheet = `<row r="1"><c r="A1"><v>3</v></c>${cell('B1', 'A1:A2*2', 6)}</row><row r="2"><c r="A2"><v>4</v></c><c r="B2"><v>1</v></c></row>`
   expect(await show({ sheets: { A: sheet } }, [], [input('B1', '1')], [input('A1', '5')])).toEqual([

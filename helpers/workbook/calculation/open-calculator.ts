@@ -14,6 +14,9 @@ import { readTables, type OpenWorkbook } from '../workbook'
 
 const ERROR = /^#(?:REF!|N\/A|NAME\?|VALUE!|DIV\/0!|NUM!|NULL!|SPILL!|CALC!)$/
 
+/** As many as other programs take. A file may say four billion. */
+const MOST_ROUNDS = 32_767
+
 interface LoadOptions {
   moved: MovedCells
   writingOfFile: ValueWriting | undefined
@@ -63,7 +66,7 @@ export async function openCalculator(
 function readCircles(calculation: Element | undefined): { mostRounds: number; leastChange: number } | undefined {
   if (!flagAttribute(calculation, 'iterate')) return undefined
   const { iterateCount, iterateDelta } = calculation!.attributes
-  return { mostRounds: indexOf(iterateCount) ?? 100, leastChange: numberOf(iterateDelta) ?? 0.001 }
+  return { mostRounds: Math.min(indexOf(iterateCount) ?? 100, MOST_ROUNDS), leastChange: numberOf(iterateDelta) ?? 0.001 }
 }
 
 export async function loadSheet(calculator: Calculator, workbook: OpenWorkbook, sheet: number, moved: MovedCells): Promise<void> {

@@ -87,6 +87,14 @@ test('formulas are read as other programs read them', () => {
   }
 })
 
+test('names and sheets that look like addresses are no addresses, in whatever row they are read', () => {
+  const names = ['10', '20', '30'].map((formula, at) => ({ name: `YTD${at}`, formula }))
+  const workbook = { sheets: ['A', 'Q1', 'Q2', 'Q3'], folder: '/', name: 'a.xlsx', money: '"$"0' }
+  const cells = { 'Q1!B1': 1, 'Q2!B1': 2, 'Q3!B1': 4, C1: '=SUM(Q1:Q3!$B$1)', C2: '=SUM(Q2:Q3!$B$1)' }
+  const calculator = open({ A1: '=YTD0', A2: '=YTD1', A3: '=YTD2', ...cells }, { names, workbook })
+  expect(show(calculator, 'A1 A2 A3 C1 C2')).toBe('10 20 30 7 6')
+})
+
 test('results take as many cells as there are, unless something is in their way', () => {
   const calculator = open({ A1: 1, A2: 2, A3: 3, C1: '=FILTER(A1:A3,A1:A3>1)', D1: '{=SUM(C1:C9)', E1: '{=SUM(C1#)' })
   const shown: string[] = []
@@ -96,6 +104,7 @@ test('results take as many cells as there are, unless something is in their way'
     shown.push(show(calculator, 'C1 C2 C3 D1'))
   }
   expect(shown).toEqual(['2 3  5', '4 2 3 9', '#SPILL!  x #SPILL!', '4 2 3 9', '4   4', '7   7'])
+  expect(show(open({ A1048570: '=SEQUENCE(20)' }), 'A1048570')).toBe('#SPILL!')
 })
 
 test('long chains end, and what needs itself says so', () => {
@@ -106,6 +115,24 @@ test('long chains end, and what needs itself says so', () => {
   expect(show(calculator, 'A1 B1 B3')).toBe('20002 #CIRC! #CIRC!')
   put(calculator, { C1: false })
   expect(show(calculator, 'B1 B3')).toBe('5 5')
+})
+
+test('long formulas may wait for each other, too', () => {
+  const chain = Object.fromEntries(Array.from({ length: 200 }, (_, at) => [`A${at + 1}`, `{=A${at + 2}+1${'+0'.repeat(1000)}`]))
+  expect(show(open({ ...chain, A201: 1 }), 'A1')).toBe('201')
+})
+
+test('what is calculated on the way does not change how many cells meet a condition', () => {
+  const rows = Array.from({ length: 99 }, (_, at) => ({ [`A${at + 2}`]: 'x', [`B${at + 2}`]: 1 }))
+  const counts = { C1: '{=COUNTIF(A2:A40,"x")', D1: '{=COUNTIF(A2:A40,"x")', B2: '{=COUNTIF(A2:A100,"x")' }
+  for (const [formula, result] of [
+    ['COUNTIFS(A2:A40,"x",B2:B40,">0")', '39'],
+    ['COUNTIFS(A2:A40,"x",B2:B40,"<>y")', '39'],
+    ['SUMIF(A2:A40,"x",B2:B40)', '137'],
+  ]) {
+    const cells: Record<string, Scalar> = Object.assign({}, ...rows, counts, { E1: `{=${formula}` })
+    expect(show(open(cells), 'C1 D1 E1'), formula).toBe(`39 39 ${result}`)
+  }
 })
 
 test('where a workbook allows it, what needs itself goes round until it comes to rest', () => {

@@ -59,6 +59,8 @@ const MOST_DEPTH = 60
 /** More of them are left out at the end of an area. */
 const FEW_EMPTY_ROWS = 10_000
 const FEW_EMPTY_COLUMNS = 1000
+/** By one array formula: four whole columns. Only a damaged file says more, and its first cell has a result all the same. */
+const MOST_FILLED = 2 ** 22
 const NO_ROWS: ReadonlySet<number> = new Set()
 /** Results that move each other about come to rest sooner, or never. */
 const MOST_ROUNDS = 50
@@ -123,7 +125,9 @@ export class Calculator implements Cells {
     { sheet, row, column }: CellPlace,
     own: Pick<Formula, 'text' | 'written' | 'kind' | 'stored' | 'isTyped'> & { area?: CellArea },
   ): Formula {
-    const formula: Formula = { sheet, row, column, area: cellArea(row, column), state: 'stale', marks: 0, ...own }
+    const { area = cellArea(row, column) } = own
+    const isTooLarge = (area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1) > MOST_FILLED
+    const formula: Formula = { sheet, row, column, state: 'stale', marks: 0, ...own, area: isTooLarge ? cellArea(row, column) : area }
     this.#enterAnew(formula)
     return formula
   }
@@ -284,9 +288,11 @@ export class Calculator implements Cells {
   }
 
   cellsAt(places: readonly number[], area: Area): readonly Scalar[] {
+    // What is calculated for these cells may make the list longer: it belongs to everybody who looks into its column.
+    const { length } = places
     this.#look(area)
     const { values = [] } = this.sheets[area.sheet]!.columns[area.startColumn] ?? {}
-    return places.map(place => values[area.startRow + place] ?? null)
+    return Array.from({ length }, (_, at) => values[area.startRow + places[at]!] ?? null)
   }
 
   sumOf(area: Area): Sum {
@@ -508,6 +514,8 @@ export class Calculator implements Cells {
       return isMany(value, evaluation) && place.isArray ? evaluation.rows(value) : single(value, evaluation)
     } catch (error) {
       if (error instanceof Fail) return error
+      // Long formulas fill the processor's stack before many of them wait for each other.
+      if (error instanceof RangeError && this.#depth > 1) throw new TooDeep(formula)
       // Lists or texts that are longer than any may be, and functions that call themselves without end.
       const reason = error instanceof RangeError ? new Unknown(error.message, TOO_LONG) : error
       if (!(reason instanceof Unknown)) throw error

@@ -1,6 +1,6 @@
 // Where the results of formulas lie. Some take as many cells as there are results, and find others in their way.
 
-import type { CellArea } from '../../contract'
+import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../contract'
 import { valueIn } from '../functions'
 import { CIRCLE, SPILL, VALUE, type Rows, type Scalar } from '../values'
 import type { Column } from './column'
@@ -103,11 +103,8 @@ export class Results {
     const { sheet, row, column, area: before } = formula
     const page = this.#sheets[sheet]!
     const wanted = { ...cellArea(row, column), endRow: row + rows.length - 1, endColumn: column + (rows[0]?.length ?? 1) - 1 }
-    let isFree = true
-    for (const [cells, at] of this.#cells(sheet, wanted)) {
-      const source = cells.sources.get(at)
-      if (source ? source !== formula : cells.values[at] !== undefined) isFree = false
-    }
+    const isOnSheet = wanted.endRow <= LAST_ROW && wanted.endColumn <= LAST_COLUMN
+    const isFree = isOnSheet && this.#isFree(formula, wanted)
     const area = isFree ? wanted : cellArea(row, column)
     if (isFree) this.blocked.delete(formula)
     else this.blocked.add(formula)
@@ -125,6 +122,14 @@ export class Results {
     }
     page.reach(area.endRow, area.endColumn)
     return isFree ? rows : [[SPILL]]
+  }
+
+  #isFree(formula: Formula, area: CellArea): boolean {
+    for (const [cells, row] of this.#cells(formula.sheet, area)) {
+      const source = cells.sources.get(row)
+      if (source ? source !== formula : cells.values[row] !== undefined) return false
+    }
+    return true
   }
 
   #leave(formula: Formula, area: CellArea): CellPlace[] {

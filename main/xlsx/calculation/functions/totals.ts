@@ -67,9 +67,15 @@ type Search = readonly [Table, Condition]
 
 /** Where all conditions are met in lines that lie beside each other, from the quickest condition on. */
 function placesMeeting(lines: readonly Line[], conditions: readonly Condition[], length: () => number): readonly number[] {
-  const known = lines.map((line, at) => conditions[at]!.places?.(line))
-  const first = known.reduce<number>((best, places, at) => (places && places.length < (known[best]?.length ?? Infinity) ? at : best), 0)
-  let places = known[first] ?? metPlaces(lines[first]!, conditions[first]!, length())
+  const known = lines.map((line, at) => {
+    const all = conditions[at]!.places?.(line)
+    return all && { all, count: all.length }
+  })
+  const first = known.reduce<number>((best, one, at) => (one && one.count < (known[best]?.count ?? Infinity) ? at : best), 0)
+  const { all, count } = known[first] ?? {}
+  // The list belongs to everybody: what is calculated for the other lines may make it longer.
+  const own = lines.length > 1 ? all?.slice(0, count) : all
+  let places = own ?? metPlaces(lines[first]!, conditions[first]!, length())
   for (const [at, { isMetBy }] of conditions.entries())
     if (at !== first && places.length > 0) {
       const cells = lines[at]!.cellsAt(places)
