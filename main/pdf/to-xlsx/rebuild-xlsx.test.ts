@@ -269,7 +269,7 @@ test('a column is wide enough for its numbers, and a row high enough for its tex
   const xml = (await archive.text('xl/worksheets/sheet1.xml'))!
   const [width, height] = [/<col [^>]*width="([\d.]+)"/, / ht="([\d.]+)"/].map(pattern => Number(pattern.exec(xml)![1]))
   // In characters and points.
-  expect([width, height]).toEqual([6.19, 11.25])
+  expect([width, height]).toEqual([6.9, 11.25])
 })
 
 test('a document without tables says so', async () => {

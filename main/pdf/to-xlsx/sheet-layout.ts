@@ -2,7 +2,7 @@
 
 import type { StyleEditBorder, WorkbookStyleEdit } from '../../xlsx/contract'
 import { toRef } from '../../xlsx/package'
-import { detectCellHAlign, type IrPage, type IrTable, type IrTableCell, type IrTextBlock } from '../layout'
+import { detectCellHAlign, rectWidth, sum, type IrPage, type IrTable, type IrTableCell, type IrTextBlock } from '../layout'
 import { cellAt, columnStarts, noteMarksOf, rowHeightsPt, rowSpanOf, type NoteMarks } from '../rebuild'
 import { blockText, cellText, fontOf } from './cell-texts'
 import { columnReader, type CellValue } from './cell-values'
@@ -158,10 +158,14 @@ class SheetWriter {
     const put = (written: SheetCell) => this.#put(area.startRow, written)
     if (cell.vMerge === 'continue') put({ column: area.startColumn, style: frame })
     else {
-      if (area.endColumn > area.startColumn || area.endRow > area.startRow) this.sheet.merges.push(toRef(area))
       const text = cellText(cell, marks)
       const value = readers[start]!(text)
       const lines = cell.blocks.flatMap(block => block.lines)
+      const textPt = lines.length === 1 ? rectWidth(lines[0]!.box) : 0
+      const next = table.rows[row]![table.rows[row]!.indexOf(cell) + 1]
+      // A text runs over the next cell when that is empty, but not out of merged ones.
+      const runsOver = next?.blocks.length === 0 && textPt > sum(this.sheet.colWidthsPt.slice(area.startColumn, area.endColumn + 1))
+      if (area.endRow > area.startRow || (area.endColumn > area.startColumn && !runsOver)) this.sheet.merges.push(toRef(area))
       const align = (table.confidence === undefined && detectCellHAlign(cell.box, lines)) || cell.blocks[0]?.align
       const style: WorkbookStyleEdit = {
         ...fontOf(cell.blocks, cell.fill),
@@ -172,16 +176,18 @@ class SheetWriter {
         ...('text' in value && (align === 'center' || align === 'right') && { horizontalAlignment: align }),
       }
       put({ column: area.startColumn, style, ...(text !== '' && { value }) })
-      if ('number' in value && area.endColumn === area.startColumn)
-        this.#makeRoom(area.startColumn, text.length * (style.fontSize ?? USUAL_SIZE_PT) * DIGIT_EMS)
+      // A number that does not fit is not shown.
+      if ('number' in value) this.#makeRoom(area, text.length * (style.fontSize ?? USUAL_SIZE_PT) * DIGIT_EMS)
+      else if (next && next.blocks.length > 0) this.#makeRoom(area, textPt)
     }
     for (let column = area.startColumn + 1; column <= area.endColumn; column++) put({ column, style: frame })
   }
 
-  /** A number that does not fit is not shown. Texts run over the next cell. */
-  #makeRoom(column: number, textPt: number): void {
+  /** In the last of its columns. */
+  #makeRoom({ startColumn, endColumn }: { startColumn: number; endColumn: number }, textPt: number): void {
     const widths = this.sheet.colWidthsPt
-    if (widths[column] !== undefined) widths[column] = Math.max(widths[column], textPt + CELL_PADDING_PT)
+    const missing = textPt + CELL_PADDING_PT - sum(widths.slice(startColumn, endColumn + 1))
+    if (widths[endColumn] !== undefined && missing > 0) widths[endColumn] += missing
   }
 
   #put(row: number, cell: SheetCell): void {

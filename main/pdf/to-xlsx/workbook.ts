@@ -61,9 +61,9 @@ function printXml({ oddHeader, oddFooter, paperSize, orientation, firstPageNumbe
   return element('pageSetup', setup) + filledElement('headerFooter', lines.join(''))
 }
 
-/** Columns are as wide as a number of digits, of 7 pixels in the workbook's font, with 5 pixels around them. */
+/** Columns are measured in digits, of 7 pixels in the workbook's font, their margins included. */
 function charactersIn(widthPt: number): number {
-  return Math.max(2, ((widthPt * 4) / 3 - 5) / 7)
+  return Math.max(2, (widthPt * 4) / 3 / 7)
 }
 
 function rounded(length: number): number {
