@@ -368,6 +368,15 @@ test('several lines in the place of one paragraph are paragraphs, and within one
   expect(lines.slice(2, 6)).toEqual(['1.1(a) due on the fifth', '1.1(b) paid in euros', '| Year', 'and month | Rise |'])
 })
 
+test('tabs, breaks and double blanks are found as blanks, and stay unless they are named', async () => {
+  const words = '<w:r><w:t>3.2</w:t><w:tab/><w:t xml:space="preserve">The rent  is (in all) 900</w:t><w:br/><w:t>euros.</w:t></w:r>'
+  const file = await openFile(await docxBytes(`<w:p>${words}</w:p><w:p>${t('End')}</w:p>`))
+  await suggestIn(file, [{ old: '3.2 The rent is (in all) 900 euros.', new: '3.2 The rent is (in all) 950 euros.' }])
+  expect(agreedText(file.editor)).toBe('3.2\tThe rent  is (in all) 950\neuros.\nEnd')
+  await suggestIn(file, [{ old: 'The rent  is', new: 'The rent is' }])
+  expect(agreedText(file.editor)).toBe('3.2\tThe rent is (in all) 950\neuros.\nEnd')
+})
+
 test('what one call adds behind the same words stands there in the order in which it was given', async () => {
   const file = await openFile(await lease())
   await suggestIn(file, [

@@ -13,6 +13,8 @@ export interface FoundWords {
   /** The old words as they stand there, and the new ones. */
   old: string
   now: string | undefined
+  /** The model gave blanks where tabs or several blanks stand, and means no change by it. */
+  hasOtherBlanks?: boolean
 }
 
 /** Thrown for the model, which reads why nothing was done. */
@@ -140,9 +142,11 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
     const { text } = liveText(node, wordsOf)
     const add = (list: FoundWords[], numbers: readonly string[]): boolean => {
       const bare = withoutNumber(old, numbers)
-      const isThere = (numbers.length === 0 || bare !== old) && placesOf(text, bare).length > 0
-      if (isThere) list.push({ node, at, old: bare, now: now === undefined ? now : withoutNumber(now, numbers) })
-      return isThere
+      const there = numbers.length === 0 || bare !== old ? asWritten(text, bare) : undefined
+      if (there === undefined) return false
+      const hasOtherBlanks = there !== bare
+      list.push({ node, at, old: there, now: now === undefined ? now : withoutNumber(now, numbers), hasOtherBlanks })
+      return true
     }
     if (add(asGiven!, []) || !node.attrs.list) return false
     if (!add(numbered!, [toldNumber(document, at + 1), clauses.ownAt(doc, at + 1)]) && earlier) add(moved!, [earlier])
@@ -152,6 +156,17 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   // "Clause 1.2" stands in "Clause 1.2.3" as well.
   const whole = found.filter(one => loosely(liveText(one.node, wordsOf).text.trim()) === loosely(one.old))
   return whole.length > 0 ? whole : found
+}
+
+/** The words as they stand in a text: "3.2" and a tab, where a model gives a blank. */
+function asWritten(text: string, words: string): string | undefined {
+  if (placesOf(text, words).length > 0) return words
+  const parts = loosely(words).split(/\s+/).filter(Boolean)
+  if (parts.length < 2) return undefined
+  const pattern = parts.map(part => part.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`)).join(String.raw`\s+`)
+  const found = new RegExp(pattern).exec(loosely(text))
+  const there = found && text.slice(found.index, found.index + found[0].length)
+  return there && placesOf(text, there).length > 0 ? there : undefined
 }
 
 /** The bullet or number with which a text begins: "-", "4.2(a)", "Cláusula 2.ª 1". */

@@ -223,7 +223,7 @@ function plain(text: string, old: string): string {
 }
 
 function quoted(text: string): string {
-  const words = text.trim().replaceAll(/\s+/g, ' ')
+  const words = text.replaceAll(/[\s|]+/g, ' ').trim()
   return words && `“${words.length > MOST_QUOTED ? `${words.slice(0, MOST_QUOTED).trimEnd()}…` : words}”`
 }
 
@@ -235,7 +235,7 @@ function atCursor({ view }: ToldDocument, now: string | undefined): FoundWords {
   return { node: parent, at: $head.before(), old: '', now }
 }
 
-function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now }: FoundWords): void {
+function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, hasOtherBlanks }: FoundWords): void {
   if (now === undefined) return
   const { text, rangeOf, isWhole } = liveText(node, wordsIn(view.state.doc))
   if (text.trim() === '') {
@@ -247,7 +247,8 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now }:
     tr.delete(at, at + node.nodeSize)
     return
   }
-  const changes = wordChanges(text.slice(start, start + old.length), now, loosely)
+  const alike = hasOtherBlanks ? (words: string) => loosely(words).replace(/^\s+$/, ' ') : loosely
+  const changes = wordChanges(text.slice(start, start + old.length), now, alike)
   if (changes.some(({ from, to }) => !isWhole(start + from, start + to))) {
     throw new NotFound('a part of these words is a reference or a field, which changes by itself. Leave it as it is')
   }
