@@ -48,7 +48,7 @@ async function changed(desk: SheetsDesk, path: string, { kind, lines, make }: Ch
     await make(editor)
     const { workbook } = editor.snapshot
     // What no save could write is taken back.
-    await editor.calculation.settle([])
+    await editor.calculation.accepted()
     if (editor.snapshot.workbook !== workbook) return { kind, sheetName, refusal: refusal ?? 'taken back' }
     await saveSheetsEditor(editor)
     return { kind, sheetName, lines, bytes: readFileSync(path) }

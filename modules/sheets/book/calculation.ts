@@ -404,7 +404,7 @@ export class Calculation {
       await new Promise(painted => setTimeout(painted, PAINTING_MS))
       const { workbook } = book
       const refusal = await api.findRefusal(this.#requestFor(workbook)).catch((error: unknown): WorkbookRefusal => {
-        console.error('[sheets] no save could be tried:', error)
+        if (!this.#isClosed) console.error('[sheets] no save could be tried:', error)
         return { code: 'not-taken' }
       })
       if (this.#isClosed) return
