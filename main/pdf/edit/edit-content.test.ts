@@ -1,4 +1,5 @@
 import { createCanvas } from '@napi-rs/canvas'
+import { PDFDocument, PDFName } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
@@ -226,6 +227,15 @@ test('a text on a page that cannot be read to its end is drawn over it, or left 
     markups: [{ type: 'highlight', pageIndex: 0, quads, color: [1, 1, 0] }],
   })
   expect([saved.skippedTextInserts?.length, Buffer.from(saved.bytes).includes('/Highlight')]).toEqual([1, true])
+})
+
+test('a page that stands twice in its document, or holds words that mean nothing, is changed and saved', async () => {
+  const doc = await PDFDocument.load(pdfBytes([`1 2 __proto__ 3 4 constructor ${text(60, 700, 'The tenant pays')}`]))
+  const pages = doc.catalog.Pages()
+  pages.Kids().push(pages.Kids().get(0))
+  pages.set(PDFName.of('Count'), doc.context.obj(2))
+  const { bytes, ...skips } = await apply(await doc.save(), { textEdits: [edit('The tenant pays', 'The owner pays')] })
+  expect([linesOfPdf(pdfium, bytes), skips]).toEqual([['Theownerpays', 'Theownerpays'], {}])
 })
 
 test('pasted texts may have tabs and emoji: those become blanks, and a text with these alone is left out', async () => {
@@ -456,6 +466,14 @@ test('what was written over is not told by the words that stand for it in a tagg
       true,
     ])
   }
+})
+
+test('a changed text keeps its place in a tagged document, whatever its tag is called', async () => {
+  const content = `/Span /MC#201 BDC ${text(60, 700, 'Maria')} EMC`
+  const tagged = pdfBytes([content], { resources: '/Properties<</MC#201<</MCID 7/ActualText(Maria)>>>>' })
+  const { bytes } = await apply(tagged, { textEdits: [edit('Maria', 'Mia')] })
+  const { node } = (await PDFDocument.load(bytes)).getPage(0)
+  expect(String(node.Resources()!.lookup(PDFName.of('Properties'))).replaceAll(/\s+/g, ' ')).toBe('<< /MC#201Changed << /MCID 7 >> >>')
 })
 
 function placeOf(document: OpenDocument, word: string): PdfRect {

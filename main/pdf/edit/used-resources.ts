@@ -16,11 +16,12 @@ const [RESOURCES, PARENT, DRAWINGS, PATTERNS, FONTS, STATES] = names('Resources'
 const LISTS = [DRAWINGS, PATTERNS, FONTS, STATES, ...names('Shading', 'Properties')]
 
 export function dropUnusedResources(doc: PDFDocument): void {
-  const pages = doc.getPages()
+  // Damaged trees have a page twice.
+  const pages = new Set(doc.getPages().map(({ node }) => node))
   const known: KnownNames = new Map()
   /** By what has the list: names of it that something asks for. */
   const wanted = new Map<PDFDict, Set<PDFName>>()
-  for (const { node } of pages) {
+  for (const node of pages) {
     for (const { holder, list, names: asked } of drawingsOn(node, known)) {
       const all = wanted.get(holder)
       if (all) for (const name of asked) all.add(name)
@@ -28,7 +29,7 @@ export function dropUnusedResources(doc: PDFDocument): void {
     }
   }
   let hasDropped = false
-  for (const { node } of pages) {
+  for (const node of pages) {
     const resources = node.Resources()
     const own = resources && onlyUsed(resources, wanted.get(node)!)
     wanted.delete(node)
@@ -39,11 +40,11 @@ export function dropUnusedResources(doc: PDFDocument): void {
   for (const [holder, used] of wanted) holder.set(RESOURCES, onlyUsed(holder.lookup(RESOURCES, PDFDict), used))
   if (!hasDropped) return
   // What a branch of the tree of pages has, all pages on it have.
-  for (const { node } of pages) {
+  for (const node of pages) {
     const inherited = node.getInheritableAttribute(RESOURCES)
     if (inherited) node.set(RESOURCES, inherited)
   }
-  for (const { node } of pages) {
+  for (const node of pages) {
     const seen = new Set<PDFObject>()
     for (let branch = node.lookup(PARENT); branch instanceof PDFDict && !seen.has(branch); branch = branch.lookup(PARENT)) {
       seen.add(branch)

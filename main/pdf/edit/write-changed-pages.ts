@@ -231,12 +231,13 @@ function withoutWords(tag: string, resources: PDFDict): string {
   const [, named] = tokens
   const properties = resources.lookup(PROPERTIES)
   if (named?.kind === 'name' && properties instanceof PDFDict) {
-    const name = PDFName.of(tag.slice(named.from + 1, named.to))
-    const entries = properties.lookup(name)
+    // As the drawing writes it: a blank in a name is "#20" there.
+    const name = tag.slice(named.from + 1, named.to)
+    const entries = properties.lookup(PDFName.of(name))
     if (!(entries instanceof PDFDict) || !WORDS.some(word => entries.has(PDFName.of(word)))) return tag
     const own = entries.clone()
     for (const word of WORDS) own.delete(PDFName.of(word))
-    const fresh = `${name.decodeText()}Changed`
+    const fresh = `${name}Changed`
     properties.set(PDFName.of(fresh), own)
     return `${tag.slice(0, named.from)}/${fresh}${tag.slice(named.to)}`
   }

@@ -1,5 +1,6 @@
 // What a drawing puts on its page in texts and pictures: where in the drawing each of them stands, and what holds there.
 
+import { ownEntry } from '../../../../common'
 import { IDENTITY, composeMatrix, mapPoint, rectAround, rectUnionAll, type Matrix, type Point, type Rect } from '../../layout/measures'
 import { readTokens } from './read-tokens'
 
@@ -43,8 +44,8 @@ export interface TextMark {
   /** Of the text object around it. */
   begin: number
   end: number
-  /** What marks its words, the innermost last: places of the operators with their operands. */
-  tags: readonly Tag[]
+  /** The innermost one that marks its words. */
+  tag: Tag | undefined
 }
 
 export interface PictureMark {
@@ -54,12 +55,18 @@ export interface PictureMark {
   state: DrawingState
   begin: number
   end: number
-  tags: readonly Tag[]
+  tag: Tag | undefined
 }
 
-export interface Tag {
+/** A word of the drawing with its operands. */
+export interface Word {
   from: number
   to: number
+}
+
+/** What begins a marked part. Thousands of marks may have thousands around them, so they share these. */
+export interface Tag extends Word {
+  outer: Tag | undefined
 }
 
 /** A place between two objects at which something else may be drawn. */
@@ -73,7 +80,7 @@ export interface ReadDrawing {
   gaps: Gap[]
   /** How many states are still kept at the end, and the places of words that take back one more than was kept. */
   open: number
-  surplus: Tag[]
+  surplus: Word[]
 }
 
 const START: DrawingState = {
@@ -102,9 +109,9 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
   const text = Buffer.from(content.buffer, content.byteOffset, content.length).toString('latin1')
   const marks: (TextMark | PictureMark)[] = []
   const gaps: Gap[] = [{ at: 0, state: START }]
-  const surplus: Tag[] = []
+  const surplus: Word[] = []
   const kept: DrawingState[] = []
-  const tags: Tag[] = []
+  let tag: Tag | undefined
   let state = START
   let operands: Operand[] = []
   let path: Rect[] = []
@@ -161,7 +168,7 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
       ownLead,
       begin,
       end: to,
-      tags: [...tags],
+      tag,
     }
     marks.push(mark)
     inObject.push(mark)
@@ -237,9 +244,9 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
     },
     W: () => void (clips = true),
     'W*': () => void (clips = true),
-    BDC: (from, to) => void tags.push({ from, to }),
-    BMC: (from, to) => void tags.push({ from, to }),
-    EMC: () => void tags.pop(),
+    BDC: (from, to) => void (tag = { from, to, outer: tag }),
+    BMC: (from, to) => void (tag = { from, to, outer: tag }),
+    EMC: () => void (tag = tag?.outer),
     BI: from => void (inlinePicture = from),
     Do(from, to) {
       const name = operands.findLast(({ kind }) => kind === 'name')
@@ -247,7 +254,7 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
     },
   }
   const picture = (from: number, to: number): void => {
-    marks.push({ kind: 'image', from, to, state, begin: begin < 0 ? from : begin, end: to, tags: [...tags] })
+    marks.push({ kind: 'image', from, to, state, begin: begin < 0 ? from : begin, end: to, tag })
     gapAt(to)
   }
   for (const name of ['m', 'l', 'c', 'v', 'y']) operators[name] = () => addToPath(...numbers())
@@ -269,7 +276,7 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
       const name = text.slice(from, to)
       // These are values.
       if (name === 'true' || name === 'false' || name === 'null') return
-      operators[name]?.(operands[0]?.from ?? from, to)
+      ownEntry(operators, name)?.(operands[0]?.from ?? from, to)
       operands = []
     } else operands.push({ kind, from, to })
   })

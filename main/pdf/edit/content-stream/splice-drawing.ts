@@ -2,7 +2,7 @@
 // means what it meant.
 
 import { composeMatrix, mapPoint, rectUnionAll, type Matrix, type Point, type Rect } from '../../layout/measures'
-import { movedTo, type DrawingState, type Gap, type ReadDrawing, type Tag, type TextMark } from './read-marks'
+import { movedTo, type DrawingState, type Gap, type ReadDrawing, type Tag, type TextMark, type Word } from './read-marks'
 
 /** What becomes of a text or a picture of the page. */
 export interface MarkFate {
@@ -32,7 +32,7 @@ export interface NewText {
 /** The words of the drawing do not fit what is on the page. */
 export class SpliceError extends Error {}
 
-interface Splice extends Tag {
+interface Splice extends Word {
   insert: string
 }
 
@@ -73,7 +73,7 @@ export function spliceDrawing(
   for (const [index, mark] of marks.entries()) {
     const { at, fate } = fates[index]!
     const pieces = inText.get(index)
-    if (fate === 'gone') for (const tag of mark.tags) tags.add(tag)
+    if (fate === 'gone') for (let { tag } = mark; tag && !tags.has(tag); tag = tag.outer) tags.add(tag)
     if (fate === 'stays' && !pieces) continue
     if (mark.kind === 'image') {
       if (fate !== 'gone' && fate !== 'redrawn') throw new SpliceError('a picture is drawn anew when it moves')

@@ -137,6 +137,7 @@ export class ChangedPages {
     const now = topObjects(pdfium, page)
     const left = new Set(now)
     const order = [...old.keys()]
+    const placeIn = new Map(order.map((object, place) => [object, place]))
     const fates = new Map([...old].map(([object, was]) => [object, this.#fateOf(object, was, left)]))
     const marks = order.filter(object => old.get(object)!.isText || old.get(object)!.isImage)
     const markOf = new Map(marks.map((object, mark) => [object, mark]))
@@ -148,14 +149,14 @@ export class ChangedPages {
     let from = 0
     for (const [at, object] of now.entries()) {
       if (stays(object)) {
-        before = order.indexOf(object)
+        before = placeIn.get(object)!
         from = before + 1
         continue
       }
       const next = now.slice(at).find(stays)
-      const after = next === undefined ? order.length : order.indexOf(next)
+      const after = next === undefined ? order.length : placeIn.get(next)!
       const place = this.#above.has(object) ? { isBefore: false } : this.#placeOf(object, { order, markOf, old, before, from, after })
-      if (place.beside !== undefined) from = Math.max(from, order.indexOf(marks[place.beside]!))
+      if (place.beside !== undefined) from = Math.max(from, placeIn.get(marks[place.beside]!)!)
       fresh.push({ object, place })
     }
     const added = this.#write(page, fresh).map((piece, at): AddedObject => {
