@@ -144,10 +144,10 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     expect((await documents.open(desk.runtime, pages[0]!, path)).shown).toBe('mine')
   })
 
-  test('unsaved work is offered like any other when the clock of the computer that has the file is ahead', async () => {
+  test('unsaved work is offered like any other when its file only has a later time', async () => {
+    await keep(await open())
     const later = Date.now() / 1000 + 300
     utimesSync(path, later, later)
-    await keep(await open())
     const { asked, pages } = await startAgain()
     expect([asked, (await documents.open(desk.runtime, pages[0]!, path)).shown]).toEqual([[basename(path)], 'mine'])
     // The answer at the start is enough.

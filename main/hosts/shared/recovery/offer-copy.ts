@@ -44,7 +44,7 @@ export async function offerCopy<Work>(
   const { versions } = copy
   const isMadeFrom = versions.some(({ hash }) => hash === file?.hash)
   const isOfOthers = file !== undefined && versions.length > 0 && !isMadeFrom
-  // The clock of the computer that has the file may be ahead.
+  // Clocks differ, and programs touch files.
   const isFileNewer = ageMs !== undefined && ageMs > 0 && !isMadeFrom
   const answer = work && (isAgreed && !isFileNewer ? 'restore' : await ask(isFileNewer || isOfOthers, copy.mtimeMs, work))
   if (answer === 'restore') return { work: work!, ...(isOfOthers && { madeFrom: versions.at(-1) }) }

@@ -10,7 +10,7 @@ import { errorCode, type ReadonlyBytes } from '../../../../common'
 import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
 import { readFileStatus, type DiskState } from '../saving'
 import { isDraftName } from './draft-names'
-import { isDriveAway } from './moved-file'
+import { isAnyOf, isDriveAway } from './moved-file'
 import { Origins, type Origin } from './origins'
 import { isSealedCopy, lockKey, openLock, openLocks, sealCopy, unsealCopy, type CopyKey, type KeyLock } from './sealed-copy'
 
@@ -216,15 +216,14 @@ export class RecoveryCopies {
     return (await readFileStatus(this.recoveryPathFor(document))) !== undefined
   }
 
-  /** False also when there is none. A file from which it was made is older, whatever the clock of its computer says. */
+  /** False also when there is none. A file from which it was made is older, whatever its time says: clocks differ, and programs touch files. */
   async isNewerThan(path: string): Promise<boolean> {
     const place = this.recoveryPathFor(path)
     const [copy, file] = await Promise.all([place, path].map(readFileStatus))
     if (!copy || !file) return false
     const { versions = [] } = this.#originOf(place) ?? {}
-    const isMadeFrom = versions.some(({ mtimeMs, size }) => mtimeMs === file.mtimeMs && size === file.size)
     const laterMs = copy.mtimeMs - file.mtimeMs
-    return laterMs >= SAME_TIME_MS || (isMadeFrom && laterMs <= -SAME_TIME_MS)
+    return laterMs >= SAME_TIME_MS || (laterMs <= -SAME_TIME_MS && (await isAnyOf(path, versions)))
   }
 
   /** Steps tell what was asked for first. A save takes its own before it begins: work that comes later is spared by `clear…`. */
