@@ -170,6 +170,19 @@ test.skipIf(process.getuid?.() === 0)(
   },
 )
 
+test('marks that a crash has left belong to the pages as they were, whatever others have made of the file since', async () => {
+  const page = await openPage()
+  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  await ask(page, 'keepUnsaved', '{"marks":[1]}')
+  await start()
+  writeFileSync(path, pdfBytes([text(60, 700, 'Theirs'), text(60, 700, 'Annex')]))
+  const [restore, keepTheirs] = [0, 1]
+  runtime.answers.message.push(restore, keepTheirs)
+  const again = (await shell.documents.openTab('pdf', { path })) as FakePage
+  expect(await ask(again, 'readFile')).toMatchObject({ bytes: BYTES, unsaved: '{"marks":[1]}' })
+  expect(await ask(again, 'save', marked())).toEqual({ ok: false })
+})
+
 test('what a crash has left stays when the tab closes before its page has loaded', async () => {
   const page = await openPage()
   runtime.tell(page, PDF.messages.reportUnsaved, true)
