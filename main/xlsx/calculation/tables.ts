@@ -1,7 +1,8 @@
 // Which cells a reference to a table means.
 
 import type { CellArea } from '../contract'
-import { THIS_ROW, columnKey, type TableReference } from './formulas'
+import { columnKey } from '../package'
+import { THIS_ROW, type TableReference } from './formulas'
 import type { Place } from './functions'
 import { Area } from './values'
 

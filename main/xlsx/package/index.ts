@@ -26,8 +26,10 @@ export {
 export { shiftRuleFormula } from './references/rule-formulas'
 export { bracketEnd, formulaWords } from './references/formula-text'
 export {
+  columnKey,
   columnNamesFor,
   renameColumnsInFormula,
+  unknownColumn,
   withTableNames,
   withoutColumns,
   withoutTableNames,

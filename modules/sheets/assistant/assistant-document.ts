@@ -18,7 +18,8 @@ import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges
 import { referenceText } from '../formula/references'
 import type { FormulaFault } from '../formula/tokens'
 import { readFormula } from '../formula/written-formula'
-import type { Sheet, Workbook } from '../model/workbook'
+import type { Place } from '../model/steps'
+import type { Sheet } from '../model/workbook'
 import { csvText } from '../saving/sheet-text'
 import { contains } from '../model/selection'
 import type { Desk } from '../desk/desk'
@@ -45,6 +46,7 @@ const FAULTS: Record<FormulaFault, string> = {
   'arguments-few': 'the function needs more arguments',
   'arguments-many': 'the function takes fewer arguments',
   'sheet-unknown': 'there is no such sheet',
+  'column-unknown': 'there is no such table, or no such column in it',
   unknown: 'this sign cannot stand there (decimals have a point, arguments commas between them)',
 }
 
@@ -129,9 +131,11 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         )
         const width = Math.max(0, ...written.map(({ length }) => length))
         if (width === 0) throw new Error('There are no rows to write')
-        for (const field of written.flat()) refuseFault(editor.book.workbook, field)
         const { sheetId, area } = findCells(desk, cells)
         const { startRow, startColumn } = area
+        for (const [down, fields] of written.entries())
+          for (const [across, field] of fields.entries())
+            refuseFault(editor.book, sheetId, { row: startRow + down, column: startColumn + across }, field)
         const [height, columns] = [area.endRow - startRow + 1, area.endColumn - startColumn + 1]
         if (cellsIn(area) > 1 && (written.length > height || width > columns)) {
           const given = `${written.length} × ${width}`
@@ -185,9 +189,9 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
   ]
 }
 
-function refuseFault(workbook: Workbook, field: string): void {
+function refuseFault(book: Book, sheetId: string, place: Place, field: string): void {
   if (!/^=./s.test(field)) return
-  const { formula, fault } = readFormula(field, workbook)
+  const { formula, fault } = readFormula(field, book, book.sheet(sheetId), place)
   if (!fault) return
   const where = formula.slice(fault.at, fault.at + 20)
   throw new Error(`${field} is no formula: ${FAULTS[fault.fault]}${where && ` at "${where}"`}. Nothing was written`)

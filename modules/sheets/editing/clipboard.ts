@@ -239,7 +239,7 @@ export function pasteForeign(
       const code = (isStyled && cell.style?.numberFormat) || editor.book.cell(editor.sheet, place).style.numberFormat
       const { value, formula, numberFormat } = carried
         ? carriedContent(carried, start, what)
-        : readPasted(cell.text, rules, editor.book.workbook, code)
+        : readPasted(cell.text, rules, editor, place, code)
       // As when they are typed: else the lines would run into one.
       const hasLines = typeof value === 'string' && value.includes('\n')
       const style = { ...(isStyled && cell.style), ...(numberFormat && { numberFormat }), ...(hasLines && { wrapText: true }) }
@@ -259,10 +259,10 @@ export function pasteForeign(
 }
 
 /** What only looks like a formula is a text: a file with it could not be calculated anywhere. */
-function readPasted(text: string, rules: TypingRules, workbook: Workbook, code?: string): TypedValue {
+function readPasted(text: string, rules: TypingRules, { book, sheet }: SheetsEditor, place: Place, code?: string): TypedValue {
   const typed = readTyped(text, rules, code)
   if (typed.formula === undefined) return typed
-  const { formula, fault } = readFormula(`=${typed.formula}`, workbook)
+  const { formula, fault } = readFormula(`=${typed.formula}`, book, sheet, place)
   return fault ? { value: text } : { ...typed, formula: formula.slice(1) }
 }
 

@@ -157,7 +157,8 @@ export class CellEntry implements Observed<EntryState> {
     const isForTexts = this.#cell().style.numberFormat === TEXT_FORMAT
     const written = isUnchanged || isForTexts ? text : withEqualsSign(text, rules)
     const isFormula = written.startsWith('=') && written.length > 1
-    const { formula, fault } = isFormula ? readFormula(englishWriting(written, decimal), this.#editor.book.workbook) : {}
+    const { book } = this.#editor
+    const { formula, fault } = isFormula ? readFormula(englishWriting(written, decimal), book, book.sheet(sheetId), selection.active) : {}
     if (fault) {
       this.store.change({ fault })
       this.#active?.dispatch({ selection: { anchor: placeAsWritten(text, decimal, fault.at) }, annotations: MIRRORED.of(true) })
@@ -169,7 +170,6 @@ export class CellEntry implements Observed<EntryState> {
     const next = move?.(selection) ?? selection
     if (isUnchanged) this.#end(sheetId, next)
     else {
-      const { book } = this.#editor
       const edits = enteredCells(book, this.#home, { text: formula ?? text, runs: this.#runs(), rules, isForAll })
       const refusal = this.#check(edits)
       if (refusal) {

@@ -197,6 +197,7 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
     ['=IF(A1>10,5,3)', '=IF(A1>10,5,3)'],
     ['=SUM({1,2;3,4})&"a;SOMA(1)"', '=SUM({1,2;3,4})&"a;SOMA(1)"'],
     ['=Soma!A1', '=Soma!A1'],
+    ['=SOMA(Caso[[#cabeçalhos];[Dias]];Caso[#Totais])', '=SUM(Caso[[#Headers];[Dias]],Caso[#Totals])'],
     ['=SUBSTITUIR(A1;"a";"b")&SUBSTITUIR(A1;2;1;B1)', '=SUBSTITUTE(A1,"a","b")&REPLACE(A1,2,1,B1)'],
     ['=PRI.MAIÚSCULA(A1)&VP(0,1;2;3)', '=PROPER(A1)&PV(0.1,2,3)'],
   ] as const)

@@ -38,6 +38,15 @@ const BRAZILIAN = `
   FLOOR ARREDMULTB NPV VPL SQRT RAIZ UNIQUE ÚNICO UPPER MAIÚSCULA WEEKDAY DIA.DA.SEMANA XNPV XVPL
 `
 
+/** Parts of a table. */
+const PORTUGUESE_PARTS: Readonly<Record<string, string>> = {
+  '#cabeçalhos': '#Headers',
+  '#dados': '#Data',
+  '#esta linha': '#This Row',
+  '#totais': '#Totals',
+  '#tudo': '#All',
+}
+
 /** In Brazil this is SUBSTITUTE, which is given no places in the text. */
 const AMBIGUOUS = 'SUBSTITUIR'
 /** Those that are the same in English are missing. */
@@ -158,7 +167,11 @@ function inCapitals(piece: string): string {
 
 function englishName({ kind, text }: Piece): string {
   const english = kind === 'function' || kind === 'word' ? englishFunction(text) : text
-  return kind === 'function' || isTruth(english) ? english : text
+  return kind === 'function' || isTruth(english) ? english : kind === 'word' && getUiLang() === 'pt' ? withEnglishParts(text) : text
+}
+
+function withEnglishParts(text: string): string {
+  return text.replaceAll(/(?<=\[)#[^\]]+(?=\])/g, part => PORTUGUESE_PARTS[part.toLowerCase()] ?? part)
 }
 
 function localName({ kind, text }: Piece): string {

@@ -80,6 +80,7 @@ export type FormulaFault =
   | 'arguments-few'
   | 'arguments-many'
   | 'sheet-unknown'
+  | 'column-unknown'
   | 'unknown'
 
 /** What keeps a formula from being one, and where. Undefined when it can be calculated, whatever comes of it. */

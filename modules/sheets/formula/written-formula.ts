@@ -3,6 +3,7 @@
 
 import {
   SheetMap,
+  unknownColumn,
   formulaWords,
   renameSheetInFormula,
   unquoteSheetName,
@@ -16,6 +17,11 @@ import type { Sheet, Workbook } from '../model/workbook'
 import { faultOf, finished, formulaTokens, type FormulaFault } from './tokens'
 
 const SPILLED = /("(?:[^"]|"")*")|\bANCHORARRAY\(([^()]+)\)/g
+
+interface Fault {
+  fault: FormulaFault
+  at: number
+}
 
 type InFile = (formula: string, sheet: Sheet, place: Place) => string
 
@@ -48,14 +54,23 @@ export function formulaAsWritten(formula: string, book: Book, sheet: Sheet, plac
 }
 
 /** A formula that is entered, typed or not: with the brackets that it lacks, or with what keeps it from being one. */
-export function readFormula(text: string, workbook: Workbook): { formula: string; fault?: { fault: FormulaFault; at: number } } {
+export function readFormula(text: string, book: Book, sheet: Sheet, place: Place): { formula: string; fault?: Fault } {
   const formula = finished(text)
-  const fault = faultOf(formula) ?? sheetFault(formula, workbook)
+  const fault = faultOf(formula) ?? sheetFault(formula, book.workbook) ?? columnFault(formula, book, sheet, place)
   return { formula, ...(fault && { fault }) }
 }
 
+/** A table or a column that is not there, or "[@Amount]" outside of any table: such a file would be a damaged one, too. */
+function columnFault(formula: string, book: Book, sheet: Sheet, place: Place): Fault | undefined {
+  if (!formula.includes('[')) return undefined
+  const tables = book.workbook.sheets.flatMap(one => book.feature(one, 'tables'))
+  const known = new Map(tables.flatMap(({ name, columns = [] }) => (name === undefined ? [] : [[name.toLowerCase(), columns] as const])))
+  const unknown = unknownColumn(formula, known, tableAt(book, sheet, place))
+  return unknown && { fault: 'column-unknown', at: unknown.from }
+}
+
 /** Cells of a sheet that is not there, or of another file by its name: other programs would take the whole workbook for a damaged one. */
-export function sheetFault(formula: string, workbook: Workbook): { fault: FormulaFault; at: number } | undefined {
+export function sheetFault(formula: string, workbook: Workbook): Fault | undefined {
   const unknown = formula.includes('!') ? unknownSheets(formula, sheetNames(workbook)) : []
   return unknown[0] && { fault: 'sheet-unknown', at: unknown[0].from }
 }

@@ -12,7 +12,7 @@ import { fillBesideNeighbour } from '../editing/fill'
 import { insertSelected } from '../editing/rows-columns'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { faultOf } from '../formula/tokens'
-import { formulaAsWritten, sheetFault, writingInFile } from '../formula/written-formula'
+import { formulaAsWritten, readFormula, sheetFault, writingInFile } from '../formula/written-formula'
 import { editCells } from '../model/edits/cells'
 import { removeLines } from '../model/edits/lines'
 import type { Place } from '../model/steps'
@@ -118,6 +118,22 @@ test('cells of a sheet that is not there are refused, and an error where nobody 
     expect(writingInFile(book)(written, sheet, placeOf('E2'))).toBe(inFile)
   }
   expect(sheetFault("='[2]My data'!B2+data!A1+#REF!B2", book.workbook)).toBeUndefined()
+})
+
+test('columns that no table has are refused, and what only looks like them is not', async () => {
+  const { editor } = await openFees('columns.xlsx')
+  const { book, sheet } = editor
+  for (const [written, address, at] of [
+    ['SUM(Fees[Hour])', 'E2', 5],
+    ['ROWS(Fee[Hours])', 'E2', 6],
+    ['1+[@Hours]', 'E2', 3],
+    ['Fees[[#Header],[Hours]]', 'E2', 1],
+    ['[@Hours]*[@[my RATE]]+SUM(fees[[#Totals];[Hours]:[Total]])+ROWS(Fees[])+ROWS(Fees)', 'C2', undefined],
+    ['"Fees[x]"&\'[2]My data\'!B2', 'E2', undefined],
+  ] as const) {
+    const fault = at === undefined ? undefined : { fault: 'column-unknown', at }
+    expect(readFormula(`=${written}`, book, sheet, placeOf(address)), written).toEqual({ formula: `=${written}`, ...(fault && { fault }) })
+  }
 })
 
 test('a header that is written over renames its column in all formulas at once, and saves them so', async () => {

@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'تقبل هذه الدالة وسيطات أقل.',
   'fault-unknown': 'لا يمكن أن يكون هذا الحرف هنا.',
   'fault-sheet-unknown': 'لا توجد ورقة بهذا الاسم.',
+  'fault-column-unknown': 'لا يوجد عمود جدول بهذا الاسم هنا.',
 
   filter: 'تصفية',
   allowedValues: 'القيم المسموح بها',

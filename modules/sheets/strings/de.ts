@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Diese Funktion nimmt weniger Argumente.',
   'fault-unknown': 'Dieses Zeichen kann hier nicht stehen.',
   'fault-sheet-unknown': 'Es gibt kein Blatt mit diesem Namen.',
+  'fault-column-unknown': 'Hier gibt es keine Tabellenspalte mit diesem Namen.',
 
   filter: 'Filter',
   allowedValues: 'Erlaubte Werte',

@@ -122,6 +122,7 @@ export const WORDS = {
   'fault-arguments-many': 'This function takes fewer arguments.',
   'fault-unknown': 'This character cannot stand here.',
   'fault-sheet-unknown': 'There is no sheet of this name.',
+  'fault-column-unknown': 'There is no table column of this name here.',
 
   filter: 'Filter',
   allowedValues: 'Allowed values',

@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Esta función admite menos argumentos.',
   'fault-unknown': 'Este carácter no puede estar aquí.',
   'fault-sheet-unknown': 'No hay ninguna hoja con este nombre.',
+  'fault-column-unknown': 'Aquí no hay ninguna columna de tabla con este nombre.',
 
   filter: 'Filtro',
   allowedValues: 'Valores permitidos',

@@ -125,6 +125,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Cette fonction prend moins d’arguments.',
   'fault-unknown': 'Ce caractère ne peut pas se trouver ici.',
   'fault-sheet-unknown': 'Aucune feuille ne porte ce nom.',
+  'fault-column-unknown': 'Il n’y a ici aucune colonne de tableau de ce nom.',
 
   filter: 'Filtre',
   allowedValues: 'Valeurs autorisées',

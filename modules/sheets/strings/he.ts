@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'הפונקציה הזאת מקבלת פחות ארגומנטים.',
   'fault-unknown': 'התו הזה לא יכול להופיע כאן.',
   'fault-sheet-unknown': 'אין גיליון בשם הזה.',
+  'fault-column-unknown': 'אין כאן עמודת טבלה בשם הזה.',
 
   filter: 'מסנן',
   allowedValues: 'ערכים מותרים',

@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'यह फ़ंक्शन कम तर्क लेता है।',
   'fault-unknown': 'यह वर्ण यहाँ नहीं हो सकता।',
   'fault-sheet-unknown': 'इस नाम की कोई शीट नहीं है।',
+  'fault-column-unknown': 'यहाँ इस नाम का कोई तालिका स्तंभ नहीं है।',
 
   filter: 'फ़िल्टर',
   allowedValues: 'अनुमत मान',

@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Fungsi ini menerima lebih sedikit argumen.',
   'fault-unknown': 'Karakter ini tidak boleh ada di sini.',
   'fault-sheet-unknown': 'Tidak ada lembar dengan nama ini.',
+  'fault-column-unknown': 'Tidak ada kolom tabel dengan nama ini di sini.',
 
   filter: 'Filter',
   allowedValues: 'Nilai yang diizinkan',

@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Questa funzione accetta meno argomenti.',
   'fault-unknown': 'Questo carattere non può stare qui.',
   'fault-sheet-unknown': 'Non c’è nessun foglio con questo nome.',
+  'fault-column-unknown': 'Qui non c’è nessuna colonna di tabella con questo nome.',
 
   filter: 'Filtro',
   allowedValues: 'Valori consentiti',

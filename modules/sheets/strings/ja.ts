@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'この関数の引数が多すぎます。',
   'fault-unknown': 'この文字はここでは使えません。',
   'fault-sheet-unknown': 'この名前のシートはありません。',
+  'fault-column-unknown': 'ここにはこの名前のテーブル列はありません。',
 
   filter: 'フィルター',
   allowedValues: '入力できる値',

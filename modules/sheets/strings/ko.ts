@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': '이 함수의 인수가 너무 많습니다.',
   'fault-unknown': '이 문자는 여기에 올 수 없습니다.',
   'fault-sheet-unknown': '이 이름의 시트가 없습니다.',
+  'fault-column-unknown': '여기에는 이 이름의 표 열이 없습니다.',
 
   filter: '필터',
   allowedValues: '허용되는 값',

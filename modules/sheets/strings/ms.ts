@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Fungsi ini menerima kurang argumen.',
   'fault-unknown': 'Aksara ini tidak boleh berada di sini.',
   'fault-sheet-unknown': 'Tiada helaian dengan nama ini.',
+  'fault-column-unknown': 'Tiada lajur jadual dengan nama ini di sini.',
 
   filter: 'Penapis',
   allowedValues: 'Nilai yang dibenarkan',

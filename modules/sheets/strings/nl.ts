@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Deze functie neemt minder argumenten.',
   'fault-unknown': 'Dit teken kan hier niet staan.',
   'fault-sheet-unknown': 'Er is geen blad met deze naam.',
+  'fault-column-unknown': 'Er is hier geen tabelkolom met deze naam.',
 
   filter: 'Filter',
   allowedValues: 'Toegestane waarden',

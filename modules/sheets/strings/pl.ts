@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Ta funkcja przyjmuje mniej argumentów.',
   'fault-unknown': 'Ten znak nie może tu stać.',
   'fault-sheet-unknown': 'Nie ma arkusza o tej nazwie.',
+  'fault-column-unknown': 'Nie ma tu kolumny tabeli o tej nazwie.',
 
   filter: 'Filtr',
   allowedValues: 'Dozwolone wartości',

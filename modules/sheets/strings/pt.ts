@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Esta função aceita menos argumentos.',
   'fault-unknown': 'Este caráter não pode estar aqui.',
   'fault-sheet-unknown': 'Não há nenhuma folha com este nome.',
+  'fault-column-unknown': 'Não há aqui nenhuma coluna de tabela com este nome.',
 
   filter: 'Filtro',
   allowedValues: 'Valores permitidos',

@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'Эта функция принимает меньше аргументов.',
   'fault-unknown': 'Этот символ не может здесь стоять.',
   'fault-sheet-unknown': 'Листа с таким именем нет.',
+  'fault-column-unknown': 'Здесь нет столбца таблицы с таким именем.',
 
   filter: 'Фильтр',
   allowedValues: 'Допустимые значения',

@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': 'ฟังก์ชันนี้รับอาร์กิวเมนต์น้อยกว่านี้',
   'fault-unknown': 'อักขระนี้อยู่ตรงนี้ไม่ได้',
   'fault-sheet-unknown': 'ไม่มีแผ่นงานชื่อนี้',
+  'fault-column-unknown': 'ไม่มีคอลัมน์ของตารางชื่อนี้ที่นี่',
 
   filter: 'ตัวกรอง',
   allowedValues: 'ค่าที่อนุญาต',

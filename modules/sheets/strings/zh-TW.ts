@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': '此函數的引數過多。',
   'fault-unknown': '此字元不能出現在這裡。',
   'fault-sheet-unknown': '沒有這個名稱的工作表。',
+  'fault-column-unknown': '此處沒有這個名稱的表格欄。',
 
   filter: '篩選',
   allowedValues: '允許的值',

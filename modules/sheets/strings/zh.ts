@@ -124,6 +124,7 @@ export const WORDS: SheetsStrings = {
   'fault-arguments-many': '此函数的参数过多。',
   'fault-unknown': '此字符不能出现在这里。',
   'fault-sheet-unknown': '没有这个名称的工作表。',
+  'fault-column-unknown': '此处没有这个名称的表格列。',
 
   filter: '筛选',
   allowedValues: '允许的值',

@@ -1,5 +1,5 @@
 export { parseFormula, type Home } from './parse'
 export { referencesIn } from './references'
 export { SharedTrees } from './shared-trees'
-export { THIS_ROW, columnKey } from './table-text'
+export { THIS_ROW } from './table-text'
 export { NOTHING, RELATIVE, UnreadableFormula, type Node, type Reference, type TableReference } from './tree'

@@ -1,5 +1,6 @@
 // References to tables as formulas write them: `Sales[Price]`, `Sales[[#Totals],[Price]]`, `[@Price]`.
 
+import { columnKey } from '../../package'
 import type { TableReference } from './tree'
 
 export const THIS_ROW = '#this row'
@@ -19,9 +20,4 @@ export function readTableReference(text: string): TableReference {
     items: isThisRow ? [THIS_ROW] : items,
     columns: pieces.filter(piece => !piece.startsWith('#')).map(piece => columnKey(piece.replace(/'(.)/g, '$1'))),
   }
-}
-
-/** Columns are told apart without regard to capital letters, and to how their headings are wrapped. */
-export function columnKey(name: string): string {
-  return name.toLowerCase().replaceAll(/\r\n?|\n/g, ' ')
 }

@@ -10,6 +10,7 @@ export type ColumnRenames = ReadonlyMap<string, ReadonlyMap<string, string>>
 /** Within brackets of its own, any name will do. */
 const NEEDS_BRACKETS = /[^\p{L}\p{N}_ ]/u
 const OWN_ROW = /^\s*(?:\[\s*#this row\s*\]\s*[,;]\s*(?=\[)|#this row\s*$)/i
+const WORDS = new Set(['#all', '#data', '#headers', '#totals', '#this row'])
 /** One name, without a blank or any other sign: only then people leave its brackets out behind "@". */
 const SIMPLE_NAME = /^\[([\p{L}\p{N}_]+)\]$/u
 
@@ -59,22 +60,71 @@ export function withoutColumns(formula: string): string {
   return rewriteColumns(formula, () => '[]')
 }
 
+/** Where a formula names a table that is not there, or a column that its table lacks. `tables`: columns by the names of tables, in small letters. */
+export function unknownColumn(
+  formula: string,
+  tables: ReadonlyMap<string, readonly string[]>,
+  ownTable: string | undefined,
+): { from: number; to: number } | undefined {
+  return Array.from(columnReferences(formula)).find(({ table = ownTable, named }) => {
+    const columns = table === undefined ? undefined : tables.get(table.toLowerCase())?.map(columnKey)
+    return (
+      !columns ||
+      !namesIn(named).every(name => (name.startsWith('#') ? WORDS.has(name.toLowerCase()) : columns.includes(columnKey(unescaped(name)))))
+    )
+  })
+}
+
+/** Columns are told apart without regard to capital letters, and to how their headings are wrapped. */
+export function columnKey(name: string): string {
+  return name.toLowerCase().replaceAll(/\r\n?|\n/g, ' ')
+}
+
+interface ColumnReference {
+  from: number
+  to: number
+  table?: string
+  /** What stands in the brackets. */
+  named: string
+}
+
+function* columnReferences(formula: string): Generator<ColumnReference> {
+  if (!formula.includes('[')) return
+  let last = { kind: '', from: 0, to: -1 }
+  for (const word of formulaWords(formula, true)) {
+    const { kind, from, to } = word
+    const [isBehind, before] = [last.to === from, last]
+    last = word
+    // The tables of other workbooks are nobody's business here.
+    if (kind !== 'columns' || formula[to - 1] !== ']' || (isBehind && before.kind === 'foreign')) continue
+    const hasTable = isBehind && before.kind === 'word'
+    yield {
+      from: hasTable ? before.from : from,
+      to,
+      named: formula.slice(from + 1, to - 1),
+      ...(hasTable && { table: formula.slice(before.from, from) }),
+    }
+  }
+}
+
 /** `write` gets the name of the table, if there is one, and what stands in the brackets. What it does not answer stays. */
 function rewriteColumns(formula: string, write: (table: string | undefined, named: string) => string | undefined): string {
-  if (!formula.includes('[')) return formula
   let written = ''
   let done = 0
-  let word = { from: 0, to: -1 }
-  for (const { kind, from, to } of formulaWords(formula, true)) {
-    if (kind === 'word') word = { from, to }
-    if (kind !== 'columns' || formula[to - 1] !== ']') continue
-    const hasTable = word.to === from
-    const text = write(hasTable ? formula.slice(word.from, from) : undefined, formula.slice(from + 1, to - 1))
+  for (const { from, to, table, named } of columnReferences(formula)) {
+    const text = write(table, named)
     if (text === undefined) continue
-    written += formula.slice(done, hasTable ? word.from : from) + text
+    written += formula.slice(done, from) + text
     done = to
   }
   return written + formula.slice(done)
+}
+
+/** Of columns, and words such as "#Totals". */
+function namesIn(named: string): string[] {
+  const text = named.trim().replace(/^@\s*/, '')
+  if (!text.startsWith('[')) return text === '' ? [] : [text]
+  return Array.from(text.matchAll(/\[((?:[^\]']|'.)*)\]/gsu), ([, name]) => name!)
 }
 
 function inFile(named: string): string {
