@@ -19,6 +19,9 @@ export class PdfLoadError extends CodedError<PdfLoadErrorCode> {
 const LOAD_ERRORS: Readonly<Record<number, PdfLoadErrorCode>> = { 1: 'corrupt', 2: 'corrupt', 3: 'corrupt', 4: 'password-required' }
 
 /** Lies in PDFium's memory, which reads from there, until it is closed. */
+/** Of an object without a drawing. */
+const MOST_OBJECT_BYTES = 2 ** 16
+
 export class PdfFile {
   readonly #pdfium: Pdfium
   readonly #length: number
@@ -52,6 +55,20 @@ export class PdfFile {
   /** A copy of what it was made of. */
   read(): Uint8Array {
     return this.#pdfium.memory.HEAPU8.slice(this.#bytes, this.#bytes + this.#length)
+  }
+
+  /** Which object another one names: PDFium tells of some only if they say of what type they are. Nothing where the file has packed it. */
+  referenceIn(object: number, entry: string): number | undefined {
+    const bytes = this.#pdfium.memory.HEAPU8.subarray(this.#bytes, this.#bytes + this.#length)
+    const start = new TextEncoder().encode(`\n${object} 0 obj`)
+    // The last one counts: what was changed stands behind what it was.
+    for (let at = bytes.lastIndexOf(start[0]!); at >= 0; at = at === 0 ? -1 : bytes.lastIndexOf(start[0]!, at - 1)) {
+      if (!start.every((byte, index) => bytes[at + index] === byte)) continue
+      const [text] = new TextDecoder('latin1').decode(bytes.subarray(at, at + MOST_OBJECT_BYTES)).split('endobj') as [string]
+      const found = new RegExp(String.raw`/${entry}\s+(\d+)\s+\d+\s+R\b`).exec(text)
+      return found ? Number(found[1]) : undefined
+    }
+    return undefined
   }
 
   close(): void {

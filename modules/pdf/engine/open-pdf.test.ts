@@ -26,6 +26,9 @@ test('notes are read with the words that are marked, their answers, colours and 
       `<</Type/Annot/Subtype/Text/Rect[500 700 520 718]/Contents(Who?)/T(Ana)/M(D:20260503120000+02'00')${YELLOW}>>`,
       `<</Type/Annot/Subtype/Text/Rect[500 700 520 718]/Contents(The buyer)/IRT 7 0 R>>`,
       `<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Contents(no remark)>>`,
+      // Others leave out what goes without saying.
+      `<</Subtype/Text/Rect[500 600 520 618]/Contents(Which one?)>>`,
+      `<</Subtype/Text/Rect[500 600 520 618]/Contents(The new one)/IRT 10 0 R>>`,
     ],
     pdf => pdf.readNotes(0, 9),
   )
@@ -33,6 +36,8 @@ test('notes are read with the words that are marked, their answers, colours and 
     { key: '0:0', kind: 'highlight', excerpt: 'The', contents: '', box: [60, 80, 95, 105], color: [1, expect.closeTo(0.5, 1), 0] },
     { key: '0:1', kind: 'note', author: 'Ana', contents: 'Who?', objNum: 7, writtenMs: Date.UTC(2026, 4, 3, 10) },
     { key: '0:2', contents: 'The buyer', replyTo: '0:1' },
+    { key: '0:4', contents: 'Which one?' },
+    { key: '0:5', contents: 'The new one', replyTo: '0:4' },
   ])
 })
 

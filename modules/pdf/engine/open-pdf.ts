@@ -237,7 +237,7 @@ export class OpenPdf {
     const notes: SavedNote[] = []
     for (let page = from; page < Math.min(to, this.#shapes.length); page++) {
       const handle = this.#page(page)
-      if (handle !== 0) notes.push(...readSavedNotes(this.pdfium, { page, handle, toView: this.#toView(page) }))
+      if (handle !== 0) notes.push(...readSavedNotes(this.pdfium, { page, handle, toView: this.#toView(page) }, this.#file))
     }
     return notes
   }

@@ -1,6 +1,6 @@
 // The comments on a page, and what is marked and drawn there.
 
-import { readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import { readUtf16, withAlloc, withText, type PdfFile, type Pdfium } from '../../../main/pdf/pdfium'
 import { ANNOT_NUMBERS, type PdfAnnotKind, type PdfRect } from '../../../main/pdf/edit/channels'
 import type { Box, Matrix, SavedNote } from './messages'
 import { mapBox, mapPoint, pointsOf } from './places'
@@ -29,7 +29,7 @@ interface NotedPage {
   toView: Matrix
 }
 
-export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPage): SavedNote[] {
+export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPage, file: PdfFile): SavedNote[] {
   const notes: SavedNote[] = []
   const count = pdfium.FPDFPage_GetAnnotCount(handle)
   let textPage = 0
@@ -49,7 +49,7 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
       const lines = linesOf(pdfium, annotation, kind, rect)
       const color = colorOf(pdfium, annotation)
       const writtenMs = timeOf(readEntry(pdfium, annotation, 'M') || readEntry(pdfium, annotation, 'CreationDate'))
-      const parent = parentOf(pdfium, annotation)
+      const parent = parentOf(pdfium, annotation, file)
       const replyTo = parent ? (places ??= placesByNumber(pdfium, handle)).get(parent) : undefined
       notes.push({
         key: keyOf(page, at),
@@ -133,9 +133,10 @@ function colorOf(pdfium: Pdfium, annotation: number, part = BORDER): [number, nu
 }
 
 /** The number of its object. */
-function parentOf(pdfium: Pdfium, annotation: number): number | undefined {
+function parentOf(pdfium: Pdfium, annotation: number, file: PdfFile): number | undefined {
+  if (!withText(pdfium, 'IRT', key => pdfium.FPDFAnnot_HasKey(annotation, key))) return undefined
   const parent = withText(pdfium, 'IRT', key => pdfium.FPDFAnnot_GetLinkedAnnot(annotation, key))
-  if (parent === 0) return undefined
+  if (parent === 0) return file.referenceIn(pdfium.EPDFAnnot_GetObjectNumber(annotation), 'IRT')
   const number = pdfium.EPDFAnnot_GetObjectNumber(parent)
   pdfium.FPDFPage_CloseAnnot(parent)
   return number

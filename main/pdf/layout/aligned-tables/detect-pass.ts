@@ -4,6 +4,7 @@ import { intersectArea, type Rect } from '../measures'
 import type { IrTable, PageShapes, TextUnit, UnitRow } from '../records'
 import { clusterUnitRows } from '../units'
 import { buildTable, buildVerseTable, isVerseColumns, withLastLine, withVerseOrphans } from './build-table'
+import { joinCentredRows } from './centred-rows'
 import { COL_ALIGN_MIN_ROW_RATIO, collectCandidates, isKeyValueGrid, minAlignment, type Candidate } from './candidates'
 import { STREAM_CONF_MIN, confidenceOf, isLabelledList, isMajorityFullProse, isProseColumns, isTooDense } from './judge'
 import { rowsBetweenRules } from './rows-between-rules'
@@ -22,7 +23,7 @@ export interface FoundTables {
 }
 
 export function detectPass(units: TextUnit[], shapes: PageShapes, claimedBoxes: readonly Rect[], options: PassOptions): FoundTables {
-  const rows = rowsBetweenRules(clusterUnitRows(units), shapes.strokes)
+  const rows = joinCentredRows(rowsBetweenRules(clusterUnitRows(units), shapes.strokes))
   const taken = new Set<UnitRow>()
   const tables: IrTable[] = []
   for (const candidate of findRuns(rows, options).flatMap(run => collectCandidates(run, options.relaxKeyValue))) {

@@ -80,6 +80,17 @@ test('tables without rules are known by the alignment of their text, lists and c
     'table: Date | Work | Hours; 03/10/2025 | Claim | 6.50; 17/10/2025 | Conference with counsel, and the / travelling time | 3.25; ' +
       'Total (on two days) | 9.75',
   ])
+  // Also without rules, whether a cell has two lines or three.
+  const centred = [
+    text(50, 700, 'Data') + text(130, 700, 'Trabalho') + text(300, 700, 'Horas'),
+    text(50, 664, '05/12/2025') + lines(130, 670, ['Redação da contestação', 'com reconvenção']) + text(300, 664, '9,75'),
+    text(50, 624, '12/12/2025') + lines(130, 636, ['Reunião com a cliente', 'e com o perito', 'avaliador']) + text(300, 624, '3,00'),
+    text(50, 590, '15/12/2025') + text(130, 590, 'Recurso') + text(300, 590, '4,00'),
+  ]
+  expect(await shownPage(centred.join(''))).toEqual([
+    'table: Data | Trabalho | Horas; 05/12/2025 | Redação da contestação / com reconvenção | 9,75; ' +
+      '12/12/2025 | Reunião com a cliente / e com o perito / avaliador | 3,00; 15/12/2025 | Recurso | 4,00',
+  ])
   // Heads that stand as evenly as the words of a stretched line.
   const narrow = [0, 1, 2].map(row => [60, 100, 140, 180].map(x => text(x, 700 - 12 * row, `${x + row}`)).join('')).join('')
   expect(await shownPage(`BT /F1 10 Tf 15 Tw 58 714 Td (Year Sold Cost Paid) Tj ET ${narrow}`)).toEqual([
