@@ -143,6 +143,13 @@ test('a click into a cell means that cell, arrows lead on from it, and its menu 
   await page.getByRole('menuitem', { name: 'Row below' }).click()
   await program.type('New')
   await expect.poll(async () => (await texts()).slice(-9).join('|')).toBe('|Claim|Due||New|||May!|paid')
+  // In a cell where nobody writes, too.
+  await program.press('Escape')
+  await mouse.click(...middle, { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Insert' }).click()
+  await page.getByRole('menuitem', { name: 'Row below' }).click()
+  await program.type('More')
+  await expect.poll(async () => (await texts()).slice(-12).join('|')).toBe('|Claim|Due||More|||New|||May!|paid')
   await mouse.click(...middle, { button: 'right' })
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   // Beside the slide, where a press would select nothing.

@@ -19,16 +19,15 @@ export async function editTable(desk: SlidesDesk, ...ops: EditOp[]): Promise<voi
  * Each function hears how the table is by then. All are one step to undo. `newCell` is where somebody who writes goes on: what he types
  * meanwhile waits for it.
  */
-function changeTable(
-  { editor, text }: SlidesDesk,
-  changes: readonly ((table: TableNode) => EditOp[])[],
-  newCell?: Partial<Cell>,
-): Promise<void> {
+function changeTable(desk: SlidesDesk, changes: readonly ((table: TableNode) => EditOp[])[], newCell?: Partial<Cell>): Promise<void> {
+  const { editor, text, canvas } = desk
   return editor.bring(async () => {
     await text.settle()
-    const written = text.text?.cell
+    // Whoever asks for a row in the menu of a cell writes there, too.
+    const written = text.text?.cell ?? (newCell && selectedCells(desk)?.cells[0])
     const cell = written && { ...written, ...newCell }
     text.close()
+    if (newCell) canvas.change({ cells: undefined })
     const step = editor.newStep()
     for (const change of changes) {
       await changeSelected(
