@@ -90,15 +90,14 @@ export class Calculation {
 
   /** Rows and columns are others than before. All is calculated anew in its place: only what is asked for, and so quickly. */
   async #follow(shifts: Shifts): Promise<void> {
-    const known = this.#shifts.length
-    const isLater = JSON.stringify(shifts.slice(0, known)) === JSON.stringify(this.#shifts)
-    if (isLater && shifts.length === known) return
+    const since = shiftsBetween(this.#shifts, shifts)
+    if (since?.length === 0) return
     this.#takeBack([...this.#typed.values()])
     this.#typed.clear()
     this.#showRowsAsInFile()
     this.#shifts = shifts
     this.#moved = new MovedCells(shifts)
-    await this.#load(isLater ? new MovedCells(shifts.slice(known)) : undefined)
+    await this.#load(since && new MovedCells(since))
     await this.#settle()
   }
 
@@ -319,6 +318,18 @@ export class Calculation {
     if (sheet === undefined) throw new Error(`The workbook has no sheet "${name}".`)
     return sheet
   }
+}
+
+/** What leads from one state of the rows and columns to the other. Undefined where removed cells come back: only the file has these. */
+function shiftsBetween(before: Shifts, now: Shifts): Shifts | undefined {
+  const same = before.findIndex((shift, at) => JSON.stringify(shift) !== JSON.stringify(now[at]))
+  const kept = same < 0 ? before.length : same
+  const back: Shifts = []
+  for (const { sheet, op } of before.slice(kept).toReversed()) {
+    if (op.kind !== 'insert-rows' && op.kind !== 'insert-cols') return undefined
+    back.push({ sheet, op: { ...op, kind: op.kind === 'insert-rows' ? 'remove-rows' : 'remove-cols' } })
+  }
+  return [...back, ...now.slice(kept)]
 }
 
 /** Functions of macros and of other programs, facts about these, and cells of other workbooks. */
