@@ -72,6 +72,12 @@ export const numbers: Kind<readonly number[]> = {
   },
 }
 
+/** The same in the order in which people write them: a row may be a year, and its cells the quarters. */
+export const numbersByRow: Kind<readonly number[]> = {
+  isSingle: false,
+  read: (value, context) => (holdsCells(value) ? numbersIn(context.rows(value).flat()) : [number.read(value, context)]),
+}
+
 /** Here texts in cells count as 0, and truths as 0 and 1. */
 export const numbersOfAll: Kind<readonly number[]> = {
   isSingle: false,

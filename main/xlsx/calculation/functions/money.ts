@@ -2,7 +2,7 @@
 
 import { DIV0, NUM, type Scalar } from '../values'
 import { basis, date, yearsBetween } from './calendar'
-import { number, numbers, truth, whole, within } from './kinds'
+import { number, numbers, numbersByRow, truth, whole, within } from './kinds'
 import { fifteenDigits } from './order'
 import { optional, rest, row, type FunctionRow } from './row'
 import { rootNear } from './solve'
@@ -178,26 +178,26 @@ export const MONEY = {
   CUMIPMT: partOfPayments(interest => interest),
   CUMPRINC: partOfPayments((interest, payment) => payment - interest),
 
-  NPV: row([number, rest(numbers)], ([rate, flows]) => (rate === -1 ? DIV0 : presentValue(rate, flows.flat()))),
-  IRR: row([numbers, optional(number, 0.1)], ([flows, guess]) =>
+  NPV: row([number, rest(numbersByRow)], ([rate, flows]) => (rate === -1 ? DIV0 : presentValue(rate, flows.flat()))),
+  IRR: row([numbersByRow, optional(number, 0.1)], ([flows, guess]) =>
     innerRate(
       flows,
       flows.map((_, at) => at),
       guess,
     ),
   ),
-  MIRR: row([numbers, number, number], ([flows, cost, gain]) => {
+  MIRR: row([numbersByRow, number, number], ([flows, cost, gain]) => {
     if (!flows.some(flow => flow < 0)) return DIV0
     const [paid, got] = [flows.map(flow => Math.min(flow, 0)), flows.map(flow => Math.max(flow, 0))]
     const years = flows.length - 1
     return ((-presentValue(gain, got) * (1 + gain) ** flows.length) / (presentValue(cost, paid) * (1 + cost))) ** (1 / years) - 1
   }),
-  XNPV: row([number, numbers, numbers], ([rate, flows, days]) => {
+  XNPV: row([number, numbersByRow, numbersByRow], ([rate, flows, days]) => {
     if (flows.length !== days.length || days.some(day => day < days[0]!) || rate <= -1) return NUM
     const years = yearsAfterFirst(days)
     return sum(flows.map((flow, at) => flow / (1 + rate) ** years[at]!))
   }),
-  XIRR: row([numbers, numbers, optional(number, 0.1)], ([flows, days, guess]) =>
+  XIRR: row([numbersByRow, numbersByRow, optional(number, 0.1)], ([flows, days, guess]) =>
     flows.length !== days.length || days.some(day => day < days[0]!) ? NUM : innerRate(flows, yearsAfterFirst(days), guess),
   ),
 
