@@ -4,8 +4,7 @@ import { mkdir, realpath, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { errorCode } from '../../common'
 
-/** Where the system connects drives and shares. What lies on the same disk as these is no drive, but the place of one that is gone. */
-const CONNECTED = /^(?:\/run\/user(?:\/\d+)?|\/run\/media|\/media|\/mnt|\/Volumes)(?=\/)/
+const CONNECTED = /^\/(?:run\/user(?:\/\d+)?|run\/media|media|mnt|net|Volumes)(?=\/|$)/
 
 /**
  * Makes a folder of the user, and those above it that are missing too. On a drive that is gone it fails: what is written into a folder
@@ -34,9 +33,14 @@ export async function makeUserFolder(folder: string): Promise<void> {
   }
 }
 
+/** Where the system connects drives and shares, if the path leads there. What lies on the same disk as that is no drive, but the place of one that is gone. */
+export function drivePlaceIn(path: string): string | undefined {
+  return CONNECTED.exec(path)?.[0]
+}
+
 async function isPlaceOfGoneDrive(present: string, wanted: string): Promise<boolean> {
-  const [place] = CONNECTED.exec(wanted) ?? []
-  if (place === undefined) return false
+  const place = drivePlaceIn(wanted)
+  if (place === undefined || place === wanted) return false
   if (!(await isFolder(place))) return true
   return (await stat(present)).dev === (await stat(place)).dev
 }

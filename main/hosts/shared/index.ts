@@ -24,7 +24,6 @@ export { choosePdfPlace, mergePdfs, printPdf, savePdf, writePdf } from './save-p
 export { OpenFile, OpenFiles, type FileSave } from './open-file'
 export { askToCloseAnyway, askToOverwrite } from './save-questions'
 export {
-  NO_FILE,
   readBackOfficeFile,
   readBackText,
   readFileStatus,

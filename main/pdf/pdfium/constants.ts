@@ -19,5 +19,3 @@ export const BITMAP_FORMAT_GRAY = 1
 export const BITMAP_FORMAT_BGR = 2
 export const BITMAP_FORMAT_BGRX = 3
 export const BITMAP_FORMAT_BGRA = 4
-
-export const FPDF_TEXTRENDERMODE_INVISIBLE = 3

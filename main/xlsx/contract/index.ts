@@ -70,7 +70,6 @@ export {
   workbookCellEditSchema,
   type WorkbookCellEdit,
   type WorkbookValueRow,
-  workbookShiftSchema,
   type WorkbookShift,
   workbookStructuralOpSchema,
   type WorkbookStructuralOp,
@@ -141,8 +140,6 @@ export {
 export { lineReader } from './lines'
 export {
   PROTOCOL_VERSION,
-  keptResultSchema,
-  type KeptResult,
   SIDECAR_RESULTS,
   type SidecarResults,
   type SidecarRequests,

@@ -20,8 +20,7 @@ import { workbookFileSchema, workbookWarningSchema } from './workbook-file'
 export const PROTOCOL_VERSION = 1
 
 /** A formula that nobody here knows: its stored result stays. */
-export const keptResultSchema = z.strictObject({ sheet: z.string(), row: z.int().min(0), column: z.int().min(0) })
-export type KeptResult = z.infer<typeof keptResultSchema>
+const keptResultSchema = z.strictObject({ sheet: z.string(), row: z.int().min(0), column: z.int().min(0) })
 
 /** What the helper is asked, by command. Paths are absolute. */
 export interface SidecarRequests {

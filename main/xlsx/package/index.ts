@@ -15,16 +15,9 @@ export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
 
 export { areaAround, overlaps, partsOutside } from './references/areas'
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef, toSqref } from './references/a1'
-export {
-  parseFormula,
-  shiftFormulaText,
-  translateFormula,
-  translateSharedFormula,
-  writeFormula,
-  type ParsedFormula,
-} from './references/formula-references'
+export { parseFormula, shiftFormulaText, translateFormula, translateSharedFormula, writeFormula } from './references/formula-references'
 export { shiftRuleFormula } from './references/rule-formulas'
-export { bracketEnd, formulaWords } from './references/formula-text'
+export { formulaWords } from './references/formula-text'
 export {
   columnKey,
   columnNamesFor,
@@ -36,8 +29,6 @@ export {
   type ColumnRenames,
 } from './references/column-names'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
-export { SEVERAL_RESULTS } from './references/array-formulas'
-export { SINGLE_VALUE_FUNCTIONS, answersEachValue, takesSingleValue } from './references/single-values'
 export { SheetMap, formatSheetQualifier, renameSheetInFormula, unquoteSheetName } from './references/sheet-names'
 export { StructuralShiftError, movePosition, moveRange, toSheetShifts, type Shift, type ShiftingOp } from './references/shifts'
 export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'

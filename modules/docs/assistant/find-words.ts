@@ -106,7 +106,7 @@ export function findModel(document: ToldDocument, words: string, near: number): 
 }
 
 /** The only one, that in the clause which is named, or that which the user has selected. */
-export function findWords(document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
+function findWords(document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
   const everywhere = paragraphsWith(document, old.trim(), now?.trim())
   if (everywhere.length === 0)
     throw new NotFound(`the document does not say "${old}". Copy words of one paragraph or cell as they stand there`)

@@ -76,7 +76,7 @@ export function extractRuns(paragraph: XNode, context: RunContext, options: RunO
 }
 
 /** The texts of an equation. */
-export function mathTokens(omml: string): string[] {
+function mathTokens(omml: string): string[] {
   return elementContents(omml, 'm:t').map(decodeXmlEntities)
 }
 

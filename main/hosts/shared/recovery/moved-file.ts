@@ -2,11 +2,8 @@
 
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
-import { readPlainFile } from '../../../files'
+import { drivePlaceIn, readPlainFile } from '../../../files'
 import { readFileStatus, sha256Hex, type DiskState } from '../saving'
-
-/** Where systems connect drives. */
-const DRIVE_PLACES = /^\/(media|mnt|net|run\/media|run\/user\/\d+\/gvfs|Volumes)(\/|$)/
 
 /** A folder on a slow drive may have thousands, and the user waits for the question. */
 const MOST_LOOKED_AT = 1_000
@@ -44,5 +41,5 @@ export async function isDriveAway({ path, versions }: { path: string; versions: 
   const drive = versions.at(-1)?.drive
   if (drive === undefined || place.dev === drive) return false
   // Numbers of drives may change with every start of the system; a place where one was connected is empty, or the system's own.
-  return DRIVE_PLACES.test(folder) || (await readdir(folder).catch(() => [])).length === 0
+  return drivePlaceIn(folder) !== undefined || (await readdir(folder).catch(() => [])).length === 0
 }

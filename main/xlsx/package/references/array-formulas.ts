@@ -4,7 +4,7 @@ import { parseFormula } from './formula-references'
 import { bracketEnd, formulaWords } from './formula-text'
 import { answersEachValue, takesSingleValue } from './single-values'
 
-export const SEVERAL_RESULTS =
+const SEVERAL_RESULTS =
   /\b(?:FREQUENCY|FILTER|UNIQUE|SORT|SORTBY|SEQUENCE|RANDARRAY|TRANSPOSE|TOCOL|TOROW|TAKE|DROP|[HV]STACK|TEXTSPLIT|MAP|SCAN|BYROW|BYCOL|MAKEARRAY|WRAPROWS|WRAPCOLS|CHOOSECOLS|CHOOSEROWS|EXPAND)\(/i
 const OTHERS_WITH_SEVERAL = /\b(?:MMULT|MINVERSE|MUNIT|LINEST|LOGEST|TREND|GROWTH|MODE\.MULT|LET|REDUCE)\(/i
 /** Most formulas have none of these, and no name either. */

@@ -25,8 +25,6 @@ const SINGLE = new Map<string, Places>([
 ])
 
 /** Names are in capital letters. */
-export const SINGLE_VALUE_FUNCTIONS: ReadonlySet<string> = new Set(SINGLE.keys())
-
 export function takesSingleValue(name: string, at: number): boolean {
   return SINGLE.get(name)?.(at) ?? false
 }
