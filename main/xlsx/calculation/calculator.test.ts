@@ -149,6 +149,8 @@ test('a formula that takes too long is given up, and others go on', () => {
   let milliseconds = 0
   const calculator = open({ A1: '{=SUM(MAKEARRAY(50,50,LAMBDA(r,c,r)))', A2: '{=1+1', A3: '=A1+1' }, { clock: () => (milliseconds += 50) })
   expect(show(calculator, 'A1 A2 A3')).toBe('#N/IMPL! 2 #N/IMPL!')
+  const matrices = { A1: '{=SUM(MMULT(SEQUENCE(20000),SEQUENCE(1,20000)))', A2: '{=MDETERM(SEQUENCE(700,700))', A3: '{=MDETERM({1,2;3,4})' }
+  expect(show(open(matrices), 'A1 A2 A3')).toBe('#N/IMPL! #N/IMPL! -2')
 })
 
 // Whatever order things are changed in, the results are those of the same cells calculated from nothing.

@@ -11,6 +11,8 @@ import { table } from './table'
 
 /** Most of what a single formula may make. */
 const MOST_CELLS = 2 ** 24
+/** Of numbers that it multiplies: seconds. */
+const MOST_PRODUCTS = 2 ** 28
 
 function matrix(found: Rows): Value {
   return found.length === 0 || found[0]!.length === 0 ? CALC : new Matrix(found)
@@ -131,8 +133,14 @@ function wrapped(found: Rows, count: number, filling: Scalar): Rows {
   )
 }
 
+/** Nobody looks at the clock while matrices are multiplied. */
+function refuseEndless(products: number): void {
+  if (products > MOST_PRODUCTS) throw new RangeError('these matrices are too large')
+}
+
 /** Solves by the largest number of each column; `right` takes the same steps. Answers the determinant. */
 function eliminated(left: number[][], right: number[][]): number {
+  refuseEndless(left.length ** 3)
   let determinant = 1
   for (let at = 0; at < left.length; at++) {
     const best = left.slice(at).reduce((most, line, below) => (Math.abs(line[at]!) > Math.abs(left[most]![at]!) ? at + below : most), at)
@@ -165,6 +173,7 @@ export function inverse(square: readonly (readonly number[])[]): number[][] | un
 }
 
 export function multiplied(a: readonly (readonly number[])[], b: readonly (readonly number[])[]): number[][] {
+  refuseEndless(a.length * b.length * (b[0]?.length ?? 0))
   return a.map(line => (b[0] ?? []).map((_, column) => sum(line.map((one, at) => one * b[at]![column]!))))
 }
 
