@@ -176,6 +176,9 @@ test('marks that a crash has left belong to the pages as they were, whatever oth
   await ask(page, 'keepUnsaved', '{"marks":[1]}')
   await start()
   writeFileSync(path, pdfBytes([text(60, 700, 'Theirs'), text(60, 700, 'Annex')]))
+  // Of one moment with the copy, it would count as saved by it.
+  const later = Date.now() / 1000 + 10
+  utimesSync(path, later, later)
   const [restore, keepTheirs] = [0, 1]
   runtime.answers.message.push(restore, keepTheirs)
   const again = (await shell.documents.openTab('pdf', { path })) as FakePage
@@ -186,7 +189,9 @@ test('marks that a crash has left belong to the pages as they were, whatever oth
 test('what a crash has left stays when the tab closes before its page has loaded', async () => {
   const page = await openPage()
   runtime.tell(page, PDF.messages.reportUnsaved, true)
-  await ask(page, 'keepUnsaved', '{"marks":[1]}')
+  // The disk has room for the changes alone.
+  vi.spyOn(RecoveryCopies.prototype, 'write').mockRejectedValueOnce(new Error('ENOSPC'))
+  expect(await ask(page, 'keepUnsaved', '{"marks":[1]}')).toBe(true)
   await start()
   await shell.documents.openTab('pdf', { path })
   await shell.closeTab(shell.tabs().at(-1)!.id)

@@ -25,7 +25,13 @@ export async function keepUnsaved({ earlier }: PdfContext, view: PdfView, change
   const { page, path, bytes, hasSaved, file } = view
   if (!view.isEarlierKept) {
     const source = async () => ({ path, diskState: file.state })
-    view.isEarlierKept = await earlier.write(path, async () => (view.isUnsaved ? bytes : undefined), page.id, earlier.now(), source)
+    const kept = earlier.write(path, async () => (view.isUnsaved ? bytes : undefined), page.id, earlier.now(), source)
+    view.isEarlierKept = await kept.catch((error: unknown) => {
+      if (hasSaved) throw error
+      // A disk that has no room for the document may have some for the changes, and the file has it as well.
+      console.warn('[pdf] a document is not kept beside its changes:', error)
+      return true
+    })
   }
   const work: UnsavedWork = { changes, isOfEarlier: hasSaved }
   return file.keep(async () => (view.isUnsaved ? Buffer.from(JSON.stringify(work)) : undefined))
