@@ -481,7 +481,7 @@ test('tables look as their style says, and those in cells stay inside', async ()
     cells.map(cell => `<w:tr><w:tc><w:tcPr><w:tcW w:w="${width}" w:type="dxa"/></w:tcPr>${cell}</w:tc></w:tr>`).join('') +
     '</w:tbl>'
   const dark = '<w:tcPr><w:shd w:val="clear" w:fill="1F3864"/></w:tcPr>'
-  const head = `<w:tblStylePr w:type="firstRow"><w:rPr><w:b/><w:sz w:val="32"/></w:rPr>${dark}</w:tblStylePr>`
+  const head = `<w:tblStylePr w:type="firstRow"><w:pPr><w:ind w:right="300"/><w:jc w:val="right"/></w:pPr><w:rPr><w:b/><w:sz w:val="32"/></w:rPr>${dark}</w:tblStylePr>`
   const style = `<w:style w:type="table" w:styleId="T"><w:name w:val="T"/><w:pPr><w:jc w:val="center"/></w:pPr>${head}</w:style>`
   const body = table(3000, '<w:tblStyle w:val="T"/><w:tblLook w:firstRow="1"/>', p('Head'), table(9000, '', p('Inner')) + p('x'))
   const bytes = await docxBytes(body, { 'word/styles.xml': `<w:styles>${style}</w:styles>` })
@@ -489,11 +489,32 @@ test('tables look as their style says, and those in cells stay inside', async ()
     page.evaluate(async text => {
       const { editor } = await globalThis.showDocument(text)
       const [outer, inner] = editor.view.dom.querySelectorAll('table')
-      const { color, fontWeight, fontSize, textAlign } = getComputedStyle(outer!.querySelector('p')!)
-      return { color, fontWeight, fontSize, textAlign, isInside: inner!.offsetWidth <= outer!.offsetWidth }
+      const { color, fontWeight, fontSize, textAlign, marginRight } = getComputedStyle(outer!.querySelector('p')!)
+      return { color, fontWeight, fontSize, textAlign, marginRight, isInside: inner!.offsetWidth <= outer!.offsetWidth }
     }, Buffer.from(bytes).toString('base64')),
   )
-  expect(looks).toEqual({ color: 'rgb(255, 255, 255)', fontWeight: '700', fontSize: '21.3333px', textAlign: 'center', isInside: true })
+  const aligned = { textAlign: 'right', marginRight: '20px' }
+  expect(looks).toEqual({ color: 'rgb(255, 255, 255)', fontWeight: '700', fontSize: '21.3333px', ...aligned, isInside: true })
+})
+
+test('page numbers are written as their section wants, or as they want themselves', async () => {
+  const number = (format: string): string => `<w:fldSimple w:instr=" PAGE ${format}"><w:r><w:t>1</w:t></w:r></w:fldSimple>`
+  const formats = ['', '\\* MERGEFORMAT ', '\\* ROMAN ', '\\* alphabetic \\* MERGEFORMAT ', '\\* Arabic ']
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rId8"/><w:pgNumType w:fmt="lowerRoman" w:start="4"/></w:sectPr>'
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/header'
+  const bytes = await docxBytes(`<w:p/>${section}`, {
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId8" Type="${type}" Target="header.xml"/></Relationships>`,
+    'word/header.xml': `<w:hdr xmlns:w="W"><w:p>${formats.map(number).join('')}</w:p></w:hdr>`,
+  })
+  const shown = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      await editor.paged.whole()
+      const marks = document.querySelectorAll('.header [data-number]')
+      return Array.from(marks, mark => getComputedStyle(mark, '::before').content)
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(shown).toEqual(['"iv"', '"iv"', '"IV"', '"d"', '"4"'])
 })
 
 test('rows are as high as their text, or as the file wants, and the widest line above them', async () => {

@@ -64,7 +64,7 @@ function drawnPiece(fields: PieceFields, look: () => DocumentLook): HTMLElement 
     span.role = 'doc-noteref'
     span.dataset.note = `${noteRef.kind}:${noteRef.id}`
     span.append(noteNumber(text))
-  } else if (isPageNumber(text)) return drawnPageNumber(text)
+  } else if (isPageNumber(text)) return drawnPageNumber(text, fields.instrField)
   else if (math) span.append(...drawnEquations(ommlToMathML(math.omml), text, math.omml.startsWith('<m:oMathPara')))
   else if (ruby) span.append(drawnRuby(text, ruby.rt))
   else if (isUnseen(fields)) span.classList.add('unseen')

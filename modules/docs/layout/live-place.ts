@@ -2,6 +2,7 @@
 
 import type { EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { PAGE_FORMATS } from '../look/drawn-text'
 import { noteReferences, storyAt, storyKind, type PartKey } from '../model/stories'
 import { boxesOf } from '../model/boxes'
 import { boxHere } from './live-boxes'
@@ -79,7 +80,8 @@ function placeStory(view: EditorView, copy: HTMLElement, frame: PlacedFrame, zoo
   if (!(element instanceof HTMLElement)) return false
   copy.dataset.live = ''
   const shown = getComputedStyle(copy)
-  for (const name of ['--page-number', '--page-count']) element.style.setProperty(name, shown.getPropertyValue(name))
+  for (const name of ['number', 'count', ...Object.keys(PAGE_FORMATS)].map(own => `--page-${own}`))
+    element.style.setProperty(name, shown.getPropertyValue(name))
   const [place, origin] = [copy.getBoundingClientRect(), view.dom.getBoundingClientRect()]
   element.style.left = `${(place.left - origin.left) / zoom}px`
   element.style.top = `${(place.top - origin.top) / zoom}px`

@@ -6,6 +6,7 @@ import { formatNumber } from '../../../main/office-graphics/lists'
 import type { DocumentSettings, ShownDocument } from '../records/messages'
 import { cssText } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
+import { PAGE_FORMATS } from '../look/drawn-text'
 import { drawnWatermark } from '../look/drawn-watermark'
 import type { DocumentLook } from '../look/document-look'
 import { type CellFields, lineCss, topLineCss } from '../look/table-css'
@@ -30,6 +31,7 @@ export interface PageFoot extends PageNotes {
 }
 
 interface PageNumbers {
+  number: number
   page: string
   pages: string
 }
@@ -101,7 +103,7 @@ export class PageFrames {
       this.#heights.set(story, heights)
       const known = heights.get(width)
       if (known !== undefined) return known
-      const element = this.#headerElement(key, box, { page: '1', pages: '1' })
+      const element = this.#headerElement(key, box, { number: 1, page: '1', pages: '1' })
       const height = measured(this.#probe, width, element, () => {
         this.finish(this.#probe, 1)
         return element.getBoundingClientRect().height
@@ -153,7 +155,7 @@ export class PageFrames {
     const { watermark = this.#sections.watermarkOf(header), pageColor = this.#shown.pageColor } = doc.attrs.settings as DocumentSettings
     if (watermark) page.append(drawnWatermark(watermark))
     if (pageColor) page.style.backgroundColor = `#${pageColor}`
-    const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }
+    const numbers = { number: frame.number, page: pageNumber(section, frame.number), pages: String(pages) }
     if (header !== undefined) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
     if (footer !== undefined) place(this.#headerElement(footer, box, numbers, true), `bottom:${box.footer}px`)
     if (isInCells(doc, from)) place(tableEdge(doc, from.at), `top:${edges.top}px`)
@@ -180,6 +182,8 @@ export class PageFrames {
     element.style.paddingBottom = `${this.#stories.spaceBelow(key)}pt`
     element.style.setProperty('--page-number', JSON.stringify(numbers.page))
     element.style.setProperty('--page-count', JSON.stringify(numbers.pages))
+    for (const [name, format] of Object.entries(PAGE_FORMATS))
+      element.style.setProperty(`--page-${name}`, JSON.stringify(formatNumber(numbers.number, format)))
     return element
   }
 }

@@ -52,11 +52,24 @@ export function plainFont(look: DocumentLook): Css {
   return { 'font-family': fontStack([fontAscii, font]) }
 }
 
+/** Ways of writing that a field may have of its own, whatever that of its section. The first letter tells which letters it wants. */
+export const PAGE_FORMATS = {
+  arabic: 'decimal',
+  ARABIC: 'decimal',
+  roman: 'lowerRoman',
+  ROMAN: 'upperRoman',
+  alphabetic: 'lowerLetter',
+  ALPHABETIC: 'upperLetter',
+}
+
 /** The page that it stands on tells its number (see document.css). */
-export function drawnPageNumber(mark: string): HTMLElement {
+export function drawnPageNumber(mark: string, instruction = ''): HTMLElement {
   const span = document.createElement('span')
   span.className = 'piece'
   span.dataset.number = mark === PAGE_MARK ? 'page' : 'count'
+  const [, format = ''] = /\\\*\s*((?!MERGEFORMAT)\w+)/.exec(instruction) ?? []
+  const name = /^[A-Z]/.test(format) ? format.toUpperCase() : format
+  if (mark === PAGE_MARK && Object.hasOwn(PAGE_FORMATS, name)) span.style.setProperty('--page-number', `var(--page-${name})`)
   return span
 }
 
