@@ -41,6 +41,15 @@ test('a change of the data changes its own points and no other byte', () => {
     expect(setChartData(combined(), data)).toBe(combined().replaceAll(old, now))
 })
 
+test('a series keeps categories of its own, however many it has', () => {
+  const own = `<c:cat>${cells('str', 'S!$E$2', ['H1'])}</c:cat>`
+  const xml = combined(BARS + LINE.replace(/<c:cat>.*?<\/c:cat>/, own))
+  const edited = (...categories: string[]): string => setChartData(xml, { ...DATA, categories })
+  expect(edited('Q1', 'Q2')).toBe(xml)
+  expect(edited('2026', 'Q2')).toBe(xml.replace(point(0, 'Q1'), point(0, '2026')).replace(point(0, 'H1'), point(0, '2026')))
+  expect(edited('Q1', 'Q2', 'Q3').match(/<c:v>Q3/g)).toHaveLength(2)
+})
+
 test('rows and series come and go with the cells that they name', () => {
   const longer: ChartData = {
     categories: [...DATA.categories, 'Q3'],

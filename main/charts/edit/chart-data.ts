@@ -49,7 +49,7 @@ export function setChartData(chartXml: string, data: ChartData): string {
           ? numbers(categories, places)
           : haveColumns && categories.holder.name === 'c:xVal'
             ? []
-            : categoryChanges(xml, categories, data.categories)),
+            : categoryChanges(xml, categories, ownCategories(xml, categories, old, data))),
       ...numbers(one.values, values),
       ...(one.sizes && sizes ? numbers(one.sizes, sizes) : []),
     ]
@@ -103,6 +103,14 @@ function nameChange(xml: string, { element, name: place }: SeriesPlaces, name: s
   const series = xml.slice(element.from, element.to)
   const at = element.from + (new ElementFinder(series).next('c:order')?.to ?? element.contentFrom - element.from)
   return [{ from: at, to: at, insert: seriesNameXml(name) }]
+}
+
+/** The table shows the categories of the first series. Another may have fewer, or others, which stay while nobody changes them. */
+function ownCategories(xml: string, list: PointList, old: ChartData, { categories }: ChartData): readonly string[] {
+  if (categories.length !== old.categories.length) return categories
+  const isChanged = (text: string, at: number): boolean => text !== old.categories[at]
+  const own = textsOf(xml, list, Math.max(list.length, categories.findLastIndex(isChanged) + 1))
+  return own.map((text, at) => (at < categories.length && isChanged(categories[at]!, at) ? categories[at]! : text))
 }
 
 /** Numbers stay numbers, because their axis may show them as dates. With a word among them all become words. */
