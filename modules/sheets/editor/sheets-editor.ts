@@ -236,6 +236,8 @@ export class SheetsEditor implements Observed<EditorState> {
       this.#history.add(view, next, whole)
       view = next
     }
-    this.#show(view, true)
+    const { workbook, sheetId, selection } = this.snapshot
+    const isElsewhere = selection !== (later.at(-1) ?? refused).after.selection && view.workbook.sheets.some(({ id }) => id === sheetId)
+    this.#show(isElsewhere ? { ...view, sheetId, selection: selectionBefore(selection, sheetId, workbook.steps, kept) } : view, true)
   }
 }

@@ -13,6 +13,7 @@ import { argumentSign, englishWriting, placeAsWritten } from '../formula/local-w
 import { takesReference, type FormulaFault } from '../formula/tokens'
 import { readFormula } from '../formula/written-formula'
 import { areaOf, type Selection } from '../model/selection'
+import type { Sheet } from '../model/workbook'
 import { enteredCells } from './entered-cells'
 import { MIRRORED, setText } from './entry-view'
 import { formatSelected, runsOf, selectedFormat, showRuns, type PartFormat } from './partial-formats'
@@ -64,20 +65,25 @@ const CLOSED: EntryState = {
   pointing: undefined,
 }
 
+interface Home {
+  sheetId: string
+  selection: Selection
+}
+
 export class CellEntry implements Observed<EntryState> {
   readonly store = new Store<EntryState>(CLOSED)
   readonly #editor: SheetsEditor
   readonly #rules: () => TypingRules
   readonly #views: { cell?: EditorView; bar?: EditorView } = {}
-  /** Where the entry goes: pointing may lead to other sheets. */
-  #home: { sheetId: string; selection: Selection }
+  /** Where it has begun: pointing may lead to other sheets. */
+  #start: Home & Pick<Sheet, 'rows' | 'columns'>
   #check: EntryCheck = () => undefined
   #entered: (edits: readonly CellEdit[]) => void = () => undefined
 
   constructor(editor: SheetsEditor, rules: () => TypingRules) {
     this.#editor = editor
     this.#rules = rules
-    this.#home = { sheetId: editor.snapshot.sheetId, selection: editor.snapshot.selection }
+    this.#start = this.#here()
   }
 
   get snapshot(): EntryState {
@@ -88,8 +94,26 @@ export class CellEntry implements Observed<EntryState> {
     return this.store.subscribe(listener)
   }
 
-  get home(): { sheetId: string; selection: Selection } {
-    return this.#home
+  /** Where the entry goes: to the same cell, also when rows have come or gone above it meanwhile. */
+  get home(): Home {
+    const { sheetId, selection, rows, columns } = this.#start
+    const sheet = this.#editor.book.workbook.sheets.find(({ id }) => id === sheetId)
+    if (!sheet || (sheet.rows === rows && sheet.columns === columns)) return { sheetId, selection }
+    const rowNow = (row: number): number => sheet.rows.placeOf(rows.idAt(row)) ?? row
+    const columnNow = (column: number): number => sheet.columns.placeOf(columns.idAt(column)) ?? column
+    const { active, ranges } = selection
+    return {
+      sheetId,
+      selection: {
+        active: { row: rowNow(active.row), column: columnNow(active.column) },
+        ranges: ranges.map(area => ({
+          startRow: rowNow(area.startRow),
+          startColumn: columnNow(area.startColumn),
+          endRow: rowNow(area.endRow),
+          endColumn: columnNow(area.endColumn),
+        })),
+      },
+    }
   }
 
   /** The field over the cell has the keys also while nothing is typed: so input methods and copying work. */
@@ -149,7 +173,7 @@ export class CellEntry implements Observed<EntryState> {
   /** True when the entry has ended. A faulty formula stays, with the caret at its fault. `move` tells where to go on. */
   commit(move?: (from: Selection) => Selection, { isForAll = false } = {}): boolean {
     if (!this.snapshot.isOpen) return true
-    const { sheetId, selection } = this.#home
+    const { sheetId, selection } = this.home
     const text = this.#text()
     const isUnchanged = text === this.#source().text && !isForAll && !this.#runs()
     const rules = this.#rules()
@@ -170,7 +194,7 @@ export class CellEntry implements Observed<EntryState> {
     const next = move?.(selection) ?? selection
     if (isUnchanged) this.#end(sheetId, next)
     else {
-      const edits = enteredCells(book, this.#home, { text: formula ?? text, runs: this.#runs(), rules, isForAll })
+      const edits = enteredCells(book, this.home, { text: formula ?? text, runs: this.#runs(), rules, isForAll })
       const refusal = this.#check(edits)
       if (refusal) {
         this.store.change({ refusal })
@@ -186,7 +210,7 @@ export class CellEntry implements Observed<EntryState> {
   }
 
   cancel(): void {
-    if (this.snapshot.isOpen) this.#end(this.#home.sheetId, this.#home.selection)
+    if (this.snapshot.isOpen) this.#end(this.home.sheetId, this.home.selection)
   }
 
   /** Of the text. */
@@ -284,9 +308,14 @@ export class CellEntry implements Observed<EntryState> {
 
   #begin(isTyped: boolean): void {
     this.#editor.calculation.prepare()
-    const { sheetId, selection } = this.#editor.snapshot
-    this.#home = { sheetId, selection }
+    this.#start = this.#here()
     this.store.change({ ...CLOSED, isOpen: true, isTyped })
+  }
+
+  #here(): Home & Pick<Sheet, 'rows' | 'columns'> {
+    const { sheet, snapshot } = this.#editor
+    const { sheetId, selection } = snapshot
+    return { sheetId, selection, rows: sheet.rows, columns: sheet.columns }
   }
 
   #follow(view: EditorView | undefined): void {
@@ -305,20 +334,20 @@ export class CellEntry implements Observed<EntryState> {
 
   #writePointed(pointing: Pointing): void {
     const { book } = this.#editor
-    const sheetName = pointing.sheetId === this.#home.sheetId ? undefined : book.sheet(pointing.sheetId).name
+    const sheetName = pointing.sheetId === this.home.sheetId ? undefined : book.sheet(pointing.sheetId).name
     const text = referenceText(pointing.area, sheetName)
     this.replace(pointing.from, pointing.to, text)
     this.store.change({ pointing: { ...pointing, to: pointing.from + text.length } })
   }
 
   #cell() {
-    const { sheetId, selection } = this.#home
+    const { sheetId, selection } = this.home
     return this.#editor.book.cell(this.#editor.book.sheet(sheetId), selection.active)
   }
 
   #source(): { text: string; runs?: readonly RichRun[] } {
     const { book } = this.#editor
-    const { sheetId, selection } = this.#home
+    const { sheetId, selection } = this.home
     const cell = this.#cell()
     return {
       text: sourceText(cell, selection.active, book, book.sheet(sheetId), this.#rules()),
@@ -340,8 +369,7 @@ export class CellEntry implements Observed<EntryState> {
   }
 
   #showSource(): void {
-    const { sheetId, selection } = this.#editor.snapshot
-    this.#home = { sheetId, selection }
+    this.#start = this.#here()
     const { bar } = this.#views
     const { text, runs } = this.#source()
     if (!bar || (bar.state.doc.toString() === text && !runs)) return

@@ -6,15 +6,18 @@ import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-e
 import { buildXlsx, readXlsxPart, relationshipsXml } from '../../../test/fakes/xlsx'
 import { parseA1Area } from '../../../main/xlsx/package'
 import { LAST_COLUMN } from '../../../main/xlsx/contract'
+import { valueWriting } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { fillBesideNeighbour } from '../editing/fill'
 import { insertSelected } from '../editing/rows-columns'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { CellEntry } from '../entry/cell-entry'
 import { faultOf } from '../formula/tokens'
 import { formulaAsWritten, readFormula, sheetFault, writingInFile } from '../formula/written-formula'
 import { editCells } from '../model/edits/cells'
 import { removeLines } from '../model/edits/lines'
+import { cellSelection } from '../model/selection'
 import type { Place } from '../model/steps'
 
 let desk: SheetsDesk
@@ -213,8 +216,12 @@ test('what was entered before a change turned out to be one that no save takes s
   enter(editor, { A1: '7' })
   editor.edit(now => editCells(now, editor.sheet.id, [{ ...placeOf('B2'), content: { value: 300 }, style: { bold: true } }]))
   enter(editor, { E2: '=SUM(B1:B2)*2' })
+  editor.select(cellSelection(placeOf('F7')))
+  const entry = new CellEntry(editor, () => valueWriting('en'))
   await editor.calculation.accepted()
   expect(refusals).toEqual(['table-header'])
+  // He is still typing into this one.
+  expect([entry.home.selection, editor.snapshot.selection]).toEqual([cellSelection(placeOf('F8')), cellSelection(placeOf('F8'))])
   const all = await Promise.all(['A1', 'A2', 'B3', 'E3'].map(cell => shown(editor, cell)))
   expect(all).toEqual([
     [undefined, 'Hours'],
