@@ -168,19 +168,23 @@ test('after any change all results are those of a fresh calculation', () => {
     () => `=SEQUENCE(${1 + below(3)},${1 + below(2)},${any()})`,
     () => `=${any()}#`,
     () => `{=SUM(OFFSET(${any()},${below(3)},0,2,1))`,
+    () => `{=SUM(A$1:A$${40 + below(20)})`,
+    () => `{=COUNTIFS(A$1:A$50,${below(9)},B$1:B$50,"<>"&${any()})`,
+    () => `{=SUMIF(B$1:B$${40 + below(20)},${below(9)},C$1)`,
   ]
   const addresses = ['A', 'B', 'C', 'D'].flatMap(column => Array.from({ length: 12 }, (_, row) => `${column}${row + 1}`)).join(' ')
   for (let round = 0; round < 60; round++) {
-    const cells: Record<string, Scalar> = {}
-    const calculator = open({})
+    // What is known of long columns is kept.
+    const cells: Record<string, Scalar> = { A60: 1, B60: 2, C60: 3 }
+    const calculator = open(cells)
     for (let step = 0; step < 25; step++) {
       const change = { [any()]: contents[below(contents.length)]!() }
       Object.assign(cells, change)
       put(calculator, change)
-      const shown = show(calculator, addresses)
+      const [shown, fresh] = [calculator, open(cells)].map(one => show(one, addresses)) as [string, string]
       // Who is asked first in a circle decides about the rest of it.
-      if (shown.includes('#CIRC!') || shown.includes('#SPILL!')) continue
-      expect(shown, JSON.stringify(cells)).toBe(show(open(cells), addresses))
+      if (/#(?:CIRC|SPILL)!/.test(shown + fresh)) continue
+      expect(shown, JSON.stringify(cells)).toBe(fresh)
     }
   }
 })
