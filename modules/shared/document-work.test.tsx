@@ -57,6 +57,33 @@ test('no copy is made of what a save already writes', async () => {
   vi.useRealTimers()
 })
 
+test('who takes back what was saved last has unsaved work again, of which a copy is made', async () => {
+  vi.useFakeTimers()
+  const nothing = (): (() => void) => () => undefined
+  let version = 1
+  const kept: number[] = []
+  const work = new DocumentWork<number>({
+    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    read: () => ({ version, content: version }),
+    save: async () => ({ ok: true }),
+    keepSafe: content => kept.push(content) > 0,
+  })
+  work.opened(0)
+  const change = (now: number): void => {
+    version = now
+    work.changed(now)
+  }
+  change(1)
+  await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+  change(2)
+  await work.save()
+  change(1)
+  await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+  expect([kept, work.state.isUnsaved]).toEqual([[1, 1], true])
+  work.close()
+  vi.useRealTimers()
+})
+
 test('what is special about the changes is told until they are saved', async () => {
   const replies: SaveReply<number>[] = [{ ok: false, error: 'The disk is full.' }, { ok: false }, { ok: true, path: '/b.docx' }]
   const targets: SaveTarget[] = []

@@ -180,6 +180,8 @@ export class DocumentWork<Version, Content = Version> {
     }
     this.store.change({ isRestored: false, ...(reply.path !== undefined && { path: reply.path }) })
     this.#saved = reply.version ?? reading.version
+    // The copy has gone with the save.
+    this.#kept = undefined
     return reply.mustRepeat ? this.#write(false) : true
   }
 
