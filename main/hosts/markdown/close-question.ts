@@ -7,12 +7,11 @@ import type { MarkdownContext, MarkdownView } from './context'
 /** True when the page may go. */
 export async function requestMarkdownClose(context: MarkdownContext, view: MarkdownView): Promise<boolean> {
   if (!view.isDirty || view.page.isDestroyed) return true
-  return mayClose(context.shell.runtime.dialogs, view.page, { giveUp: () => giveUpChanges(context, view) })
+  return mayClose(context.shell.runtime.dialogs, view.page, { giveUp: () => view.file.giveUp() })
 }
 
-/** The pictures that came with them go too, unless something else shows them. */
-async function giveUpChanges(context: MarkdownContext, { path, file }: MarkdownView): Promise<void> {
-  await file.giveUp()
+/** The pictures that came with changes which the user gives up go with the tab, unless something else shows them. */
+export async function dropPictures(context: MarkdownContext, { path }: MarkdownView): Promise<void> {
   if (path === undefined) return
   const { errors } = await resolvePendingOwnedAssets(path, context)
   if (errors.length > 0) console.warn('[markdown] pending asset discard incomplete:', errors)

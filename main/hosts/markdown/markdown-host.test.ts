@@ -260,6 +260,12 @@ test('closing asks; changes that are dropped take their pictures with them', asy
   await close()
   expect(page.isDestroyed).toBe(false)
 
+  // Who then stays because of another note has them still.
+  const other = await openPage(file('other.md', ''))
+  runtime.tell(other, MARKDOWN.messages.reportDirtyState, true)
+  runtime.answers.message.push(1, 2)
+  expect([await shell.askBeforeClosing(), existsSync(at('assets/image.png'))]).toEqual([false, true])
+
   runtime.tell(page, MARKDOWN.messages.reportUnsavedText, 'given up')
   runtime.answers.message.push(1)
   await close()

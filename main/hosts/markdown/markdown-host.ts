@@ -5,7 +5,7 @@ import type { EditorHost, EditorShell } from '../../shell'
 import { OpenFiles, PageRecords, editorTab } from '../shared'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
 import { IMAGE_SCHEME, MARKDOWN } from './channels'
-import { requestMarkdownClose } from './close-question'
+import { dropPictures, requestMarkdownClose } from './close-question'
 import { createMarkdownView, type MarkdownContext } from './context'
 import { MarkdownConversions } from './conversions'
 import { buildMarkdownMenu } from './markdown-menu'
@@ -51,8 +51,10 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
 
     async teardown(page) {
       const view = context.views.of(page)
+      const isGivenUp = view.isDirty && !page.isDestroyed
       view.isDirty = false
       await view.file.close()
+      if (isGivenUp) await dropPictures(context, view)
     },
 
     async stop() {
