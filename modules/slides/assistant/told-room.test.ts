@@ -15,6 +15,7 @@ const text = (name: string, y: number, h: number, lines: number) => ({
     })),
     insets: { l: 5, t: 5, r: 5, b: 5 },
     anchor: 'top',
+    wrap: true,
     contentHeight: lines * 40,
   },
 })
@@ -27,4 +28,10 @@ test('a model hears which texts do not fit, and which lie over each other', () =
     'The text "End" (End) runs off the slide',
     'The texts "Title" (Title) and "Points" (Points) lie over each other: the upper one ends at y 105 px, the other begins at 80 px',
   ])
+  const long = text('Sum', 20, 50, 1)
+  const unbroken = {
+    ...long,
+    text: { ...long.text, wrap: false, lines: [{ runs: [{ text: 'Sum', x: 0, widthPx: 1300 }], top: 0, height: 40 }] },
+  }
+  expect(told(unbroken)).toEqual(['The text "Sum" (Sum) runs off the slide, since its lines do not break: give each line as a paragraph'])
 })

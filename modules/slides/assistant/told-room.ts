@@ -11,6 +11,8 @@ interface Written {
   /** What its letters cover. */
   covers: Rect
   needed: number
+  /** Its lines do not break, and leave the slide at a side. */
+  isTooWide: boolean
 }
 
 const MOST_QUOTED = 30
@@ -22,10 +24,11 @@ export type Unit = 'px' | 'EMU'
 
 export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
   const length = (px: number): string => (unit === 'px' ? `${Math.ceil(px)} px` : `${toEmu(px, slide)} EMU`)
-  const written = ownNodes(slide).flatMap(node => (hasText(node) && node.text && !node.text.vert ? writtenIn(node, node.text) : []))
+  const written = ownNodes(slide).flatMap(node => (hasText(node) && node.text && !node.text.vert ? writtenIn(node, node.text, slide) : []))
   const nameIn = ({ node, words }: Written): string => `"${words.slice(0, MOST_QUOTED)}" (${nameOf(node)})`
   const without = written.flatMap(one => {
-    const { node, needed, covers } = one
+    const { node, needed, covers, isTooWide } = one
+    if (isTooWide) return `The text ${nameIn(one)} runs off the slide, since its lines do not break: give each line as a paragraph`
     const isOff = covers.y + covers.h > slide.heightPx + LEAST_PX
     if (isOff) return `The text ${nameIn(one)} runs off the slide`
     if (needed <= node.box.h + LEAST_PX) return []
@@ -42,7 +45,7 @@ export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
   return [...without, ...over]
 }
 
-function writtenIn(node: RenderNode, { lines, insets, contentHeight, anchor }: TextLayout): Written[] {
+function writtenIn(node: RenderNode, { lines, insets, contentHeight, anchor, wrap }: TextLayout, { widthPx }: RenderSlide): Written[] {
   const words = hasText(node) ? plainText(node).trim() : ''
   if (!words || node.box.rotationDeg) return []
   const { x, y, w, h } = node.box
@@ -52,7 +55,8 @@ function writtenIn(node: RenderNode, { lines, insets, contentHeight, anchor }: T
   const left = Math.min(...runs.map(run => run.x))
   const right = Math.max(...runs.map(run => run.x + run.widthPx))
   const covers = { x: x + insets.l + left, y: top, w: Math.min(w, right - left), h: contentHeight }
-  return [{ node, words, covers, needed: contentHeight + insets.t + insets.b }]
+  const isTooWide = !wrap && (covers.x < -LEAST_PX || x + insets.l + right > widthPx + LEAST_PX)
+  return [{ node, words, covers, needed: contentHeight + insets.t + insets.b, isTooWide }]
 }
 
 function overlap(one: Rect, other: Rect): boolean {

@@ -9,7 +9,7 @@ import { SPEC_CANVAS_W } from '../../../main/slides/render/page-spec/channels'
 import type { Texts } from '../../../page/strings'
 import { foundPicture, type AssistantDocument, type AssistantTool } from '../../assistant'
 import { useStore } from '../../shared'
-import { hasText, layoutsIn, nameOf, ownNodes, plainText } from '../deck/nodes'
+import { hasText, layoutsIn, nameOf, ownNodes, paragraphsOf } from '../deck/nodes'
 import { emuRect } from '../deck/places'
 import { pictureExtension } from '../editing/media'
 import { finishWork } from '../editing/open-deck'
@@ -67,7 +67,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       name: 'read_slides',
       label: t('readingSlides'),
       description:
-        'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text or data, and box in EMU. ' +
+        'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text (a paragraph a line) or data, and box in EMU. ' +
         `At most ${MOST_SLIDES} slides at once. Call it before you change slides.`,
       inputSchema: {
         type: 'object',
@@ -191,14 +191,17 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
   const notes = await api.readNotes(id)
   const element = async (node: RenderNode): Promise<object> => {
     const { x, y, w, h } = node.box
-    const words = hasText(node) ? plainText(node) : ''
+    // Line by line: what is written back has the same points and lines.
+    const words = hasText(node) ? paragraphsOf(node).join('\n') : ''
     return {
       el: nameOf(node),
       kind: node.type,
       ...(words && { text: words, look: lookOf(node, slide) }),
       // Their texts are changed by operations with "group": the id of the group.
       ...(node.type === 'group' && { children: await Promise.all(node.children.map(element)) }),
-      ...(node.type === 'table' && { cells: node.cells.map(({ row, col, text }) => ({ row, col, text: plainText({ text }) })) }),
+      ...(node.type === 'table' && {
+        cells: node.cells.map(({ row, col, text }) => ({ row, col, text: paragraphsOf({ text }).join('\n') })),
+      }),
       ...(node.type === 'chart' && { chart: await chartData(api, id, nameOf(node)) }),
       box: emuRect({ x, y, w, h }, slide),
     }
