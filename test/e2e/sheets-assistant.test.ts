@@ -1,6 +1,7 @@
 // The assistant works on a workbook, as the user would: what it writes is calculated and can be undone.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ModelAnswer } from '../fakes/ai-provider'
 import { startAssisted, type AssistedProgram } from '../fakes/assisted-program'
 import { buildXlsx } from '../fakes/xlsx'
 
@@ -87,6 +88,37 @@ test('what the user types meanwhile stays in his cell, and is undone by itself',
   await assisted.ask(page, 'What is there?')
   await page.getByText('Read.').waitFor()
   expect(Object.values(results().at(-1) as object)).toEqual(['Total costs'])
+})
+
+test('a row comes between others with all that counts on them, and whoever types further down goes on there', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const call = (id: string, name: string, input: object) => ({ toolCalls: [{ id, name, input }] })
+  const rows = [['2'], ['3'], ['=SUM(K1:K2)']]
+  provider.sayInTurn(call('sum', 'write_cells', { cells: 'Rates!K1', rows }), { text: ['There is a sum.'] })
+  await assisted.ask(page, 'Add two and three')
+  await page.getByText('There is a sum.').waitFor()
+
+  let insert: (answer: ModelAnswer) => void = () => undefined
+  const inserted = new Promise<ModelAnswer>(resolve => (insert = resolve))
+  const read = call('read', 'read_cells', { cells: 'Rates!A1:K99' })
+  provider.sayInTurn(inserted, read, { text: ['There is room.'] })
+  await assisted.ask(page, 'Make room')
+  await page.locator('.grid-scroller').click({ position: { x: 330, y: 410 } })
+  await program.type('first')
+  await program.press('Enter')
+  insert(call('insert', 'insert_lines', { lines: 'Rates!2:2' }))
+  await page.getByText('There is room.').waitFor()
+  await program.type('second')
+  await program.press('Enter')
+  provider.sayInTurn(call('again', 'read_cells', { cells: 'Rates!A1:K99' }), { text: ['All is in its place.'] })
+  await assisted.ask(page, 'Where is it?')
+  await page.getByText('All is in its place.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  const cells = JSON.parse(messages.findLast(({ role }) => role === 'tool')!.content) as Record<string, unknown>
+  expect(cells).toMatchObject({ K1: '2', K3: '3', K4: { formula: '=SUM(K1:K3)', result: '5' } })
+  const [first, second] = ['first', 'second'].map(word => Object.keys(cells).find(cell => cells[cell] === word)!)
+  expect(Number(second!.slice(1))).toBe(Number(first!.slice(1)) + 1)
 })
 
 test('cells that are named or filled wrongly change nothing, and the model hears what would do', async () => {

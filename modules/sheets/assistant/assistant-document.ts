@@ -2,7 +2,7 @@
 // pictures. All changes of an answer are undone as one.
 
 import { createElement } from 'react'
-import type { CellArea } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { AssistantDocument, AssistantTool } from '../../assistant'
 import type { Book } from '../book/book'
@@ -10,7 +10,8 @@ import { readEntered, readRows } from '../book/read-cells'
 import { pasteForeign } from '../editing/clipboard'
 import { applyStyle } from '../editing/formats'
 import { wideningFor } from '../editing/grown-lines'
-import { refusalOf, type Refusal } from '../editing/guard'
+import { refusalOf, sheetRefusal, type Refusal } from '../editing/guard'
+import { insertSelected } from '../editing/rows-columns'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import type { CellEntry } from '../entry/cell-entry'
@@ -18,10 +19,10 @@ import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges
 import { referenceText } from '../formula/references'
 import type { FormulaFault } from '../formula/tokens'
 import { readFormula } from '../formula/written-formula'
-import type { Place } from '../model/steps'
+import { followerOf, type Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
 import { csvText } from '../saving/sheet-text'
-import { contains } from '../model/selection'
+import { contains, isWholeColumns } from '../model/selection'
 import type { Desk } from '../desk/desk'
 import { toldCell } from './told-cell'
 import { writtenField } from './written-field'
@@ -153,6 +154,31 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
     },
     {
+      name: 'insert_lines',
+      label: t('changingCells'),
+      description:
+        'Inserts empty rows or columns before those that are named, as many as these. What stands there moves on, and formulas follow. New rows ' +
+        'look like the one above, and have the formulas of their table. Use it where something is to come between others, such as a row above ' +
+        'a total, and write into the new cells then.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          lines: { type: 'string', description: 'Such as "8:8" for a row, "C:D" for two columns, or "Costs!8:8" on another sheet' },
+        },
+        required: ['lines'],
+      },
+      async run({ lines }, { stopped }) {
+        const { sheetId, area } = findCells(desk, lines)
+        const place = { sheetId, area: isWholeColumns(area) ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
+        await changeCells(desk, place, stopped, () => asPart(async () => insertSelected(editor), place), sheetRefusal)
+        const around = isWholeColumns(area)
+          ? { ...area, startColumn: Math.max(0, area.startColumn - 1), endColumn: Math.min(LAST_COLUMN, area.endColumn + 1) }
+          : { ...place.area, startRow: Math.max(0, area.startRow - 1), endRow: Math.min(LAST_ROW, area.endRow + 1) }
+        const told = await readCells(desk, { sheetId, area: around })
+        return `${reference(editor.book, place)} is empty now, or has formulas. With its neighbours: ${told}. Sums that leave it out are yours to mend`
+      },
+    },
+    {
       name: 'format_cells',
       label: t('changingCells'),
       description: 'Changes the look of cells.',
@@ -275,6 +301,7 @@ async function changeCells(
   { sheetId, area }: { sheetId: string; area: CellArea },
   stopped: AbortSignal,
   change: () => Promise<Refusal | undefined | void>,
+  refusalFor = refusalOf,
 ): Promise<void> {
   const { source, cells: before } = editor.book.sheet(sheetId)
   if (source !== undefined) await editor.file.load(source)
@@ -294,9 +321,15 @@ async function changeCells(
   const place = entry.hasKeys ? editor.snapshot : undefined
   if (sheetId !== editor.snapshot.sheetId) editor.showSheet(sheetId)
   editor.select(selectionOf([area]), { isRevealed: !place })
-  const refused = refusalOf(editor, [area])
+  const refused = refusalFor(editor, [area])
+  const { steps } = editor.book.workbook
   const changed = refused ? undefined : change()
-  if (place) editor.showSheet(place.sheetId, place.selection)
+  if (place) {
+    // New rows above him have moved his cells.
+    const { place: now, areas } = followerOf(editor.book.workbook.steps.slice(steps.length), place.sheetId)
+    const { active, ranges } = place.selection
+    editor.showSheet(place.sheetId, { active: now(active) ?? active, ranges: areas(ranges) })
+  }
   const refusal = refused ?? (await changed)
   if (refusal) throw new Error(t(REFUSAL_WORDS[refusal]))
 }

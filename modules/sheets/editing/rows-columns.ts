@@ -53,20 +53,25 @@ export function insertSelected(editor: SheetsEditor, lines = selectedLines(edito
   return undefined
 }
 
-/** Those that the columns of a table have above and below the new rows, from one to the other. */
+/** Those that the columns of a table have in the two rows around the new ones, or in the last two when these come before its totals. */
 function tableFormulas({ book, sheet }: SheetsEditor, inserted: Workbook, from: number, to: number): CellEdit[] {
   const count = Math.min(MOST_STYLED, to - from + 1)
   return book.feature(sheet, 'tables').flatMap(table => {
     const { startRow, endRow, startColumn, endColumn } = filteredRange(table)
-    if (from <= startRow || from > endRow) return []
+    if (from <= startRow || from > table.range.endRow || from > endRow + 1) return []
+    const isFirst = from === startRow + 1
+    const isLast = from > endRow
     return Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at).flatMap((column): CellEdit[] => {
-      const [above, below] = [book.cell(sheet, { row: from - 1, column }), book.cell(sheet, { row: from, column })]
-      const isFirst = from === startRow + 1
-      // The row below has moved by now.
-      const [source, place] = isFirst ? [below, { row: to + 1, column }] : [above, { row: from - 1, column }]
-      const copied = (row: number): NonNullable<CellEdit['content']> => copiedContent(inserted, sheet.id, source, place, { row, column })
-      const isSame = isFirst || (below.formula && copied(to + 1).formula?.text === formulaNow(below.formula, inserted.steps, sheet.id))
-      if (!source.formula || !isSame) return []
+      // The rows below have moved by now.
+      const [source, row] = isFirst ? [from, to + 1] : [from - 1, from - 1]
+      const [other, otherRow] = isLast ? [from - 2, from - 2] : [from, to + 1]
+      const [cell, neighbour] = [book.cell(sheet, { row: source, column }), book.cell(sheet, { row: other, column })]
+      const copied = (target: number): NonNullable<CellEdit['content']> =>
+        copiedContent(inserted, sheet.id, cell, { row, column }, { row: target, column })
+      const isAlone = isFirst || (isLast && other <= startRow)
+      const isSame =
+        isAlone || (neighbour.formula && copied(otherRow).formula?.text === formulaNow(neighbour.formula, inserted.steps, sheet.id))
+      if (!cell.formula || !isSame) return []
       return Array.from({ length: count }, (_row, index) => ({ row: from + index, column, content: copied(from + index) }))
     })
   })

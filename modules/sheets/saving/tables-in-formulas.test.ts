@@ -16,6 +16,7 @@ import { CellEntry } from '../entry/cell-entry'
 import { faultOf } from '../formula/tokens'
 import { formulaAsWritten, readFormula, sheetFault, writingInFile } from '../formula/written-formula'
 import { editCells } from '../model/edits/cells'
+import { withFeature } from '../model/edits/features'
 import { removeLines } from '../model/edits/lines'
 import { cellSelection } from '../model/selection'
 import type { Place } from '../model/steps'
@@ -170,6 +171,18 @@ test('a header is a text of its own at once', async () => {
   expect(await headers(editor)).toEqual(['total2', 'Column1', '2026'])
   await saveSheetsEditor(editor)
   expect(await headers(await openSheetsEditor(desk, path))).toEqual(['total2', 'Column1', '2026'])
+})
+
+test('a row that comes before the totals of a table has its formulas', async () => {
+  const { editor } = await openFees('totals.xlsx')
+  enter(editor, { C2: '=[@Hours]*2', C3: '=[@Hours]*2' })
+  const [table] = editor.book.feature(editor.sheet, 'tables')
+  const withTotals = { ...table!, range: { ...table!.range, endRow: 3 }, totalsRowCount: 1 }
+  editor.edit(workbook => withFeature(workbook, editor.sheet.id, 'tables', [withTotals]))
+  editor.select({ active: placeOf('A4'), ranges: [parseA1Area('A4')!] })
+  insertSelected(editor)
+  expect([(await shown(editor, 'C4'))[0], await cellAt(editor, 'B4')]).toEqual(['[@Hours]*2', undefined])
+  expect(editor.book.feature(editor.sheet, 'tables')[0]!.range.endRow).toBe(4)
 })
 
 test('formulas that were saved as they are written are mended by the next save', async () => {
