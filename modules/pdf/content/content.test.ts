@@ -117,6 +117,43 @@ test('each item of a list is a text of its own, also where all of them are as lo
   }
 })
 
+test('cells that stand close to each other, and the lines of an address, are texts of their own', () => {
+  const row = (top: number, date: string, work: string, amount: string) => [
+    [0, top, date] as const,
+    [56, top, work] as const,
+    [200, top, amount] as const,
+  ]
+  const page = pageOf([
+    ...row(0, '02/12/2025', 'Claim', '1.170,00'),
+    ...row(20, '05/12/2025', 'Two calls with the client', '360,00'),
+    [0, 40, 'Total:'],
+    [56, 40, 'two days'],
+    [0, 80, 'Ana Reis'],
+    [0, 92, 'Rua Direita 5'],
+    [0, 104, 'Porto'],
+    [0, 140, 'the tenant pays the rent on the first working'],
+    [0, 152, 'day of every month and no party may deduct it'],
+    [0, 190, '2. The rent is due with interest:'],
+    [20, 202, 'a. from the due date and until it is paid'],
+  ])
+  expect(textBlocks(page).map(({ lines }) => lines.map(({ text }) => text).join('|'))).toEqual([
+    '02/12/2025',
+    'Claim',
+    '1.170,00',
+    '05/12/2025',
+    'Two calls with the client',
+    '360,00',
+    'Total:',
+    'two days',
+    'Ana Reis',
+    'Rua Direita 5',
+    'Porto',
+    'the tenant pays the rent on the first working|day of every month and no party may deduct it',
+    '2. The rent is due with interest:',
+    'a. from the due date and until it is paid',
+  ])
+})
+
 test('cells below each other are texts of their own, and so is what stands above a table', () => {
   const table = pageOf([
     [0, 0, 'Cities'],

@@ -20,22 +20,35 @@ export interface TextBlock {
 const LINE_END = /[\r\n]/
 /** All of a line's height: a wider gap parts columns, and a number from its paragraph. */
 const COLUMN_GAP = 1.2
+/** Of a line's height: more than a blank. */
+const CELL_GAP = 0.5
+/** That begin or end at one place. */
+const LEAST_CELLS = 3
 const LEAST_LEADING = 0.7
 const MOST_LEADING = 1.7
 const SAME_LEADING = 0.2
 const SAME_HEIGHT = 0.2
 const SAME_EDGE = 0.7
 const MOST_INDENT = 4
+/** Of the width that others have. */
+const MOST_SHORT = 0.4
 const LEAST_FULL_LINES = 3
 /** Of a column's lines that go on in the next one: where fewer end at one place, they do so by chance. */
 const LEAST_FULL_SHARE = 1 / 3
 const SAME_END_PT = 1
 /** Amounts in a table end at one place, too. */
 const PROSE = /(?:\S+\s+){3}\S/
+/** With a letter or a digit, or the dash for none. */
+const CELL = /[\p{L}\p{N}]|^[—–-]$/u
+const KEY = /:$/
+/** A sentence may end with one. */
+const NUMBER = /^[^\p{L}]*\d(?:[^\p{L}]*[^\p{L}.])?$/u
 /** Fonts of signs have bullets at the places of all kinds of characters. */
 const BULLET = String.raw`[^\p{L}\p{N}\s"'“”„«»‘’(\[{¿¡…]`
 /** Of an item, whose other lines begin further in. */
 const LABEL = new RegExp(String.raw`^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|${BULLET})\s`, 'u')
+/** Of an item on any level: no abbreviation is as short. */
+const ITEM = /^\(?(?:[a-z]|\d{1,2}|[ivx]{1,4})[.)]\s/
 /** It stands apart from its item. A small "o" is a bullet there, too. */
 const LONE_LABEL = new RegExp(String.raw`^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|${BULLET}|o)$`, 'u')
 
@@ -54,7 +67,8 @@ export function textBlocks(page: PageText): TextBlock[] {
   const labels = labelled.filter(({ text }) => LONE_LABEL.test(text))
   const startsAnew = new Set([...labelled, ...cellsOf(all.filter(line => !labels.includes(line)))])
   for (const line of all) {
-    const block = startsAnew.has(line) ? undefined : blocks.findLast(({ lines }) => follows(lines, line, edges))
+    const isNext = ({ lines }: TextBlock): boolean => !endsShort(lines.at(-1)!, all) && follows(lines, line, edges)
+    const block = startsAnew.has(line) ? undefined : blocks.findLast(isNext)
     if (!block) blocks.push({ lines: [line], box: line.box })
     else {
       block.lines.push(line)
@@ -105,37 +119,90 @@ function isOfColumn({ lefts }: Edge, textEnd: number): boolean {
 
 /** Pieces without a wide gap. */
 function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
-  const lines: TextLine[] = []
-  let line: Required<TextLine> | undefined
+  const lines: Required<TextLine>[][] = []
+  /** Parts of a line, between which a cell may begin. */
+  let parts: Required<TextLine>[] = []
   /** PDFium sees line ends behind raised numbers, too. */
   let mayEnd = false
+  /** Of the last character. */
+  let end = 0
+  let mayBeCell = false
   const finish = (): void => {
-    if (line && line.text.trim() !== '') {
-      const isOther = line.drawn !== line.text
-      lines.push({ text: line.text.trimEnd(), ...(isOther && { drawn: line.drawn.trimEnd() }), box: line.box })
-    }
-    line = undefined
+    if (parts.length > 0) lines.push(parts)
+    parts = []
   }
   for (let at = 0; at < text.length; at++) {
     const box = [...boxes.subarray(at * 4, at * 4 + 4)] as unknown as Box
     const [left, top, right, bottom] = box
+    const line = parts.at(-1)
+    const add = (own: string, around: Box): void => {
+      parts[parts.length - 1] = { text: line!.text + text[at]!, drawn: line!.drawn + own, box: around }
+    }
     if (LINE_END.test(text[at]!)) mayEnd = true
     else if (right <= left || bottom <= top) {
       // A blank that only the gap between two words stands for.
-      if (line) line = { ...line, text: line.text + text[at]!, drawn: line.drawn + text[at]! }
+      if (line) add(text[at]!, line.box)
     } else {
-      const gap = line ? left - line.box[2] : 0
-      if (mayEnd && line && (gap < 0 || Math.min(bottom, line.box[3]) - Math.max(top, line.box[1]) < (bottom - top) / 2)) finish()
+      const gap = line ? left - end : 0
+      end = right
+      const shared = line ? Math.min(bottom, line.box[3]) - Math.max(top, line.box[1]) : 0
+      if (mayEnd && (gap < 0 || shared < (bottom - top) / 2)) finish()
       mayEnd = false
       // After a divided word, the next line follows without a line end.
       if (gap > COLUMN_GAP * (bottom - top) || gap < top - bottom) finish()
       const own = drawn[at] ?? text[at]!
-      if (line) line = { text: line.text + text[at]!, drawn: line.drawn + own, box: around(line.box, box) }
-      else if (text[at] !== ' ') line = { text: text[at]!, drawn: own, box }
+      mayBeCell ||= gap > CELL_GAP * (bottom - top)
+      if (text[at] === ' ') {
+        if (parts.length > 0) add(own, line!.box)
+        continue
+      }
+      if (parts.length > 0 && !mayBeCell) add(own, around(line!.box, box))
+      else parts.push({ text: text[at]!, drawn: own, box })
+      mayBeCell = false
     }
   }
   finish()
-  return lines
+  return partedCells(lines).flatMap(({ text: all, drawn: own, box }) =>
+    all.trim() === '' ? [] : { text: all.trimEnd(), ...(own !== all && { drawn: own.trimEnd() }), box },
+  )
+}
+
+/**
+ * Cells may stand close to each other. They begin or end where those of other rows do, of which at least one stands apart: in a stretched text
+ * words do so by chance, but no line begins or ends there.
+ */
+function partedCells(lines: readonly (readonly Required<TextLine>[])[]): Required<TextLine>[] {
+  const edges = [0, 2].map(side => {
+    const all = new Map<number, { count: number; isEnd: boolean }>()
+    for (const parts of lines) {
+      for (const part of parts) {
+        const x = Math.round(part.box[side]!)
+        const known = all.get(x)
+        all.set(x, { count: (known?.count ?? 0) + 1, isEnd: known?.isEnd === true || part === (side === 0 ? parts[0] : parts.at(-1)) })
+      }
+    }
+    return all
+  })
+  const isColumn = (side: 0 | 1, x: number): boolean => {
+    const near = [-1, 0, 1].flatMap(off => edges[side]!.get(Math.round(x) + off) ?? [])
+    return near.some(({ isEnd }) => isEnd) && near.reduce((sum, { count }) => sum + count, 0) >= LEAST_CELLS
+  }
+  return lines.flatMap(parts => {
+    const whole = parts.map(({ text }) => text).join('')
+    return parts.reduce<Required<TextLine>[]>((cells, part) => {
+      const last = cells.at(-1)
+      const isCell = last && areCells(last.text.trim(), part.text.trim(), whole) && (isColumn(0, part.box[0]) || isColumn(1, last.box[2]))
+      if (!last || isCell) cells.push(part)
+      else cells[cells.length - 1] = { text: last.text + part.text, drawn: last.drawn + part.drawn, box: around(last.box, part.box) }
+      return cells
+    }, [])
+  })
+}
+
+/** A label belongs to its item, dots lead to a number, and the words of a sentence belong together. */
+function areCells(one: string, next: string, line: string): boolean {
+  if (LONE_LABEL.test(one) && !NUMBER.test(next)) return false
+  return [one, next].every(text => CELL.test(text)) && (!PROSE.test(line) || [one, next].some(text => NUMBER.test(text) || KEY.test(text)))
 }
 
 /** Short texts beside others: what stands below them in a table is another text. */
@@ -148,7 +215,9 @@ function cellsOf(lines: readonly TextLine[]): TextLine[] {
     for (let next = at - 1; next >= 0 && byPlace[next]!.box[1] > top - (bottom - top); next--) beside.push(byPlace[next]!)
     for (let next = at + 1; next < byPlace.length && byPlace[next]!.box[1] < bottom; next++) beside.push(byPlace[next]!)
     const row = beside.filter(isBeside)
-    return row.length > 0 && [line, ...row].every(({ text }) => !PROSE.test(text))
+    // A row of many cells may have one for long texts.
+    const most = row.length > 2 ? 1 : 0
+    return row.length > 0 && !PROSE.test(line.text) && (NUMBER.test(line.text) || row.filter(({ text }) => PROSE.test(text)).length <= most)
   })
 }
 
@@ -157,13 +226,23 @@ function isBefore({ box: [, top, right, bottom] }: TextLine, { box }: TextLine):
   return right <= box[0] && box[0] - right < MOST_INDENT * (box[3] - box[1]) && middle > box[1] && middle < box[3]
 }
 
+/** Whether a line ends long before others that begin where it does, with nothing beside it: each line of an address is a text of its own. */
+function endsShort({ box }: TextLine, all: readonly TextLine[]): boolean {
+  const [left, top, right, bottom] = box
+  const alike = all.filter(line => Math.abs(line.box[0] - left) <= 1 && PROSE.test(line.text)).map(line => line.box[2])
+  const [, end = 0] = alike.toSorted((a, b) => b - a)
+  const isBeside = (line: TextLine): boolean =>
+    line.box[0] >= right && line.box[0] < end && Math.min(bottom, line.box[3]) > Math.max(top, line.box[1])
+  return right - left < MOST_SHORT * (end - left) && !all.some(isBeside)
+}
+
 /** Whether a paragraph goes on with this line. */
 function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: readonly Edge[]): boolean {
   const [last, before] = [lines.at(-1)!, lines.at(-2)]
   const [left, top, right, bottom] = box
   const height = bottom - top
   const [first] = lines as readonly [TextLine]
-  if (LABEL.test(text) && LABEL.test(first.text) && Math.abs(first.box[0] - left) < SAME_EDGE * height) return false
+  if (LABEL.test(text) && LABEL.test(first.text) && (Math.abs(first.box[0] - left) < SAME_EDGE * height || ITEM.test(text))) return false
   const leading = top - last.box[1]
   const lastHeight = last.box[3] - last.box[1]
   if (Math.abs(height - lastHeight) > SAME_HEIGHT * height) return false
