@@ -123,6 +123,37 @@ test('what the model wants changed becomes tracked changes of the words that dif
   expect(toldText(saved.editor).split('\n')).toEqual(expect.arrayContaining(['1.1(b) paid by bank transfer', 'In Lisbon']))
 })
 
+test('several points of a list are changed and removed as they were told', async () => {
+  const file = await openFile(
+    await docxBytes(['keys', 'parking space', 'cellar'].map(item => clause(0, t(item))).join(''), {
+      'word/numbering.xml': `<w:numbering ${W}><w:abstractNum w:abstractNumId="0">${level(0, '•', 'bullet')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+      'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/numbering" Target="numbering.xml"/></Relationships>`,
+    }),
+  )
+  const told = await suggestIn(file, [
+    { old: '- keys\n- parking space', new: '- two keys\n- parking space' },
+    { old: '- parking space\n- cellar', new: '' },
+  ])
+  expect([told.includes('not done'), agreedText(file.editor)]).toEqual([false, '- two keys'])
+})
+
+test('changed words keep their look and what was said of them', async () => {
+  const commented = `<w:commentRangeStart w:id="4"/><w:r><w:rPr><w:b/></w:rPr><w:t>The rent</w:t></w:r><w:commentRangeEnd w:id="4"/><w:r><w:commentReference w:id="4"/></w:r>`
+  const file = await openFile(
+    await docxBytes(`<w:p>${commented}${t(' is due')}</w:p>`, {
+      'word/comments.xml': `<w:comments ${W}><w:comment w:id="4" w:author="Rui"><w:p>${t('Too high?')}</w:p></w:comment></w:comments>`,
+      'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/comments" Target="comments.xml"/></Relationships>`,
+    }),
+  )
+  await suggestIn(file, [{ old: 'The rent', new: 'The price' }])
+  const saved = await file.reopened()
+  expect(toldText(saved.editor).split('\n').at(-1)).toBe('- the paragraph "The price is due", on "The price": Rui: Too high?')
+  saved.run(
+    (state, dispatch) => (dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, 1, state.doc.child(0).nodeSize - 1))), true),
+  )
+  expect(toldPlace(saved.editor)).toBe('Selected, from the paragraph "The price is due":\nThe price is due')
+})
+
 test('a model may name clauses as people do, and copy their numbers and other quotation marks', async () => {
   const levels = level(0, 'Cláusula %1.ª', 'decimal') + level(1, '%2.', 'decimal') + level(2, '%3)', 'lowerLetter')
   const file = await openFile(

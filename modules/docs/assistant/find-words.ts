@@ -5,7 +5,7 @@ import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
 import { clausePathAt, numbersOf, typedNumber } from './clause-paths'
-import { toldClause, toldNumber, wordsIn, type ToldDocument } from './told-text'
+import { numbersBefore, toldClause, wordsIn, type ToldDocument } from './told-text'
 
 export interface FoundWords {
   node: Node
@@ -51,8 +51,7 @@ export function findParagraphs(document: ToldDocument, old: string, now: string,
   doc.descendants((node, at) => {
     if (!node.isTextblock) return !node.attrs.isLocked
     const lines = linesIn(liveText(node, wordsOf).text)
-    const numbers = node.attrs.list ? [toldNumber(document, at + 1), document.clauses.ownAt(doc, at + 1)] : []
-    if (lines.length > 0) all.push({ node, at, lines, numbers })
+    if (lines.length > 0) all.push({ node, at, lines, numbers: numbersBefore(document, node, at) })
     return false
   })
   const found = all.flatMap((_, start) => {
@@ -130,10 +129,9 @@ export function placeName(document: ToldDocument, at: number): string {
 
 /** Models also copy the number of a clause, which is no part of its words. */
 function paragraphsWith(document: ToldDocument, old: string, now: string | undefined): FoundWords[] {
-  const { clauses, view } = document
-  const { doc } = view.state
+  const { doc } = document.view.state
   const wordsOf = wordsIn(doc)
-  // Bullets are told as "-", and clauses that were added since have moved the numbers on.
+  // Clauses that were added since have moved the numbers on.
   const earlier = toldBefore(old)
   const [asGiven, numbered, moved]: FoundWords[][] = [[], [], []]
   doc.descendants((node, at) => {
@@ -149,7 +147,7 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
       return true
     }
     if (add(asGiven!, []) || !node.attrs.list) return false
-    if (!add(numbered!, [toldNumber(document, at + 1), clauses.ownAt(doc, at + 1)]) && earlier) add(moved!, [earlier])
+    if (!add(numbered!, numbersBefore(document, node, at)) && earlier) add(moved!, [earlier])
     return false
   })
   const found = [asGiven!, numbered!, moved!].find(list => list.length > 0) ?? []

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import { liveWords } from '../model/live-text'
+import { liveLines, liveWords } from '../model/live-text'
 import { toldClause, toldNumber, type ToldDocument } from './told-text'
 
 /** A longer selection is told by its ends; the model has the text. */
@@ -15,7 +15,7 @@ export function toldPlace(document: ToldDocument): string {
     const words = $head.parent.isTextblock ? liveWords($head.parent).trim() : ''
     return words ? `The cursor stands in ${clause}: ${words.slice(0, MOST_LETTERS)}` : emptyLine(document)
   }
-  const text = doc.textBetween(from, to, '\n', piece => piece.type.spec.leafText?.(piece) ?? '')
+  const text = liveLines(doc.cut(from, to)).join('\n')
   const shown = text.length > MOST_LETTERS ? `${text.slice(0, MOST_LETTERS / 2)}\n…\n${text.slice(-MOST_LETTERS / 2)}` : text
   return `Selected, from ${clause}${toldClause(document, to) === clause ? '' : ` to ${toldClause(document, to)}`}:\n${shown}`
 }

@@ -5,7 +5,7 @@ import { loosely } from '../../../common'
 import { writtenText } from '../editing/words-in-place'
 import { liveText, liveWords } from '../model/live-text'
 import { NotFound, withoutNumber, type FoundWords } from './find-words'
-import { filledCells, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
+import { filledCells, numbersBefore, toldRow, wordsIn, type ToldDocument } from './told-text'
 
 interface Line {
   node: Node
@@ -87,8 +87,7 @@ function cellsChanged(document: ToldDocument, { node, at }: Line, old: string, n
     const cell = after[index]!
     if (words === cell) return []
     const paragraphs = paragraphsOf(node, at, index).map(one => {
-      const numbers = one.node.attrs.list ? ['-', toldNumber(document, one.at + 1), document.clauses.ownAt(doc, one.at + 1)] : []
-      return { ...one, old: liveText(one.node, wordsIn(doc)).text.trim(), numbers }
+      return { ...one, old: liveText(one.node, wordsIn(doc)).text.trim(), numbers: numbersBefore(document, one.node, one.at) }
     })
     const lines = cell.split(/(?:^|\s)\/(?=\s|$)|\n/).map(line => line.trim())
     // Forms have empty lines, of which an address needs some.

@@ -7,7 +7,7 @@ import type { DocTextbox } from '../../../main/docx'
 import type { ShownDocument } from '../records/messages'
 import type { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { noteNumbers } from '../layout/numbers/note-numbers'
-import { liveWords, wordsOfPiece } from '../model/live-text'
+import { liveLines, liveWords, wordsOfPiece } from '../model/live-text'
 import type { PieceFields } from '../records/runs'
 import { allStories, bodyOf, storyKind, storyOf } from '../model/stories'
 import type { Change } from '../editing/review/changes'
@@ -118,8 +118,14 @@ function toldParagraph(document: ToldDocument, paragraph: Node, at: number): str
   const { doc } = document.view.state
   const words = liveWords(paragraph, wordsIn(doc))
   if (words === '' && paragraph.attrs.change?.kind === 'del') return []
-  const number = paragraph.attrs.list ? toldNumber(document, at + 1) || '-' : ''
+  const [number] = numbersBefore(document, paragraph, at)
   return [number ? `${number} ${words}` : words]
+}
+
+/** What stands before the words of a paragraph in a list: as a model reads it, and as the page shows it. A bullet is told as "-". */
+export function numbersBefore(document: ToldDocument, paragraph: Node, at: number): string[] {
+  if (!paragraph.attrs.list) return []
+  return [toldNumber(document, at + 1) || '-', document.clauses.ownAt(document.view.state.doc, at + 1)]
 }
 
 /** What is no text, in words: fields say what they show, notes their numbers. */
@@ -136,7 +142,7 @@ function toldEntry(document: ToldDocument, entry: StoredEntry): string {
   if ('change' in entry) return `- ${signed(entry.change)}, ${place}: ${toldChange(entry.change)}`
   const { comment, answers } = entry
   const { doc } = document.view.state
-  const about = quoted(doc.textBetween(entry.from, entry.to, ' '))
+  const about = quoted(liveLines(doc.cut(entry.from, entry.to)).join(' '))
   const said = [comment, ...answers].map(({ author, text }) => `${author}: ${text}`).join(' — ')
   return `- ${place}, on ${about}${comment.done ? ' (done)' : ''}: ${said}`
 }

@@ -1,7 +1,7 @@
 // Words that take the place of others keep their look, their link and what was said of them. What is typed at the end of these would
 // leave them, and a comment without words is deleted.
 
-import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model'
+import { Fragment, Mark, type Node, type Schema } from 'prosemirror-model'
 import { commentIdsOf } from '../model/comment-ranges'
 import { contentOf } from '../records/runs'
 
@@ -13,7 +13,7 @@ export function wordsInPlace(doc: Node, { from, to }: { from: number; to: number
   doc.nodesBetween(from, to, node => commentIdsOf(node).forEach(id => comments.add(id)))
   const marks = doc.nodeAt(from)!.marks.filter(({ type }) => type !== schema.marks.comment)
   const comment = comments.size > 0 ? [schema.mark('comment', { ids: [...comments].toSorted() })] : []
-  return writtenText(schema, text, [...marks, ...comment])
+  return writtenText(schema, text, Mark.setFrom([...marks, ...comment]))
 }
 
 /** The ends of its lines are breaks in the paragraph. */
