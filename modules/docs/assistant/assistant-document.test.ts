@@ -422,6 +422,39 @@ test('what one call adds behind the same words stands there in the order in whic
   expect(lines.slice(lines.indexOf('| 2026 | 2 % |')).slice(0, 3)).toEqual(['| 2026 | 2 % |', '| 2027 | 3 % |', '| 2028 | 4 % |'])
 })
 
+test('rows of a table are removed, the last ones with their table, and a cell that becomes empty is still there', async () => {
+  const left = async (...changes: object[]): Promise<[string, string]> => {
+    const file = await openFile(await lease())
+    const told = await suggestIn(file, changes)
+    const lines = agreedText(file.editor).split('\n')
+    return [told, lines.slice(3, lines.indexOf('Signed')).join('\n')]
+  }
+  const [head, row] = ['| Year | Rise |', '| 2026 | 2 % |']
+  expect(await left({ old: row, new: '' })).toEqual(['1: suggested: “2026 2 %” is deleted', head])
+  expect(await left({ old: `${head}\n${row}`, new: row })).toEqual(['1: suggested: “Year Rise 2026 2 %” is deleted', row])
+  expect((await left({ old: `${head}\n${row}`, new: '' }))[1]).toBe('')
+  expect((await left({ old: head, new: '' }, { old: row, new: '' }))[1]).toBe('')
+  expect((await left({ old: `${head}\n${row}`, new: '| 2027 | 2 % |' }))[0]).toContain('in a change of their own')
+  const [told, text] = await left({ old: row, new: '|  | 2 % |' })
+  expect([told.includes('deleted'), text]).toEqual([false, `${head}\n|  | 2 % |`])
+})
+
+test('the name of a party is changed wherever it stands, and no other word that begins like it', async () => {
+  const sentences = ['Reis', 'Reis pays Rui, and Reis’ heirs pay him, too.', 'Reisende pay nothing.', 'REIS signs.']
+  const file = await openFile(await docxBytes(sentences.map(text => `<w:p>${t(text)}</w:p>`).join('')))
+  const told = await suggestIn(file, [
+    { old: 'Reis', new: 'Sá', everywhere: true },
+    { old: 'REIS', new: 'SÁ', everywhere: true },
+    { old: 'Rey', new: 'Sá', everywhere: true },
+  ])
+  expect(told.split('\n')).toEqual([
+    '1: suggested in 3 places',
+    expect.stringContaining('2: suggested in'),
+    '3: not done: the document does not say "Rey"',
+  ])
+  expect(agreedText(file.editor)).toBe('Sá\nSá pays Rui, and Sá’ heirs pay him, too.\nReisende pay nothing.\nSÁ signs.')
+})
+
 test('in a form with a block for each party the right one is filled in', async () => {
   const block = `<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid><w:tr>${cell('Name')}<w:tc><w:p/></w:tc></w:tr></w:tbl>`
   const form = await docxBytes(`<w:p>${t('Landlord')}</w:p>${block}<w:p>${t('Tenant')}</w:p><w:p/>${block}<w:p/>`)

@@ -15,6 +15,8 @@ export interface FoundWords {
   now: string | undefined
   /** The model gave blanks where tabs or several blanks stand, and means no change by it. */
   hasOtherBlanks?: boolean
+  /** The letter of the paragraph with which they begin, where that is known. */
+  start?: number
 }
 
 /** Thrown for the model, which reads why nothing was done. */
@@ -39,6 +41,24 @@ export function findToldWords(told: ToldDocument, document: ToldDocument, old: s
     if (!(error instanceof NotFound)) throw error
   }
   return findWords(document, old, now, clause)
+}
+
+/** Such as the name of a party: wherever they stand, but not where they are a part of a reference or a field, which changes by itself. */
+export function findEverywhere({ view }: ToldDocument, old: string, now: string): FoundWords[] {
+  const { doc } = view.state
+  const wordsOf = wordsIn(doc)
+  const found: FoundWords[] = []
+  doc.descendants((node, at) => {
+    if (!node.isTextblock) return !node.attrs.isLocked
+    const { text, isWhole } = liveText(node, wordsOf)
+    for (const start of placesOf(text, old)) {
+      const end = start + old.length
+      if (isWhole(start, end)) found.push({ node, at, old: text.slice(start, end), now, start })
+    }
+    return false
+  })
+  if (found.length === 0) throw new NotFound(`the document does not say "${old}"`)
+  return found
 }
 
 /** Whole paragraphs that follow each other, as a model copies a clause to replace or remove it. Nothing where the words are none. */

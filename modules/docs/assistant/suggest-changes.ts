@@ -12,7 +12,7 @@ import { wordChanges } from '../records/word-changes'
 import { placesOf } from '../proofread/corrections'
 import { addAfter, type NewParagraph } from './added-paragraphs'
 import { clausePathAt, typedNumber } from './clause-paths'
-import { findParagraphs, findToldWords, NotFound, placeName, type FoundWords } from './find-words'
+import { findEverywhere, findParagraphs, findToldWords, NotFound, placeName, type FoundWords } from './find-words'
 import { changedCells, endsWithRow, findRow, isToldRow, rowLike } from './told-rows'
 import { toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
 
@@ -23,6 +23,7 @@ interface WantedChange {
   add_after?: readonly NewParagraph[]
   html?: string
   clause?: string
+  everywhere?: boolean
 }
 
 /** What one call has added behind a paragraph or row: more that it adds there comes after that. */
@@ -37,7 +38,7 @@ const DESCRIPTION =
   'clause) and what they become ("new", empty to remove them), or the paragraphs that follow theirs ("add_after"). ' +
   'Give whole sentences or clauses as "old" where you like: only the words that differ are marked. ' +
   'Empty cells of a table are filled by giving its whole row as it was told, "| Name |  |", and as it shall be, "| Name | Ana Reis |"; ' +
-  'such a row in "add_after" is a new one. Where several rows say the same, give the lines above it too. ' +
+  'such a row in "add_after" is a new one, and an empty "new" removes rows. Where several rows say the same, give the lines above it too. ' +
   'An added paragraph looks like the one before it, so a paragraph after clause 5.2 becomes 5.3. For a new clause 6 add its heading "like" ' +
   'the heading of another clause, and its text "like" the text of one. The answer tells which numbers they got. ' +
   'An empty "old" stands for the cursor: an empty line, or a document without words. A whole letter or contract in such a document, and a new ' +
@@ -95,6 +96,10 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
                 description: 'Headings, paragraphs, lists, tables, bold: they follow the paragraph of "old", or stand at the cursor',
               },
               clause: { type: 'string', description: 'Its number, such as "4.2", where the words stand in several' },
+              everywhere: {
+                type: 'boolean',
+                description: 'Changes "old" wherever it stands, such as the name of a party. Capitals count: give each form of a name',
+              },
             },
             required: ['old'],
           },
@@ -130,7 +135,7 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
 function make(
   editor: EditedDocument,
   told: ToldDocument,
-  { old, new: given, add_after: follow = [], html, clause }: WantedChange,
+  { old, new: given, add_after: follow = [], html, clause, everywhere }: WantedChange,
   { author, answer, readHtml, isBlank, additions, repeats }: Signature & { isBlank: boolean; additions: Additions; repeats: number },
 ): { words: string; place?: string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
@@ -139,7 +144,7 @@ function make(
   // Whoever adds something and fills in every argument removes nothing.
   const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
-  const { found, more } = withParagraphs(editor, wordsFor(editor, told, { old, now, clause, repeats }))
+  const { found, more } = withParagraphs(editor, wordsFor(editor, told, { old, now, clause, everywhere, repeats }))
   const added = [...more, ...follow]
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
@@ -168,7 +173,13 @@ function make(
   const kept = before && editor.view.state.doc.nodeAt(before.at)
   if (kept) additions.set(kept, earlier + addedCount)
   if (!first) return { words: 'suggested', place: quoted(old) }
-  const isGone = liveWords(first.node).trim() !== '' && liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
+  if (everywhere && found.length > 1) return { words: `suggested in ${found.length} places`, place: quoted(old) }
+  const isGone = first.node.isTextblock
+    ? // A cell that has become empty is still there.
+      !rowAround(editor, first.at) &&
+      liveWords(first.node).trim() !== '' &&
+      liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
+    : first.node.type.name === 'table_row'
   if (isGone) return { words: `suggested: ${quoted(old)} is deleted`, place: quoted(old) }
   const places = row || html ? [] : placesAfter(editor, first.at, earlier + addedCount).slice(earlier)
   const numbers = places.map(place => toldNumber(editor, place + 1)).filter(Boolean)
@@ -190,10 +201,11 @@ function withParagraphs(document: ToldDocument, found: readonly FoundWords[]): {
 function wordsFor(
   editor: ToldDocument,
   told: ToldDocument,
-  { old, now, clause, repeats }: { old: string; now?: string; clause?: string; repeats: number },
+  { old, now, clause, everywhere, repeats }: Pick<WantedChange, 'clause' | 'everywhere'> & { old: string; now?: string; repeats: number },
 ): FoundWords[] {
   if (endsWithRow(old)) return now === undefined ? [] : changedCells(editor, old, now, repeats)
   if (!old.trim()) return [atCursor(editor, now)]
+  if (everywhere && now !== undefined) return findEverywhere(editor, old.trim(), now.trim())
   const paragraphs = now === undefined ? undefined : findParagraphs(editor, old, now, clause)
   if (paragraphs) return paragraphs
   const found = findToldWords(told, editor, old, now, clause)
@@ -235,14 +247,20 @@ function atCursor({ view }: ToldDocument, now: string | undefined): FoundWords {
   return { node: parent, at: $head.before(), old: '', now }
 }
 
-function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, hasOtherBlanks }: FoundWords): void {
+function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, hasOtherBlanks, start: known }: FoundWords): void {
   if (now === undefined) return
+  if (node.type.name === 'table_row') {
+    const $row = tr.doc.resolve(at)
+    if ($row.parent.childCount > 1) tr.delete(at, at + node.nodeSize)
+    else tr.delete($row.before(), $row.after())
+    return
+  }
   const { text, rangeOf, isWhole } = liveText(node, wordsIn(view.state.doc))
   if (text.trim() === '') {
     if (now) tr.insert(at + 1 + node.content.size, writtenText(node.type.schema, now, tr.storedMarks ?? []))
     return
   }
-  const start = wordsAt(view.state.selection.from - at, placesOf(text, old), old, rangeOf)
+  const start = known ?? wordsAt(view.state.selection.from - at, placesOf(text, old), old, rangeOf)
   if (now === '' && text.trim() === text.slice(start, start + old.length) && view.state.doc.resolve(at).parent.childCount > 1) {
     tr.delete(at, at + node.nodeSize)
     return

@@ -5,7 +5,7 @@ import { loosely } from '../../../common'
 import { writtenText } from '../editing/words-in-place'
 import { liveText, liveWords } from '../model/live-text'
 import { NotFound, withoutNumber, type FoundWords } from './find-words'
-import { filledCells, numbersBefore, toldRow, wordsIn, type ToldDocument } from './told-text'
+import { filledCells, isDeletedRow, numbersBefore, toldRow, wordsIn, type ToldDocument } from './told-text'
 
 interface Line {
   node: Node
@@ -27,10 +27,21 @@ export function findRow(document: ToldDocument, told: string, repeats: number): 
   return findLines(document, linesOf(told), repeats).at(-1)!
 }
 
-/** The paragraphs that differ between the rows as they stand and as they are to be. */
+/** The paragraphs that differ between the rows as they stand and as they are to be, and rows that are to go. */
 export function changedCells(document: ToldDocument, old: string, now: string, repeats: number): FoundWords[] {
   const [olds, news] = [linesOf(old), linesOf(now)]
-  if (olds.length !== news.length) throw new NotFound('"new" has more or fewer lines than "old". Add rows by "add_after"')
+  if (news.length > olds.length) throw new NotFound('"new" has more lines than "old". Add rows by "add_after"')
+  if (news.length < olds.length) {
+    const lines = findLines(document, olds, repeats)
+    let kept = 0
+    const gone = olds.flatMap((line, index) => {
+      if (line !== news[kept]) return [{ ...lines[index]!, old: line, now: '' }]
+      kept++
+      return []
+    })
+    if (kept === news.length) return gone
+    throw new NotFound('"new" leaves out lines of "old" and changes others. Give rows that are to go in a change of their own')
+  }
   return findLines(document, olds, repeats).flatMap((line, index) => {
     const [before, after] = [olds[index]!, news[index]!]
     if (before === after) return []
@@ -48,7 +59,7 @@ function findLines(document: ToldDocument, wanted: readonly string[], repeats: n
   const lines: Line[] = []
   let endOfRow = 0
   doc.descendants((node, at) => {
-    if (node.attrs.isLocked) return false
+    if (node.attrs.isLocked || isDeletedRow(node)) return false
     const isRow = node.type.name === 'table_row'
     if (isRow) {
       lines.push({ node, at, text: wordsOfCells(toldRow(document, node, at)) })

@@ -74,8 +74,15 @@ function linesOf(document: ToldDocument, part: Node, at: number): string[] {
 
 function rowsOf(document: ToldDocument, table: Node, start: number): string[] {
   const rows: string[] = []
-  table.forEach((row, offset) => void rows.push(toldRow(document, row, start + offset)))
+  table.forEach((row, offset) => {
+    if (!isDeletedRow(row)) rows.push(toldRow(document, row, start + offset))
+  })
   return rows
+}
+
+/** Under change tracking: it would read like an empty one, to be filled in. */
+export function isDeletedRow({ type, attrs }: Node): boolean {
+  return type.name === 'table_row' && attrs.change?.kind === 'del'
 }
 
 /** `at` is where the row begins. */
