@@ -238,6 +238,18 @@ test('a page that stands twice in its document, or holds words that mean nothing
   expect([linesOfPdf(pdfium, bytes), skips]).toEqual([['Theownerpays', 'Theownerpays'], {}])
 })
 
+test('a text that is drawn several times over itself is changed, moved and deleted as one', async () => {
+  const page = `${text(60, 700, 'The tenant pays')}${text(60, 680, 'in advance')}${text(60.2, 700, 'The tenant pays')}${text(60, 700, 'The tenant pays')}`
+  for (const [change, lines] of [
+    [edit('The tenant pays', 'The owner pays'), ['Theownerpays', 'inadvance']],
+    [edit('The tenant pays', ''), ['inadvance']],
+    [edit('The tenant pays', 'The tenant pays', { translate: [0, -40] }), ['Thetenantpays', 'inadvance']],
+  ] as const) {
+    const { bytes, ...skips } = await apply(pdfBytes([page]), { textEdits: [change] })
+    expect([linesOfPdf(pdfium, bytes).toSorted(), skips]).toEqual([lines, {}])
+  }
+})
+
 test('pasted texts may have tabs and emoji: those become blanks, and a text with these alone is left out', async () => {
   const insert = { pageIndex: 0, fontSize: 10, color: [0, 0, 0] as [number, number, number] }
   const textInserts = ['Paid\tin\0May', 'Paid 😀'].map((words, at) => ({

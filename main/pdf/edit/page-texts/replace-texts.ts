@@ -1,6 +1,7 @@
 // Texts that are printed on pages, retyped, moved and deleted.
 
 import { groupedBy } from '../../../../common'
+import { overlapRatio } from '../../layout/measures'
 import { withUtf16 } from '../../pdfium'
 import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
 import { forgetWords, refusalOf, removeObjects, transformObject, visitPages, type OpenDocument } from '../page-content'
@@ -15,6 +16,9 @@ import { rebuildRun } from './rebuild-run'
 import { hasLetters } from './run-fonts'
 import { splitRow } from './split-rows'
 import { readingOrder, type PageTextObject } from './text-objects'
+
+/** Of two texts that are one to the eye. */
+const LEAST_COMMON = 0.85
 
 interface ReplacedTexts {
   applied: PdfTextEdit[]
@@ -43,14 +47,18 @@ export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: re
       withPageTexts(page, texts => {
         // The last of the page's objects first, so that none of the others moves before its turn.
         const planned = planEdits(texts.objects, onPage, skip).toSorted((a, b) => b.match.matches[0]!.index - a.match.matches[0]!.index)
-        for (const { edit, match } of planned) {
+        const left: number[] = []
+        for (const { edit, match, doubles } of planned) {
           try {
             applyEdit(texts, fonts, edit, match)
             applied.push(edit)
+            if (edit.translate) for (const double of doubles) transformObject(page, double, 1, 0, 0, 1, ...edit.translate)
+            else left.push(...doubles)
           } catch (error) {
             skip(edit, refusalOf(error))
           }
         }
+        removeObjects(page, left)
       })
     },
   })
@@ -60,6 +68,8 @@ export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: re
 interface PlannedEdit {
   edit: PdfTextEdit
   match: TextMatch
+  /** Some programs draw a text several times over itself, for bold letters or by mistake: the old one would still be seen. */
+  doubles: readonly number[]
 }
 
 /** An object takes part in one edit. */
@@ -74,7 +84,7 @@ function planEdits(
     if ('reason' in match) return skip(edit, match)
     if (match.matches.some(object => claimed.has(object))) return skip(edit, { reason: 'overlaps another pending text edit' })
     for (const object of match.matches) claimed.add(object)
-    return { edit, match }
+    return { edit, match, doubles: doublesOf(match.matches, objects) }
   })
   const texts = groupedBy(
     planned.filter(({ edit }) => !edit.translate),
@@ -85,6 +95,17 @@ function planEdits(
     for (const [line, plan] of lines.entries()) plan.match = { ...plan.match, fonts: fonts[line]! }
   }
   return planned
+}
+
+/** PDFium gives the words of such a text to one of its objects alone. */
+function doublesOf(matches: readonly PageTextObject[], objects: readonly PageTextObject[]): number[] {
+  const isDouble = (one: PageTextObject): boolean =>
+    matches.some(
+      ({ text, bounds }) =>
+        (one.text === '' || one.text === text) &&
+        Math.min(overlapRatio(one.bounds, bounds), overlapRatio(bounds, one.bounds)) > LEAST_COMMON,
+    )
+  return objects.flatMap(one => (!matches.includes(one) && isDouble(one) ? one.obj : []))
 }
 
 export const CANNOT_MOVE = 'the text block cannot be moved as one unit'
