@@ -2,7 +2,7 @@
 
 import { spawnSync } from 'node:child_process'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
-import { PDFDocument, PDFName, PDFTextField, type PDFField } from '@pdfme/pdf-lib'
+import { PDFDocument, PDFName, PDFTextField, type PDFField, type PDFPage } from '@pdfme/pdf-lib'
 import { errorCode, errorText } from '../../common'
 import { applySaveRequest } from '../../main/pdf/edit'
 import type { PdfRect, PdfSaveRequest, PdfTextEdit } from '../../main/pdf/edit/channels'
@@ -57,7 +57,7 @@ async function findingOf(name: string, bytes: Uint8Array): Promise<EditFinding> 
   for (const edited of await editsOf(bytes)) {
     const { what, request } = edited
     try {
-      before ??= see(bytes)
+      before ??= steady(see(bytes), see(bytes))
     } catch {
       // The other program cannot draw it either.
       return finding
@@ -77,7 +77,8 @@ async function findingOf(name: string, bytes: Uint8Array): Promise<EditFinding> 
 }
 
 interface Seen {
-  pictures: Buffer[]
+  /** Nothing for a page that the other program draws otherwise each time. */
+  pictures: (Buffer | undefined)[]
   words: string[]
   /** 0 for a sound file, 1 for one with warnings, 2 for a damaged one. */
   damage: number
@@ -88,6 +89,10 @@ function see(pdf: Uint8Array): Seen {
   const { status } = spawnSync('qpdf', ['--check', '-'], { input: pdf })
   const words = stdout.split(/\s+/).filter(Boolean)
   return { pictures: pdfPictures(pdf, DOTS_PER_INCH, { most: PAGES }), words, damage: [0, 3, 2].indexOf(status ?? 2) }
+}
+
+function steady(one: Seen, other: Seen): Seen {
+  return { ...one, pictures: one.pictures.map((picture, page) => (picture?.equals(other.pictures[page]!) ? picture : undefined)) }
 }
 
 async function problemsOf(before: Seen, after: Seen, { places, words }: Edited): Promise<string[]> {
@@ -104,6 +109,7 @@ async function problemsOf(before: Seen, after: Seen, { places, words }: Edited):
   })
   if (lost.length > 0) problems.push(`words are lost (${lost.slice(0, 5).join(' ')})`)
   for (const [page, picture] of before.pictures.entries()) {
+    if (!picture) continue
     const here = places.flatMap(([on, place]) => (on === page ? [place] : []))
     const [one, other] = await Promise.all([picture, after.pictures[page]!].map(drawn => pixelsWithout(drawn, here)))
     // The other program has not found the page in the first file.
@@ -143,7 +149,8 @@ async function editsOf(bytes: Uint8Array): Promise<Edited[]> {
           const all = linesOf(tools.pdfium, page)
           const isFree = all.every(({ rect: [left, bottom] }) => bottom > 40 || left > 150)
           if (edits.length === 0 && isFree) edits.push(addedText(pageIndex))
-          const found = all.filter(({ text }) => /\p{L}{3}/u.test(text))
+          // Turned text would grow downwards.
+          const found = all.filter(({ text, rect: [left, bottom, right, top] }) => /\p{L}{3}/u.test(text) && right - left > top - bottom)
           for (const line of new Set([found[0], found[found.length >> 1], found.at(-1)])) if (line) lines.push({ ...line, pageIndex })
         }
         tools.pdfium.FPDF_ClosePage(page)
@@ -196,7 +203,8 @@ function changedWord(what: string, lines: readonly Line[], word?: string): Edite
 async function filledField(bytes: Uint8Array): Promise<Edited | undefined> {
   const doc = await PDFDocument.load(bytes, { updateMetadata: false })
   const pages = doc.getPages()
-  if (pages.some(page => page.getRotation().angle !== 0)) return undefined
+  const isUpright = (page: PDFPage): boolean => page.getRotation().angle === 0 && page.getCropBox().x === 0 && page.getCropBox().y === 0
+  if (!pages.every(isUpright)) return undefined
   // Those with scripts, and passwords, show other words than they hold.
   const isPlain = (found: PDFField): boolean =>
     found instanceof PDFTextField &&
