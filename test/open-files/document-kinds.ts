@@ -52,6 +52,7 @@ const docs: DocumentKind = {
   wordIn: async file => wordOf(await part(file, 'word/document.xml')),
   async open(runtime, page, path) {
     const ask = (name: keyof typeof DOCS.requests, ...args: unknown[]): Promise<unknown> => runtime.ask(page, DOCS.requests[name], ...args)
+    page.answers.set(DOCS.questions.closeState, () => ({ dirty: true, autoSave: false }))
     const opened = (await ask('pendingOpen')) as Extract<OpenReply, { data: Uint8Array }> | null
     if (!opened) await ask('newBlank')
     const bytes = opened?.data ?? ((await ask('keptWork')) as { document: Uint8Array }).document

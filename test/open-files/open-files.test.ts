@@ -154,6 +154,15 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     expect(desk.runtime.shown.message).toHaveLength(1)
   })
 
+  test('restored work that the user does not save is not offered again', async () => {
+    await keep(await open())
+    const { pages } = await startAgain()
+    await documents.open(desk.runtime, pages[0]!, path)
+    desk.runtime.answers.message.splice(0, Infinity, NO)
+    await desk.shell.closeTab(desk.shell.tabOfView(pages[0]!)!.id)
+    expect([(await startAgain()).asked, await wordIn(path)]).toEqual([[], 'saved'])
+  })
+
   test('a file opens though what was kept of its unsaved work came to harm', async () => {
     await keep(await open())
     await desk.restart()

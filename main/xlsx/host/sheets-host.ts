@@ -7,7 +7,6 @@ import type { EditorHost, EditorShell } from '../../shell'
 import { blankXlsxBuffer } from '../csv'
 import { SHEETS } from './channels'
 import { createSheetsView, type SheetsContext, type SheetsView } from './context'
-import { forgetUnsavedWork } from './saving/recovery-copies'
 import { answerSheetsRequests } from './requests'
 import { PrivateCopies } from './sessions/private-copies'
 import { closeAllSessions } from './sessions/sessions'
@@ -53,10 +52,11 @@ export function createSheetsHost(
     askBeforeClose(page) {
       const view = context.views.of(page)
       if (page.isDestroyed || !hasUnsavedWork(view)) return Promise.resolve(true)
-      const count = view.pendingEdits
+      const { file, workbook, pendingEdits: count } = view
       return mayClose(shell.runtime.dialogs, page, {
-        message: count > 0 ? tSheets('closeUnsavedMsg', { count }) : undefined,
-        giveUp: () => forgetUnsavedWork(view),
+        // Nobody has counted what was brought back, and it would go too.
+        message: count > 0 && !workbook?.isRestored ? tSheets('closeUnsavedMsg', { count }) : undefined,
+        giveUp: () => file.giveUp(),
       })
     },
 
@@ -67,9 +67,7 @@ export function createSheetsHost(
     menu: page => buildSheetsMenu(shell, context.views.of(page)),
 
     async teardown(page) {
-      const view = context.views.of(page)
-      await forgetUnsavedWork(view)
-      await view.file.close()
+      await context.views.of(page).file.close()
     },
 
     async createBlankFile(path) {

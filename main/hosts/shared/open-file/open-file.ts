@@ -164,11 +164,6 @@ export class OpenFile {
     if (!this.#isOffering) for (const name of this.#names()) await this.files.recovery.giveUp(name, this.owner.id)
   }
 
-  /** He decides another time about what was restored. */
-  putOff(): void {
-    this.files.recovery.putOff(this.#copyName)
-  }
-
   /** The user lets the document go, saved or given up. A page that has died leaves its work for the next opening. */
   async close(): Promise<void> {
     this.#isClosed = true

@@ -25,9 +25,3 @@ export async function writeRecoveryCopy(context: SheetsContext, view: SheetsView
     return false
   }
 }
-
-/** The user gives the changes up. What an earlier session has left is offered again, since he was asked about the later changes alone. */
-export async function forgetUnsavedWork({ file, workbook }: SheetsView): Promise<void> {
-  if (workbook?.isRestored) file.putOff()
-  else await file.giveUp()
-}

@@ -245,15 +245,13 @@ test('unsaved work comes back after a crash, and only a button that says so dest
   tab.restore = 'restore'
   const restored = await tab.ask('openWorkbook')
   expect(restored).toMatchObject({ name: 'a.xlsx', path, restoredFromRecovery: true })
-  // Don't Save: the user was not asked about what the earlier session has left.
-  desk.runtime.answers.message.push(1)
+  // With later changes, which are not all that would go.
+  desk.runtime.tell(tab.page, SHEETS.messages.reportPendingEdits, 3)
+  const cancel = 2
+  desk.runtime.answers.message.push(cancel)
   await desk.shell.closeTab(tab.id)
-  expect(kept()).toHaveLength(1)
-
-  const again = await desk.openTab(path)
-  again.restore = 'restore'
-  const file = await again.ask('openWorkbook')
-  expect(await again.ask('save', saveOf(file, { restoreWriteBack: true }))).toMatchObject({ file: { restoredFromRecovery: false } })
+  expect(desk.runtime.shown.message.at(-1)!.message).toBe('This document has unsaved changes.')
+  expect(await tab.ask('save', saveOf(restored, { restoreWriteBack: true }))).toMatchObject({ file: { restoredFromRecovery: false } })
   expect([await valueIn(path), kept()]).toEqual(['2', []])
 })
 
