@@ -22,6 +22,8 @@ async function typeOn(seed: number): Promise<{ meant: string[]; written: string[
   window.pages[0]!.place.isVisible = true
   window.pages[0]!.load()
   void window.keys.lead(() => window.open())
+  /** Pages that are open, and the one where he is. */
+  const tabs = [1]
   let at = 1
   let given = 1
   const until = performance.now() + 20_000
@@ -33,18 +35,27 @@ async function typeOn(seed: number): Promise<{ meant: string[]; written: string[
       window.commands.set('Control+N', () => window.open())
       window.press('Control+N')
       at = meant.push('') - 1
+      tabs.push(at)
     } else if (what < 3) {
       // His hand goes to the mouse, and he sees that he is where he wanted to be.
       if (what === 2)
         do await pause(300)
         while (window.carriedOut < given && performance.now() < until)
       given++
-      const number = (at = 1 + random(meant.length - 1))
+      const number = (at = tabs[random(tabs.length)]!)
       const go = (): Promise<void> => window.goTo(number)
       story.push(`${what === 1 ? 'go' : 'click'} ${at}`)
       window.commands.set(`Control+${at}`, go)
       if (what === 1) window.press(`Control+${at}`)
       else window.click(go)
+    } else if (what === 3) {
+      story.push('close')
+      given++
+      window.commands.set('Control+W', () => window.close())
+      window.press('Control+W')
+      const index = tabs.indexOf(at)
+      if (tabs.length > 1) tabs.splice(index, 1)
+      at = tabs[Math.max(0, index - 1)]!
     } else {
       const letter = String.fromCharCode(97 + step)
       story.push(letter)
@@ -56,11 +67,10 @@ async function typeOn(seed: number): Promise<{ meant: string[]; written: string[
   }
   await pause(20_000)
   // What was typed for a page that the user has left before it came waits for him there.
-  for (const number of meant.keys())
-    if (number > 0) {
-      window.click(() => window.goTo(number))
-      await pause(5_000)
-    }
+  for (const number of tabs) {
+    window.click(() => window.goTo(number))
+    await pause(5_000)
+  }
   return { meant, written: window.pages.map(({ text }) => text), story: story.join(' ') }
 }
 

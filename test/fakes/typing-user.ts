@@ -44,7 +44,7 @@ const keyOf = (name: string): EarlyKey => ({
 class PlayedPage {
   readonly place = { isVisible: false }
   readonly startMs = 0
-  readonly isDestroyed = false
+  isDestroyed = false
   takesKeys = false
   keepsKeys = true
   /** What its user has written. */
@@ -246,6 +246,7 @@ export class PlayedWindow {
   }
 
   hearFocus(page: PlayedPage | undefined, hasKeyboard: boolean): void {
+    if (page?.isDestroyed) return
     if (!hasKeyboard) return void this.#owners.delete(page)
     this.#owners.add(page)
     if (page) this.keys.gained(page.live)
@@ -256,6 +257,25 @@ export class PlayedWindow {
     const page = new PlayedPage(this.pages.length, this)
     this.pages.push(page)
     return page
+  }
+
+  /** A command that closes the page in sight, if it is not the last. The one before it takes its place. */
+  close(): Promise<void> {
+    const inSight = (): PlayedPage[] => this.pages.slice(1).filter(({ isDestroyed }) => !isDestroyed)
+    return this.#carryOut(() => {
+      const pages = inSight()
+      const index = pages.findIndex(({ place }) => place.isVisible)
+      const [page] = pages.length > 1 ? pages.splice(index, 1) : []
+      if (page) void this.#pause().then(() => this.#remove(page))
+      return pages[Math.max(0, index - 1)]!
+    })
+  }
+
+  #remove(page: PlayedPage): void {
+    if (this.keyboard === page) this.giveKeyboard(undefined)
+    this.#owners.delete(page)
+    page.isDestroyed = true
+    this.keys.closed(page.live)
   }
 
   async #carryOut(command: () => PlayedPage): Promise<void> {
