@@ -243,6 +243,8 @@ test('a text that is drawn several times over itself is changed, moved and delet
   for (const [change, lines] of [
     [edit('The tenant pays', 'The owner pays'), ['Theownerpays', 'inadvance']],
     [edit('The tenant pays', ''), ['inadvance']],
+    [edit('tenant', 'owner', { rect: [78, 698, 107, 709] }), ['Theownerpays', 'inadvance']],
+    [edit('tenant', '', { rect: [78, 698, 107, 709] }), ['Thepays', 'inadvance']],
     [edit('The tenant pays', 'The tenant pays', { translate: [0, -40] }), ['Thetenantpays', 'inadvance']],
   ] as const) {
     const { bytes, ...skips } = await apply(pdfBytes([page]), { textEdits: [change] })
