@@ -104,6 +104,7 @@ test('numbers are written as cells show them', () => {
     [{ dataLabels: false }, ''],
     [{ dataLabels: false, pointLabels: [true] }, 'Rent, May, 5'],
     [{ labelFormat: '0.0', pointLabels: [[{ field: 'value' }, ' mln of ', { field: 'category' }]] }, '5.0 mln of May'],
+    [{ values: [0, 0], pointLabels: [[{ field: 'share' }]] }, '0%'],
   ]) {
     const [series] = model.series
     expect(labelAt({ ...model, series: [{ ...series, ...(own as object) }] } as unknown as ChartModel, 0, 0)).toBe(text)
