@@ -323,14 +323,19 @@ export class RecoveryCopies {
     await this.#turns.takeAll([from, to], async () => {
       try {
         const path = isDraftName(newName) ? undefined : newName
-        for (const file of await this.#asides(from))
-          await this.#moveCopy(join(this.folder, file), join(this.folder, parse(to).name + file.slice(parse(from).name.length)), path)
-        await this.#moveCopy(from, to, path)
+        const own = [...(await this.#asides(from)).map(file => join(this.folder, file)), from]
+        for (const copy of own) {
+          if (!(await readFileStatus(copy))) continue
+          // Another document had the name, and may have left unsaved work.
+          await this.#putAside(to)
+          await this.#moveCopy(copy, to, path)
+          this.#held.delete(to)
+        }
         const held = this.#held.get(from)
         if (held) this.#held.set(to, held)
         this.#held.delete(from)
       } catch (error) {
-        if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not follow its document:', error)
+        console.warn('[recovery] a recovery copy could not follow its document:', error)
       }
     })
   }

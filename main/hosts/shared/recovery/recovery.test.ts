@@ -130,3 +130,29 @@ test('documents without a file are found again, whatever kind of file they are k
     rmSync(folder, { recursive: true, force: true })
   }
 })
+
+test('a document that gets the name of another one leaves the unsaved work of that as it is', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
+  const work = (number: number) => async () => new Uint8Array([number])
+  const [lease, letter] = ['/lease.docx', '/letter.docx']
+  try {
+    await new RecoveryCopies(folder, 'docx').write(letter, work(1), 1)
+    const copies = new RecoveryCopies(folder, 'docx')
+    await copies.write(lease, work(2), 5)
+    copies.putOff(lease)
+    await copies.write(lease, work(3), 5)
+    await copies.move(lease, letter)
+    const found: number[][] = []
+    for (let copy = await copies.read(letter); copy; copy = await copies.read(letter)) {
+      found.push([...copy.bytes])
+      await copies.clearRecoveryCopy(letter)
+    }
+    expect([found, await copies.has(lease)]).toEqual([[[3], [2], [1]], false])
+    // What has no copy takes none away.
+    await copies.write(letter, work(4), 5)
+    await copies.move(lease, letter)
+    expect([...(await copies.read(letter))!.bytes]).toEqual([4])
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+})
