@@ -1,9 +1,9 @@
 // Where the user writes a question and attaches files to it.
 
 import { ArrowUp, Camera, Paperclip, Square, X } from 'lucide-react'
-import { useState, type ClipboardEvent, type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject } from 'react'
+import { useContext, useState, type ClipboardEvent, type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject } from 'react'
 import { useStrings } from '../../page/strings'
-import { IconButton, Spinner, TextArea } from '../../page/ui'
+import { IconButton, Spinner, StillAwaited, TextArea } from '../../page/ui'
 import type { AttachedFiles } from './attached-files'
 import type { Attachment } from './history'
 import { ASSISTANT_STRINGS } from './strings'
@@ -24,6 +24,7 @@ export interface ComposerProps {
 export function Composer({ field, attached, isWriting, begun, onWrite, onAsk, onStop, children }: ComposerProps) {
   const t = useStrings(ASSISTANT_STRINGS)
   const [text, setText] = useState(begun)
+  const [isAwaited] = useState(useContext(StillAwaited))
   const write = (changed: string): void => {
     setText(changed)
     onWrite(changed)
@@ -50,6 +51,11 @@ export function Composer({ field, attached, isWriting, begun, onWrite, onAsk, on
     if (files.length === 0 || types.includes('text/plain')) return
     event.preventDefault()
     void attached.take([...files])
+  }
+  /** The user may be writing in the document by now. */
+  const writeOn = (): void => {
+    const { activeElement, body } = document
+    if (!activeElement || activeElement === body || field.current?.form?.contains(activeElement)) field.current?.focus()
   }
   /** All of the frame belongs to the field. */
   const onMouseDown = (event: MouseEvent): void => {
@@ -94,7 +100,7 @@ export function Composer({ field, attached, isWriting, begun, onWrite, onAsk, on
         ref={field}
         dir="auto"
         rows={2}
-        autoFocus
+        autoFocus={isAwaited}
         aria-label={t('placeholder')}
         placeholder={t('placeholder')}
         value={text}
@@ -103,18 +109,8 @@ export function Composer({ field, attached, isWriting, begun, onWrite, onAsk, on
         onPaste={onPaste}
       />
       <div className="assistant-buttons">
-        <IconButton
-          size="small"
-          icon={<Paperclip />}
-          label={t('attach')}
-          onClick={() => void attached.pick().then(() => field.current?.focus())}
-        />
-        <IconButton
-          size="small"
-          icon={<Camera />}
-          label={t('attachScreen')}
-          onClick={() => void attached.takeScreen().then(() => field.current?.focus())}
-        />
+        <IconButton size="small" icon={<Paperclip />} label={t('attach')} onClick={() => void attached.pick().then(writeOn)} />
+        <IconButton size="small" icon={<Camera />} label={t('attachScreen')} onClick={() => void attached.takeScreen().then(writeOn)} />
         {children}
         {isWriting ? (
           <IconButton size="small" icon={<Square fill="currentColor" />} label={t('stop')} onClick={onStop} />

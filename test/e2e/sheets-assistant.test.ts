@@ -15,6 +15,27 @@ beforeAll(async () => {
 
 afterAll(() => assisted?.end())
 
+test('whoever clicks a cell before the panel has come writes there, and asks nothing', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const grid = await page.locator('.grid-scroller').boundingBox()
+  await page.getByRole('button', { name: 'Assistant' }).click()
+  await program.window.mouse.click(grid!.x + 330, grid!.y + 310)
+  await program.type('Costs')
+  await program.press('Enter')
+  await program.type('Sum')
+  const field = page.getByRole('textbox', { name: 'Ask about this document' })
+  await field.waitFor()
+  await program.type(' of all')
+  await program.press('Enter')
+  await page.getByText('Unsaved changes').waitFor()
+  expect([await field.inputValue(), provider.server.requests.length]).toEqual(['', 0])
+  for (const _ of ['Sum of all', 'Costs']) await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await page.getByText('Saved', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Assistant' }).click()
+  await page.locator('.grid-scroller').click({ position: { x: 60, y: 33 } })
+})
+
 test('it writes into any sheet, learns what the cells show then, and is refused what the user cannot do', async () => {
   const { program, provider } = assisted
   const page = await program.page('sheets')
