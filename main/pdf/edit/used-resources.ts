@@ -70,6 +70,9 @@ function drawingsOn(page: PDFPageLeaf, known: KnownNames): Drawing[] {
   const found: Drawing[] = []
   const seen = new Set<PDFObject>()
   const asked = new Set<PDFName>()
+  const lists = new Set<PDFDict>()
+  /** What the lists have under names that nobody has asked for so far. */
+  const waiting = new Map<PDFName, PDFObject[]>()
   const left: PDFObject[] = []
   let isReadable = true
   const add = (holder: PDFDict, list: PDFDict | undefined, read: ReadonlySet<PDFName> | undefined): void => {
@@ -77,11 +80,17 @@ function drawingsOn(page: PDFPageLeaf, known: KnownNames): Drawing[] {
     isReadable &&= read !== undefined
     const own = new Set(read)
     found.push({ holder, list, names: own })
-    for (const name of asked) left.push(...drawnBy(list, name))
+    for (const [name, resource] of list && !lists.has(list) ? resourcesIn(list) : []) {
+      const others = waiting.get(name)
+      if (asked.has(name)) left.push(...drawingsOf(resource))
+      else if (others) others.push(resource)
+      else waiting.set(name, [resource])
+    }
+    if (list) lists.add(list)
     for (const name of own) {
-      if (asked.has(name)) continue
       asked.add(name)
-      for (const drawing of found) left.push(...drawnBy(drawing.list, name))
+      left.push(...(waiting.get(name) ?? []).flatMap(drawingsOf))
+      waiting.delete(name)
     }
   }
   add(page, page.Resources(), namesIn([pageContentOf(page)]))
@@ -94,8 +103,8 @@ function drawingsOn(page: PDFPageLeaf, known: KnownNames): Drawing[] {
     if (!known.has(object)) known.set(object, namesIn((object instanceof PDFStream ? [object] : lettersOf(dict)).map(drawingOfStream)))
     add(dict, list instanceof PDFDict ? list : undefined, known.get(object))
   }
-  const missing = found.flatMap(({ list, names: own }) =>
-    [...own].filter(name => !list || !LISTS.some(kind => entriesOf(list, kind)?.has(name))),
+  const missing = new Set(
+    found.flatMap(({ list, names: own }) => [...own].filter(name => !list || !LISTS.some(kind => entriesOf(list, kind)?.has(name)))),
   )
   return found.map(drawing => {
     const all = isReadable ? [] : LISTS.flatMap(kind => (drawing.list && entriesOf(drawing.list, kind)?.keys()) ?? [])
@@ -103,10 +112,13 @@ function drawingsOn(page: PDFPageLeaf, known: KnownNames): Drawing[] {
   })
 }
 
-function drawnBy(list: PDFDict | undefined, name: PDFName): PDFObject[] {
+function resourcesIn(list: PDFDict): [name: PDFName, resource: PDFObject][] {
   return LISTS.flatMap(kind => {
-    const resource = list && entriesOf(list, kind)?.lookup(name)
-    return resource ? drawingsOf(resource) : []
+    const entries = entriesOf(list, kind)
+    return (entries?.keys() ?? []).flatMap((name): [PDFName, PDFObject][] => {
+      const resource = entries!.lookup(name)
+      return resource ? [[name, resource]] : []
+    })
   })
 }
 

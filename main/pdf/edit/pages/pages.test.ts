@@ -209,6 +209,16 @@ test('pages that share one list of pictures keep those that they draw, and nobod
   expect(sealsIn(await extractPages(pdfium, nested, [0]))).toEqual(['one'])
 })
 
+test('a plan of ten thousand small drawings, each with its own look, is saved at once', async () => {
+  const marks = Array.from({ length: 10_000 }, (_, at) => at)
+  const objects = marks.map(at =>
+    pdfStream(`/G${at} gs 0 0 m 1 1 l S`, `/Subtype/Form/BBox[0 0 9 9]/Resources<</ExtGState<</G${at}<</CA 1>>>>>>`),
+  )
+  const resources = `/XObject<<${marks.map(at => `/X${at} ${6 + at} 0 R`).join('')}>>`
+  const saved = await open(await extractPages(pdfium, pdfBytes([marks.map(at => `/X${at} Do`).join(' ')], { objects, resources }), [0]))
+  expect(saved.getPage(0).node.Resources()!.lookup(PDFName.of('XObject'), PDFDict).keys()).toHaveLength(10_000)
+})
+
 test('pages keep the numbers that they have in their document, wherever they go', async () => {
   const book = (labels: string): Uint8Array =>
     pdfBytes(
