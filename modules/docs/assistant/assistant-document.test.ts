@@ -6,6 +6,7 @@ import { docxBytes } from '../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { runTool } from '../../assistant'
 import { suggested } from '../editing/tracking/tracked-changes'
+import { answerCommentTool } from './answer-comment'
 import { suggestChangesTool } from './suggest-changes'
 import { toldPlace } from './told-place'
 import { agreedText, toldText } from './told-text'
@@ -437,6 +438,27 @@ test('rows of a table are removed, the last ones with their table, and a cell th
   expect((await left({ old: `${head}\n${row}`, new: '| 2027 | 2 % |' }))[0]).toContain('in a change of their own')
   const [told, text] = await left({ old: row, new: '|  | 2 % |' })
   expect([told.includes('deleted'), text]).toEqual([false, `${head}\n|  | 2 % |`])
+})
+
+test('a comment is answered, and only the one that is meant', async () => {
+  const file = await openFile(await lease())
+  const editor = {
+    ...file.editor,
+    suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
+  }
+  const tool = answerCommentTool(editor, { author: 'Assistant', label: '', answer: () => ({}), onOutcome: () => undefined })
+  const running = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined }
+  const say = async (comment: string): Promise<string> =>
+    (await runTool([tool], { id: '1', name: tool.name, input: { comment, answer: 'It is the usual rent.' } }, running)).output
+  expect(await say('Too low?')).toContain('No comment says "Too low?"')
+  expect(await say('Too high')).toBe('The answer stands below the comment on clause 1.1')
+  expect(toldText(file.editor).split('\n').slice(-5)).toEqual([
+    'Tracked changes:',
+    '- Ana Reis, 2026-03-02, clause 1.1: replaced "900" by "950"',
+    '',
+    'Comments:',
+    '- clause 1.1, on "The rent": Rui: Too high? — Assistant: It is the usual rent.',
+  ])
 })
 
 test('the name of a party is changed wherever it stands, and no other word that begins like it', async () => {

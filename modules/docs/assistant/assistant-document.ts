@@ -8,6 +8,7 @@ import type { DocsEditor } from '../editing/editor'
 import { insertPictures } from '../editing/pictures'
 import { readWritten } from '../editing/written-text'
 import type { DocsKey } from '../strings'
+import { answerCommentTool } from './answer-comment'
 import { showFindings, type FindingsDesk } from './playbook-findings'
 import { suggestChangesTool, type Outcome } from './suggest-changes'
 import { toldPlace } from './told-place'
@@ -36,16 +37,12 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
     onSuggested,
     readHtml: (html: string) => readWritten(editor.view, html),
   }
-  const suggestChanges = suggestChangesTool(editor, {
-    ...signature,
-    answer: () => answer,
-    onOutcome: outcome => void outcomes.push(outcome),
-  })
+  const own = { ...signature, answer: () => answer, onOutcome: (outcome: Outcome) => void outcomes.push(outcome) }
   return {
     ...read,
     insertPicture: picture => insertPictures(editor.view, [picture]),
     showFindings: showFindings({ api, editor, view, readText: read.readText, suggestChanges: suggestChangesTool(editor, signature), t }),
-    tools: [suggestChanges],
+    tools: [suggestChangesTool(editor, own), answerCommentTool(editor, own)],
     endAnswer() {
       const placesOf = (shown: readonly Outcome[]): string => {
         const places = [...new Set(shown.flatMap(({ place }) => place || []))]

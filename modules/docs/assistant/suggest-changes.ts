@@ -234,7 +234,7 @@ function plain(text: string, old: string): string {
   return old.includes('**') ? text : text.replaceAll(/\*\*(\S(?:.{0,500}?\S)?)\*\*/g, '$1')
 }
 
-function quoted(text: string): string {
+export function quoted(text: string): string {
   const words = text.replaceAll(/[\s|]+/g, ' ').trim()
   return words && `“${words.length > MOST_QUOTED ? `${words.slice(0, MOST_QUOTED).trimEnd()}…` : words}”`
 }
