@@ -51,13 +51,22 @@ function cipherOf(pass: Buffer, password: string): Cipher {
   const isMixed = pass.length === 4 || pass.readUInt16LE() === 0
   if (isMixed) return mixedWith(password, pass.readUInt16LE(pass.length - 2))
   const keyOf = pass.readUInt16LE(2) === 1 ? blockKeys(pass, password) : apiBlockKeys(pass, password)
+  // Records are short and follow each other: the next one goes on in the same block.
+  let block = -1
+  let next = 0
+  let stream: Rc4 | undefined
   return (record, from, plain) => {
     for (let at = plain; at < record.length;) {
       const place = from + at
-      const stream = new Rc4(keyOf(Math.floor(place / BLOCK_BYTES)))
-      stream.skip(place % BLOCK_BYTES)
+      if (!stream || block !== Math.floor(place / BLOCK_BYTES)) {
+        block = Math.floor(place / BLOCK_BYTES)
+        next = block * BLOCK_BYTES
+        stream = new Rc4(keyOf(block))
+      }
+      stream.skip(place - next)
       const end = Math.min(record.length, at + BLOCK_BYTES - (place % BLOCK_BYTES))
       stream.apply(record.subarray(at, end))
+      next = from + end
       at = end
     }
   }
