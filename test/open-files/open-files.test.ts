@@ -43,13 +43,13 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
   const isBeingWritten = (): boolean => readdirSync(dirname(path)).some(name => name.endsWith('.tmp'))
 
   /** Unsaved work is on disk when it resolves. */
-  async function keep(document: OpenDocument): Promise<void> {
+  async function keep(document: OpenDocument, word = 'mine', number = 1): Promise<void> {
     // Presentations are kept from time to time.
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-    await document.keep('mine')
+    await document.keep(word)
     await vi.advanceTimersByTimeAsync(30_000)
     vi.useRealTimers()
-    await expect.poll(() => desk.kept(FOLDERS[documents.kind]).filter(name => !/\.(tmp|pdf)$/.test(name))).toHaveLength(1)
+    await expect.poll(() => desk.kept(FOLDERS[documents.kind]).filter(name => !/\.(tmp|pdf)$/.test(name))).toHaveLength(number)
   }
 
   /** The next start, which asks what the user wants back. Answers the names in that question, and the pages that it opens. */
@@ -236,6 +236,18 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     } finally {
       execFileSync('umount', [drive])
     }
+  })
+
+  test('unsaved work of a deleted file does not take the place of that of its copy', async () => {
+    const copy = await file(`matter/copy.${documents.extension}`, 'saved')
+    await keep(await open())
+    await keep(await open(copy), 'other', 2)
+    rmSync(path)
+    const { asked, pages } = await startAgain()
+    expect(asked.toSorted()).toEqual([basename(copy), basename(path)])
+    const shown: string[] = []
+    for (const page of pages) shown.push((await documents.open(desk.runtime, page)).shown)
+    expect(shown.toSorted()).toEqual(['mine', 'other'])
   })
 
   test('unsaved work of a file that has been deleted is offered all the same', async () => {

@@ -98,7 +98,8 @@ async function workInFile(shell: EditorShell, path: string, copy: LeftCopy | und
     return [{ name, file: { path, copies }, restore: place => shell.documents.open(path, place), discard }]
   }
   const moved = copy && (await findMovedFile(path, copy.versions))
-  if (moved) {
+  // One with work of its own is another document that began as its copy.
+  if (moved && !(await copies.has(moved))) {
     await copies.move(path, moved)
     return workInFile(shell, moved, copy)
   }

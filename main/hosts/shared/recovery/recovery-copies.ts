@@ -4,7 +4,7 @@
 // pages show, and no other touches it. A list beside the folder tells from which file each copy was made, and from which version of it.
 
 import { createHash } from 'node:crypto'
-import { mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
+import { link, mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import { basename, join, parse, type ParsedPath } from 'node:path'
 import { errorCode, type ReadonlyBytes } from '../../../../common'
 import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
@@ -144,12 +144,12 @@ export class RecoveryCopies {
       if (!bytes) return false
       const { path, diskState, key } = await source()
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
-      if (isPutOff) await this.#putAside(copy)
       const origin: Origin = { path, versions: diskState ? [diskState] : [], locks: key?.locks }
       const old = this.#originOf(copy)
       // The copy that is there is made from what it was made from, until the new one has taken its place.
       await this.#setOrigin(copy, old ? { ...old, locks: joinLocks(old.locks, key?.locks) } : origin)
-      await writeFileAtomic(copy, key ? sealCopy(bytes, key.key) : bytes)
+      const beforeReplace = async (): Promise<void> => (isPutOff ? this.#putAside(copy) : undefined)
+      await writeFileAtomic(copy, key ? sealCopy(bytes, key.key) : bytes, { beforeReplace })
       await this.#setOrigin(copy, origin)
       this.#held.set(copy, { by, askedAt })
       return true
@@ -204,8 +204,8 @@ export class RecoveryCopies {
       const { mtimeMs } = await stat(copy)
       const bytes = await readFile(copy)
       const { versions = [], locks = [] } = this.#originOf(copy) ?? {}
-      const key = isSealedCopy(bytes) ? await openLocks(locks, password) : undefined
-      return { bytes: (key && unsealCopy(bytes, key)) ?? bytes, mtimeMs, versions }
+      const opened = isSealedCopy(bytes) ? await unsealCopy(bytes, locks, password) : undefined
+      return { bytes: opened ?? bytes, mtimeMs, versions }
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be read:', error)
       return undefined
@@ -367,12 +367,20 @@ export class RecoveryCopies {
     return files.filter(file => parse(file).ext === `.${this.extension}`)
   }
 
+  /** What replaces it comes next. Until then it stays in its place as well: only there it is found when that fails. */
   async #putAside(copy: string): Promise<void> {
+    if (!(await readFileStatus(copy))) return
+    const aside = await this.#nextAside(copy)
+    await this.#setOrigin(aside, this.#originOf(copy))
+    await rm(aside, { force: true })
+    // Not every disk has links.
+    await link(copy, aside).catch(() => rename(copy, aside))
+  }
+
+  async #nextAside(copy: string): Promise<string> {
     const { name, ext } = parse(copy)
     const number = Math.min((await this.#asides(copy)).length + 1, MOST_PUT_OFF)
-    await this.#moveCopy(copy, join(this.folder, `${name}.${number}${ext}`)).catch((error: unknown) => {
-      if (errorCode(error) !== 'ENOENT') throw error
-    })
+    return join(this.folder, `${name}.${number}${ext}`)
   }
 
   /** What was put off last comes first. */
@@ -389,6 +397,8 @@ export class RecoveryCopies {
     const origin = this.#originOf(from)
     await this.#setOrigin(to, origin && { ...origin, path })
     await rename(from, to)
+    // Two names of one file both stay.
+    await rm(from, { force: true })
     await this.#setOrigin(from, undefined)
   }
 

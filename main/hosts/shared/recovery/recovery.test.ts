@@ -1,8 +1,8 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { RecoveryCopies, newDraftName, offerCopy } from '.'
+import { RecoveryCopies, newCopyKey, newDraftName, offerCopy } from '.'
 import type { RestoreAnswer } from './ask-to-restore'
 
 test('after a save in place, nothing of it is offered as unsaved', async () => {
@@ -154,5 +154,46 @@ test('a document that gets the name of another one leaves the unsaved work of th
     expect([...(await copies.read(letter))!.bytes]).toEqual([4])
   } finally {
     rmSync(folder, { recursive: true, force: true })
+  }
+})
+
+test('what an earlier run has left is there still when a later copy fails', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
+  const work = (number: number) => async () => new Uint8Array([number])
+  const next = () => new RecoveryCopies(folder, 'docx')
+  try {
+    await next().write('/lease.docx', work(1), 1)
+    const noRoom = {
+      get buffer(): ArrayBuffer {
+        throw new Error('ENOSPC')
+      },
+    }
+    await expect(next().write('/lease.docx', async () => noRoom as never, 2)).rejects.toThrow('ENOSPC')
+    expect([...(await next().read('/lease.docx'))!.bytes]).toEqual([1])
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+})
+
+test('the password opens a sealed copy also when the program was killed before its list knew that the copy is a new one', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
+  const list = `${folder}-docx.json`
+  try {
+    const keys = [await newCopyKey('secret'), await newCopyKey('secret')]
+    const copies = new RecoveryCopies(folder, 'docx')
+    for (const [index, key] of keys.entries()) {
+      await copies.write(
+        '/lease.docx',
+        async () => new Uint8Array([index]),
+        1,
+        copies.now(),
+        async () => ({ key }),
+      )
+    }
+    const [[name, origin]] = Object.entries(JSON.parse(readFileSync(list, 'utf8')) as object) as [[string, object]]
+    writeFileSync(list, JSON.stringify({ [name]: { ...origin, locks: keys.flatMap(({ locks }) => locks) } }))
+    expect([...(await new RecoveryCopies(folder, 'docx').read('/lease.docx', 'secret'))!.bytes]).toEqual([1])
+  } finally {
+    for (const place of [folder, list]) rmSync(place, { recursive: true, force: true })
   }
 })

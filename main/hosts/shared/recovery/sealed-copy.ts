@@ -57,10 +57,14 @@ export function isSealedCopy(copy: Uint8Array): boolean {
   return MARK.equals(copy.subarray(0, MARK.length))
 }
 
-/** Nothing when it is damaged, or sealed with another key. */
-export function unsealCopy(copy: Uint8Array, key: Buffer): Uint8Array | undefined {
-  const bytes = decrypt(copy.subarray(MARK.length), key)
-  return bytes && new Uint8Array(bytes)
+/** Nothing when it is damaged, or when none of these locks leads to its key: a program that was killed may have left some of another copy. */
+export async function unsealCopy(copy: Uint8Array, locks: readonly KeyLock[], password: string | null): Promise<Uint8Array | undefined> {
+  for (const lock of locks) {
+    const key = await openLock(lock, password)
+    const bytes = key && decrypt(copy.subarray(MARK.length), key)
+    if (bytes) return new Uint8Array(bytes)
+  }
+  return undefined
 }
 
 function encrypt(bytes: Uint8Array, key: Buffer): Buffer {
