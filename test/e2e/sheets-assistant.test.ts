@@ -10,7 +10,8 @@ let assisted: AssistedProgram
 beforeAll(async () => {
   const fees = '<row r="1"><c r="A1"><v>8</v></c><c r="B1"><f>A1*200</f><v>1600</v></c></row>'
   const protectedSheet = '<sheetData/><sheetProtection sheet="1"/>'
-  assisted = await startAssisted('fees.xlsx', await buildXlsx({ sheets: { Fees: fees, Rates: '', Closed: protectedSheet } }))
+  const merged = '<sheetData/><mergeCells><mergeCell ref="X1:Y1"/></mergeCells>'
+  assisted = await startAssisted('fees.xlsx', await buildXlsx({ sheets: { Fees: fees, Rates: merged, Closed: protectedSheet } }))
 })
 
 afterAll(() => assisted?.end())
@@ -153,6 +154,7 @@ test('cells that are named or filled wrongly change nothing, and the model hears
     [{ cells: 'F1', rows: [[{ value: 'a' }]] }, '"rows[0][0]" has to be a text'],
     [{ cells: 'F1', rows: [['04/02/2026']] }, 'Write 2026-02-04 or 2026-04-02'],
     [{ cells: 'F2', rows: [['23%']] }, '{"F2":"23%"}'],
+    [{ cells: 'X1:Z1', rows: [['Name', 'Ana', '']] }, 'Y1 is merged into X1:Y1, of which only X1 is seen. The cell beside it is Z1'],
     [{ cells: 'F2', rows: [['0.24']] }, 'F2 shows percentages. Write "24%"'],
   ]
   const toolCalls = cases.map(([input], at) => ({ id: `wrong${at}`, name: 'write_cells', input }))

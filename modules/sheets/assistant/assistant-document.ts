@@ -146,6 +146,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const text = written.map(row => row.map(quoted).join('\t')).join('\n')
         const rules = { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' } as const
         const place = { sheetId, area: target }
+        refuseCovered(desk, place, written)
         await refuseBareParts(desk, place, written)
         const write = (): Promise<Refusal | undefined> => asPart(async () => pasteForeign(editor, { html: '', text }, rules), place)
         await changeCells(desk, place, stopped, write)
@@ -221,6 +222,22 @@ function refuseFault(book: Book, sheetId: string, place: Place, field: string): 
   if (!fault) return
   const where = formula.slice(fault.at, fault.at + 20)
   throw new Error(`${field} is no formula: ${FAULTS[fault.fault]}${where && ` at "${where}"`}. Nothing was written`)
+}
+
+/** Of merged cells only the first one shows anything: a form may have its label in two cells, and the field in the third. */
+function refuseCovered({ editor: { book } }: Desk, { sheetId, area }: SheetCells, rows: readonly string[][]): void {
+  for (const merge of book.feature(book.sheet(sheetId), 'merges')) {
+    const { startRow, startColumn, endRow, endColumn } = merge
+    for (let row = Math.max(startRow, area.startRow); row <= Math.min(endRow, area.endRow); row++) {
+      for (let column = Math.max(startColumn, area.startColumn); column <= Math.min(endColumn, area.endColumn); column++) {
+        if ((row === startRow && column === startColumn) || !rows[row - area.startRow]?.[column - area.startColumn]) continue
+        const [cell, first, next] = [toA1Address(row, column), toA1Address(startRow, startColumn), toA1Address(startRow, endColumn + 1)]
+        throw new Error(
+          `${cell} is merged into ${referenceText(merge)}, of which only ${first} is seen. The cell beside it is ${next}. Nothing was written`,
+        )
+      }
+    }
+  }
 }
 
 /** Where percentages are shown, a model means 24 % by 0.24 as often as by 24. */
