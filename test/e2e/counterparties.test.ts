@@ -31,7 +31,9 @@ test('a company is looked up and checked, and its report goes into a project', a
   program = await startProgram({ userData, settings, env: { PATH: `${userData}:${process.env.PATH}` } })
   const page = await program.page('shell')
   await page.getByRole('button', { name: 'Counterparties' }).click()
-  await page.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
+  // The one beside the folders leads to the settings.
+  const hint = page.getByText('Sign in to check counterparties through Tarvon.')
+  await hint.locator('..').getByRole('button', { name: 'Sign in to Tarvon' }).click()
 
   const field = page.getByRole('textbox', { name: 'Company or sole trader' })
   await field.waitFor()
