@@ -97,13 +97,11 @@ function planEdits(
   return planned
 }
 
-/** PDFium gives the words of such a text to one of its objects alone. */
+/** PDFium gives the words of such a text to one of its objects alone. Where others say them too, something else lies between: they stay. */
 function doublesOf(matches: readonly PageTextObject[], objects: readonly PageTextObject[]): number[] {
   const isDouble = (one: PageTextObject): boolean =>
     matches.some(
-      ({ text, bounds }) =>
-        (one.text === '' || one.text === text) &&
-        Math.min(overlapRatio(one.bounds, bounds), overlapRatio(bounds, one.bounds)) > LEAST_COMMON,
+      ({ bounds }) => one.text === '' && Math.min(overlapRatio(one.bounds, bounds), overlapRatio(bounds, one.bounds)) > LEAST_COMMON,
     )
   return objects.flatMap(one => (!matches.includes(one) && isDouble(one) ? one.obj : []))
 }
