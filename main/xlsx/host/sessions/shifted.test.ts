@@ -11,6 +11,13 @@ const SEEDS = process.env['SEEDS'] ? process.env['SEEDS'].split(',').map(Number)
 const STEPS = 25
 const ALL = { startRow: 0, endRow: 40, startColumn: 0, endColumn: 16 }
 
+interface Input {
+  sheet: number
+  row: number
+  column: number
+  input: string
+}
+
 let desk: SheetsDesk
 beforeAll(async () => {
   desk = await openSheetsDesk()
@@ -23,9 +30,10 @@ test.for(SEEDS)('after any change of rows and columns the results are those of t
   const file = await tab.ask('openWorkbook')
   const random = numbersFrom(seed)
   let shifts: WorkbookShift[] = []
-  const resultsOf = async (input: string, { sessionId, sheets }: WorkbookFile, followed?: WorkbookShift[]): Promise<unknown> => {
+  const steps: { draft: WorkbookFile; inputs: Input[]; shifts: WorkbookShift[]; followed: unknown }[] = []
+  const resultsOf = async (inputs: readonly Input[], { sessionId, sheets }: WorkbookFile, followed?: WorkbookShift[]): Promise<unknown> => {
     const ids = sheets.map(({ id }) => id)
-    const edits = [{ sheetId: ids[0]!, row: 30, column: 15, input }]
+    const edits = inputs.map(({ sheet, ...edit }) => ({ sheetId: ids[sheet]!, ...edit }))
     const reads = ids.map(sheetId => ({ sheetId, range: ALL }))
     const { cells } = await tab.ask('recalculate', { sessionId, edits, reads, ...(followed && { shifts: followed }) })
     return cells.map(({ sheetId, ...cell }) => ({ sheet: ids.indexOf(sheetId), ...cell }))
@@ -42,13 +50,31 @@ test.for(SEEDS)('after any change of rows and columns the results are those of t
     expect(await tab.ask('findRefusal', request)).toEqual('refused' in draft ? draft.refused : null)
     if ('refused' in draft) continue
     shifts = wanted
-    const input = `=SUM(A1:A${random(20) + 1})`
-    const [followed, fresh] = [await resultsOf(input, file, shifts), await resultsOf(input, draft)]
-    expect(followed, JSON.stringify(shifts)).toEqual(fresh)
-    await tab.ask('closeWorkbook', draft.sessionId)
+    // Several changes may come at once.
+    if (random(4) === 0) continue
+    const sum = { sheet: 0, row: 30, column: 15, input: `=SUM(A1:A${random(20) + 1})` }
+    const number = { sheet: random(3), row: random(16), column: random(2), input: String(random(9)) }
+    // Who reads a cell is known after it has moved, too.
+    for (const inputs of [[sum], [sum, number]]) steps.push({ draft, inputs, shifts, followed: await resultsOf(inputs, file, shifts) })
   }
+  // Only the workbook that was calculated last is kept, so the others wait until all has moved.
+  for (const { draft, inputs, shifts: done, followed } of steps)
+    expect(followed, JSON.stringify({ shifts: done, inputs })).toEqual(await resultsOf(inputs, draft))
   vi.restoreAllMocks()
 })
+
+/** Formulas that want nothing but values, as most do. */
+function ordinary(row: number): string {
+  const texts = [
+    `IF(A${row}>9,A${row},B${row})+Plain!$B$3`,
+    `C${row}+${row > 1 ? `D${row - 1}` : '0'}`,
+    `SUM(A${Math.max(1, row - 2)}:A${row})+COUNT(Data!A2:B4)`,
+    `A$3:A$8+MATCH(9,A$2:A$6,0)`,
+    `SUMIF(A$2:A$4,">5",C$2)+ROW()`,
+    `IFERROR(VLOOKUP(A${row},A$1:D$12,4,FALSE),Data!E${row})`,
+  ]
+  return texts.map((text, at) => `<c r="${'CDEFGH'[at]}${row}"><f>${text.replace('>', '&gt;')}</f><v>0</v></c>`).join('')
+}
 
 /** With all that finds its cells in another way. */
 function startBook(): Promise<Uint8Array> {
@@ -86,7 +112,8 @@ function startBook(): Promise<Uint8Array> {
   })
   const other = Array.from(
     { length: 12 },
-    (_, at) => `<row r="${at + 1}">${formula(`A${at + 1}`, `Data!A${at + 1}*3`)}${formula(`B${at + 1}`, `Data!$A:$A`)}</row>`,
+    (_, at) =>
+      `<row r="${at + 1}">${formula(`A${at + 1}`, `Data!A${at + 1}*3`)}${formula(`B${at + 1}`, `Data!$A:$A`)}${ordinary(at + 1)}</row>`,
   )
   const plain = Array.from({ length: 9 }, (_, at) => {
     const row = at + 1
