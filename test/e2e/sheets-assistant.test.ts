@@ -10,7 +10,9 @@ let assisted: AssistedProgram
 beforeAll(async () => {
   const fees = '<row r="1"><c r="A1"><v>8</v></c><c r="B1"><f>A1*200</f><v>1600</v></c></row>'
   const protectedSheet = '<sheetData/><sheetProtection sheet="1"/>'
-  const merged = '<sheetData/><mergeCells><mergeCell ref="X1:Y1"/></mergeCells>'
+  const merged =
+    '<sheetData/><mergeCells><mergeCell ref="X1:Y1"/></mergeCells>' +
+    '<dataValidations><dataValidation type="list" showErrorMessage="1" sqref="X9"><formula1>"Yes,No"</formula1></dataValidation></dataValidations>'
   assisted = await startAssisted('fees.xlsx', await buildXlsx({ sheets: { Fees: fees, Rates: merged, Closed: protectedSheet } }))
 })
 
@@ -155,6 +157,7 @@ test('cells that are named or filled wrongly change nothing, and the model hears
     [{ cells: 'F1', rows: [['04/02/2026']] }, 'Write 2026-02-04 or 2026-04-02'],
     [{ cells: 'F2', rows: [['23%']] }, '{"F2":"23%"}'],
     [{ cells: 'X1:Z1', rows: [['Name', 'Ana', '']] }, 'Y1 is merged into X1:Y1, of which only X1 is seen. The cell beside it is Z1'],
+    [{ cells: 'Rates!X10', rows: [['Sim']] }, 'X10 only takes one of these: "Yes", "No". Nothing was written'],
     [{ cells: 'F2', rows: [['0.24']] }, 'F2 shows percentages. Write "24%"'],
   ]
   const toolCalls = cases.map(([input], at) => ({ id: `wrong${at}`, name: 'write_cells', input }))

@@ -14,6 +14,7 @@ import { refusalOf, sheetRefusal, type Refusal } from '../editing/guard'
 import { insertSelected } from '../editing/rows-columns'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
+import { allowedValues, isAmong, validationAt } from '../features/validation/allowed'
 import type { CellEntry } from '../entry/cell-entry'
 import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
 import { referenceText } from '../formula/references'
@@ -148,6 +149,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const place = { sheetId, area: target }
         refuseCovered(desk, place, written)
         await refuseBareParts(desk, place, written)
+        await refuseOthers(desk, place, written)
         const write = (): Promise<Refusal | undefined> => asPart(async () => pasteForeign(editor, { html: '', text }, rules), place)
         await changeCells(desk, place, stopped, write)
         await widen(place)
@@ -236,6 +238,28 @@ function refuseCovered({ editor: { book } }: Desk, { sheetId, area }: SheetCells
           `${cell} is merged into ${referenceText(merge)}, of which only ${first} is seen. The cell beside it is ${next}. Nothing was written`,
         )
       }
+    }
+  }
+}
+
+const MOST_CHOICES = 50
+
+/** What the user could not enter himself, since the cell only takes what stands in its list. */
+async function refuseOthers(
+  { editor: { book, calculation, format } }: Desk,
+  { sheetId, area }: SheetCells,
+  rows: readonly string[][],
+): Promise<void> {
+  const onSheet = { book, calculation, format, sheet: book.sheet(sheetId) }
+  for (const [down, fields] of rows.entries()) {
+    for (const [across, field] of fields.entries()) {
+      const place = { row: area.startRow + down, column: area.startColumn + across }
+      const rule = field && !field.startsWith('=') ? validationAt(onSheet, place) : undefined
+      if (rule?.ruleType !== 'list' || !rule.showErrorMessage || (rule.errorStyle ?? 'stop') !== 'stop') continue
+      const choices = await allowedValues(onSheet, rule, place)
+      if (choices.length === 0 || isAmong(onSheet, choices, field)) continue
+      const told = choices.slice(0, MOST_CHOICES).map(choice => JSON.stringify(choice))
+      throw new Error(`${toA1Address(place.row, place.column)} only takes one of these: ${told.join(', ')}. Nothing was written`)
     }
   }
 }

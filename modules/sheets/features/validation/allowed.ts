@@ -15,7 +15,10 @@ import { firstCell } from '../rule-ranges'
 
 const MOST_VALUES = 10_000
 
-export function validationAt({ book, sheet }: SheetsEditor, place: Place): DataValidationRecord | undefined {
+/** The editor, or the same for another sheet than the one that is shown. */
+type OnSheet = Pick<SheetsEditor, 'book' | 'sheet' | 'format' | 'calculation'>
+
+export function validationAt({ book, sheet }: OnSheet, place: Place): DataValidationRecord | undefined {
   return book.feature(sheet, 'validation').find(({ ranges }) => ranges.some(range => contains(range, place)))
 }
 
@@ -29,7 +32,7 @@ interface List {
 const lists = new WeakMap<Workbook, Map<string, List>>()
 
 /** The texts of a list, in its order; none for any other rule. */
-export async function allowedValues(editor: SheetsEditor, rule: DataValidationRecord, place: Place): Promise<readonly string[]> {
+export async function allowedValues(editor: OnSheet, rule: DataValidationRecord, place: Place): Promise<readonly string[]> {
   if (rule.ruleType !== 'list') return []
   return writtenList(rule) ?? listInCells(editor, formulaAt(rule, rule.formulas[0] ?? '', place)).texts
 }
@@ -67,16 +70,16 @@ function writtenList({ formulas: [formula = ''] }: DataValidationRecord): string
   return typeof constant === 'string' ? constant.split(',').map(text => text.trim()) : undefined
 }
 
-function isAmong({ format }: SheetsEditor, texts: readonly string[], value: CellScalar): boolean {
+export function isAmong({ format }: OnSheet, texts: readonly string[], value: CellScalar): boolean {
   const text = formatValue(value, undefined, format).trim().toLowerCase()
   return texts.some(allowed => allowed.toLowerCase() === text)
 }
 
-function listInCells(editor: SheetsEditor, formula: string): List {
+function listInCells(editor: OnSheet, formula: string): List {
   const { workbook } = editor.book
   const ofWorkbook = lists.get(workbook) ?? new Map<string, List>()
   lists.set(workbook, ofWorkbook)
-  const key = `${editor.snapshot.sheetId} ${editor.format.locale} ${formula}`
+  const key = `${editor.sheet.id} ${editor.format.locale} ${formula}`
   const known = ofWorkbook.get(key)
   if (known) return known
   const list: List = { texts: readTexts(editor, formula) }
@@ -89,7 +92,7 @@ function listInCells(editor: SheetsEditor, formula: string): List {
   return list
 }
 
-async function readTexts(editor: SheetsEditor, formula: string): Promise<string[]> {
+async function readTexts(editor: OnSheet, formula: string): Promise<string[]> {
   const { book, sheet, format } = editor
   const named = nameNow(book, formula, sheet.id)
   const texts: string[] = []
