@@ -1,11 +1,16 @@
 // What was entered after a change that turns out to be one which no save takes. That shows only after a while, and people type on.
 
+import type { Axis } from '../model/axis'
 import type { PlacedValue } from '../model/cell-map'
+import { placedLooks } from '../model/edits/lines'
 import type { Selection } from '../model/selection'
 import { followerOf, formulaNow, type Step } from '../model/steps'
 import type { CellChange, CellContent, Sheet, Workbook } from '../model/workbook'
 
-/** `workbook` with the cells that have changed between two later ones. Undefined where rows, columns or sheets have changed between them. */
+/**
+ * `workbook` with the cells, and the looks of rows and columns, that have changed between two later ones. Undefined where rows, columns or
+ * sheets have come, gone or moved between them.
+ */
 export function withLaterEntries(workbook: Workbook, before: Workbook, after: Workbook, kept: number): Workbook | undefined {
   if (before.sheets.length !== after.sheets.length) return undefined
   const sheets = [...workbook.sheets]
@@ -13,7 +18,8 @@ export function withLaterEntries(workbook: Workbook, before: Workbook, after: Wo
     const then = before.sheets[at]!
     const home = sheets.findIndex(({ id }) => id === now.id)
     if (home === -1 || now.rows !== then.rows || now.columns !== then.columns) return undefined
-    if (now.cells !== then.cells) sheets[home] = withCells(sheets[home]!, then, now, contentBefore(after.steps, kept, now.id))
+    const sheet = withLooks(sheets[home]!, then, now)
+    sheets[home] = now.cells === then.cells ? sheet : withCells(sheet, then, now, contentBefore(after.steps, kept, now.id))
   }
   return { ...workbook, sheets }
 }
@@ -44,6 +50,19 @@ function contentBefore(steps: readonly Step[], kept: number, sheetId: string): C
     if (!formula || formula.steps <= kept) return content
     const back = wayBack(steps.slice(kept, formula.steps))
     return back && { ...content, formula: { text: formulaNow({ text: formula.text, steps: 0 }, back, sheetId), steps: kept } }
+  }
+}
+
+/** Sizes and formats of rows and columns go by their ids. A line that is not there must leave none: the next new one may get its id. */
+function withLooks(sheet: Sheet, then: Sheet, now: Sheet): Sheet {
+  const there = (axis: Axis, looks: Sheet['rowLooks']): Sheet['rowLooks'] =>
+    placedLooks(axis, looks)
+      .flatMap(({ start, end, value }) => axis.spans(start, end).map(({ id, count }) => ({ start: id, end: id + count - 1, value })))
+      .toSorted((a, b) => a.start - b.start)
+  return {
+    ...sheet,
+    ...(now.rowLooks !== then.rowLooks && { rowLooks: there(sheet.rows, now.rowLooks) }),
+    ...(now.columnLooks !== then.columnLooks && { columnLooks: there(sheet.columns, now.columnLooks) }),
   }
 }
 

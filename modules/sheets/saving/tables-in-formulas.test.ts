@@ -17,7 +17,7 @@ import { faultOf } from '../formula/tokens'
 import { formulaAsWritten, readFormula, sheetFault, writingInFile } from '../formula/written-formula'
 import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
-import { removeLines } from '../model/edits/lines'
+import { lineLook, removeLines, setLineLook } from '../model/edits/lines'
 import { cellSelection } from '../model/selection'
 import type { Place } from '../model/steps'
 
@@ -231,6 +231,8 @@ test('what was entered before a change turned out to be one that no save takes s
   enter(editor, { E2: '=SUM(B1:B2)*2' })
   editor.select(cellSelection(placeOf('F7')))
   const entry = new CellEntry(editor, () => valueWriting('en'))
+  editor.edit(now => setLineLook(now, editor.sheet.id, 'rows', 1, 1, { size: 40 }))
+  editor.edit(now => setLineLook(now, editor.sheet.id, 'columns', 4, 4, { isHidden: true }))
   await editor.calculation.accepted()
   expect(refusals).toEqual(['table-header'])
   // He is still typing into this one.
@@ -242,6 +244,8 @@ test('what was entered before a change turned out to be one that no save takes s
     [undefined, 300],
     ['SUM(B2:B3)*2', 800],
   ])
-  for (let steps = 0; steps < 3; steps++) editor.undo()
+  expect([0, 1, 2, 3].map(row => lineLook(editor.sheet, 'rows', row)?.size)).toEqual([undefined, undefined, 40, undefined])
+  expect(lineLook(editor.sheet, 'columns', 4)).toEqual({ isHidden: true })
+  for (let steps = 0; steps < 5; steps++) editor.undo()
   expect([editor.snapshot.workbook, editor.snapshot.selection, editor.snapshot.canUndo]).toEqual([workbook, selection, false])
 })
