@@ -57,6 +57,33 @@ test('no copy is made of what a save already writes', async () => {
   vi.useRealTimers()
 })
 
+test('what is written while a save hangs is kept safe, and again after it', async () => {
+  vi.useFakeTimers()
+  const nothing = (): (() => void) => () => undefined
+  let version = 1
+  let endSaving: (reply: SaveReply<number>) => void = () => undefined
+  const kept: number[] = []
+  const work = new DocumentWork<number>({
+    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    read: () => ({ version, content: version }),
+    save: () => new Promise(resolve => (endSaving = resolve)),
+    keepSafe: content => kept.push(content) > 0,
+  })
+  work.opened(1, { isUnsaved: true })
+  const saved = work.save()
+  await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+  expect(kept).toEqual([])
+  work.changed((version = 2))
+  await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+  expect(kept).toEqual([2])
+  endSaving({ ok: true })
+  await saved
+  await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+  expect([kept, work.state.isUnsaved]).toEqual([[2, 2], true])
+  work.close()
+  vi.useRealTimers()
+})
+
 test('who takes back what was saved last has unsaved work again, of which a copy is made', async () => {
   vi.useFakeTimers()
   const nothing = (): (() => void) => () => undefined

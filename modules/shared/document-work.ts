@@ -70,6 +70,8 @@ export class DocumentWork<Version, Content = Version> {
   #saved: Version | undefined
   /** As it was last kept safe. */
   #kept: Version | undefined
+  /** What the save that is under way writes, once it has read that. */
+  #written: { version: Version } | undefined
   #saving: Promise<boolean> = Promise.resolve(true)
 
   constructor(options: WorkOptions<Version, Content>) {
@@ -158,8 +160,8 @@ export class DocumentWork<Version, Content = Version> {
         this.store.change({ failure: failureText(error) })
         return false
       } finally {
+        this.#written = undefined
         this.store.change({ isSaving: false })
-        // The copy of what has changed meanwhile had to wait.
         this.#update()
       }
     }
@@ -170,6 +172,9 @@ export class DocumentWork<Version, Content = Version> {
   async #write(isSaveAs: boolean): Promise<boolean> {
     const reading = await this.#options.read()
     if (!reading) return false
+    this.#written = reading
+    // What has come since has a copy of its own.
+    this.#update()
     const { path } = this.state
     const reply = await this.#options.save(reading, { path, isSaveAs })
     if (!reply.ok) {
@@ -187,11 +192,13 @@ export class DocumentWork<Version, Content = Version> {
 
   async #keepSafe(): Promise<void> {
     const { read, keepSafe } = this.#options
-    if (!keepSafe || this.state.isSaving) return
+    // A drive that hangs may hold a save up for minutes, and the user goes on writing.
+    const isBeingSaved = (version: Version | undefined): boolean =>
+      this.state.isSaving && (!this.#written || version === this.#written.version)
+    if (!keepSafe || isBeingSaved(this.#now)) return
     try {
       const reading = await read()
-      // A save that came meanwhile has more, also while it still runs.
-      if (!reading || this.state.isSaving || !this.state.isUnsaved || this.#kept === reading.version) return
+      if (!reading || isBeingSaved(reading.version) || !this.state.isUnsaved || this.#kept === reading.version) return
       if (await keepSafe(reading.content, this.state.path)) this.#kept = reading.version
       else this.#keeper.changed()
     } catch (error) {
