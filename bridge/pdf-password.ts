@@ -1,4 +1,4 @@
-import { PDF_PASSWORD_CHANNELS } from '../main/pdf/host/export/channels'
+import { PDF_PASSWORD_CHANNELS } from '../main/hosts/pdf/export/channels'
 import { link, publish } from '../runtime/bridge'
 import { operationsOf } from '../runtime/channel-table'
 

@@ -1,4 +1,4 @@
-import { PDF } from '../main/pdf/host/channels'
+import { PDF } from '../main/hosts/pdf/channels'
 import { link, publish } from '../runtime/bridge'
 import { editorOperations, openDroppedFiles } from './operations'
 

@@ -1,4 +1,4 @@
-import { SHEETS } from '../main/xlsx/host/channels'
+import { SHEETS } from '../main/hosts/sheets/channels'
 import { link, publish } from '../runtime/bridge'
 import { editorOperations, openDroppedFiles } from './operations'
 

@@ -1,4 +1,4 @@
-import { SLIDES } from '../main/slides/host/channels'
+import { SLIDES } from '../main/hosts/slides/channels'
 import { link, publish } from '../runtime/bridge'
 import { editorOperations, openDroppedFiles } from './operations'
 

@@ -144,7 +144,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/hosts/shared': [...HOST, 'main/office-graphics'],
   'main/hosts/docs': [...HOST, 'main/docx', 'main/office-graphics'],
   'main/hosts/markdown': [...HOST, 'main/office-graphics'],
-  'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/csv', 'main/xlsx/features', 'main/xlsx/package'],
+  'main/hosts/sheets': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/csv', 'main/xlsx/features', 'main/xlsx/package'],
   // Runs in a thread of its own; only what the index names is for the host.
   'main/slides/deck': [
     SYSTEM,
@@ -158,7 +158,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/slides/painting',
   ],
   'main/slides/texts': ['main/texts'],
-  'main/slides/host': [
+  'main/hosts/slides': [
     ...HOST,
     'main/fonts',
     'main/office-graphics',
@@ -168,7 +168,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/slides/deck',
     'main/slides/texts',
   ],
-  'main/pdf/host': [
+  'main/hosts/pdf': [
     ...HOST,
     'main/pdf/pdfium',
     'main/pdf/installed-pdfium',

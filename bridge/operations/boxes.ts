@@ -1,6 +1,6 @@
 // What the pages in boxes over the window may ask: nothing else of the program is in their reach.
 
-import type { PDF_PASSWORD_CHANNELS } from '../../main/pdf/host/export/channels'
+import type { PDF_PASSWORD_CHANNELS } from '../../main/hosts/pdf/export/channels'
 import type { UPDATE_BOX } from '../../main/update/channels'
 import type { OperationsOf } from '../../runtime/channel-table'
 

@@ -35,11 +35,11 @@ export function editorEntries(userData: string, legalService: () => Promise<Lega
       await import('../xlsx/contract')
       await import('../xlsx/csv')
       const { lawyerAuthorName } = await import('../service')
-      return (await import('../xlsx/host')).createSheetsHost(shell, undefined, () => lawyerAuthorName(userData))
+      return (await import('../hosts/sheets')).createSheetsHost(shell, undefined, () => lawyerAuthorName(userData))
     },
     slides: async shell => {
       const [{ createSlidesHost }, { FontStore, SlideFonts, fontCdnBaseUrl }, { SystemFonts, fontFolders, installedFontPlaces }] =
-        await Promise.all([import('../slides/host'), import('../fonts'), import('../fonts/system')])
+        await Promise.all([import('../hosts/slides'), import('../fonts'), import('../fonts/system')])
       const {
         isPackaged,
         folders: { temporary, resources },
@@ -51,7 +51,7 @@ export function editorEntries(userData: string, legalService: () => Promise<Lega
     markdown: async shell => (await import('../hosts/markdown')).createMarkdownHost(shell),
     pdf: async shell => {
       const profileName = async () => (await import('../service')).profileName(userData)
-      return (await import('../pdf/host')).createPdfHost(shell, { profileName, fonts: fontPlaces(shell) })
+      return (await import('../hosts/pdf')).createPdfHost(shell, { profileName, fonts: fontPlaces(shell) })
     },
   }
 }

@@ -94,7 +94,7 @@ async function connectAssistant(shell: Shell, service: LegalService, webAddresse
     createDocument: async (request, page) => {
       const place = (): TabPlace => (request.isAwaited ? shell.placeAfter(page) : { isBehind: true })
       const isTable = request.type === 'xlsx' || request.type === 'csv'
-      if (isTable) return (await import('../xlsx/host')).createAiWorkbook(shell, request, place)
+      if (isTable) return (await import('../hosts/sheets')).createAiWorkbook(shell, request, place)
       const path = shell.tabOfView(page)?.filePath ?? null
       const project = service.tabProjects.aiDocumentProject(page, path, request.project)
       return (await import('../hosts/docs')).createAiDocument(

@@ -1,7 +1,7 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { useEffect, useRef, useState, type FormEvent } from 'react'
 import type { PdfPasswordApi } from '../../bridge'
-import type { PdfPasswordState } from '../../main/pdf/host/export/channels'
+import type { PdfPasswordState } from '../../main/hosts/pdf/export/channels'
 import { Button, IconButton, TextField } from '../ui'
 import './pdf-password.css'
 

@@ -15,9 +15,9 @@ import { MARKDOWN } from '../../main/hosts/markdown/channels'
 import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
 import { CHAT } from '../../main/projects/channels'
 import { tm, type Shell } from '../../main/shell'
-import { SLIDES } from '../../main/slides/host/channels'
+import { SLIDES } from '../../main/hosts/slides/channels'
 import { connectParts } from '../../main/suite'
-import { SHEETS } from '../../main/xlsx/host/channels'
+import { SHEETS } from '../../main/hosts/sheets/channels'
 
 /** Some requests wait for what never comes. */
 const PATIENCE_MS = 1_000

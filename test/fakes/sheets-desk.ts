@@ -2,8 +2,8 @@
 
 import type { Lang } from '../../common'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
-import { createSheetsHost } from '../../main/xlsx/host'
-import { SHEETS, type RecoveryAnswer } from '../../main/xlsx/host/channels'
+import { createSheetsHost } from '../../main/hosts/sheets'
+import { SHEETS, type RecoveryAnswer } from '../../main/hosts/sheets/channels'
 import type { OperationsOf } from '../../runtime/channel-table'
 import { openDesk, type Desk } from './desk'
 import type { FakePage } from './runtime'

@@ -3,7 +3,7 @@
 import { SheetsEditor, type EditorOptions } from '../../modules/sheets/editor/sheets-editor'
 import { saveRequest } from '../../modules/sheets/model/save-request'
 import { resultsFor } from '../../modules/sheets/saving/formula-values'
-import { SHEETS } from '../../main/xlsx/host/channels'
+import { SHEETS } from '../../main/hosts/sheets/channels'
 import type { SheetsDesk } from './sheets-desk'
 
 const PATIENCE_MS = 120_000

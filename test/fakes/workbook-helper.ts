@@ -3,7 +3,7 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
-import type * as Host from '../../main/xlsx/host'
+import type * as Host from '../../main/hosts/sheets'
 import { buildForNode, buildHelper, workersBelow } from '../../tools/bundle'
 
 /** From here it finds the packages that it does not carry in itself. */
@@ -19,7 +19,7 @@ export function buildWorkbookHelper(): Promise<string> {
 /** What saves workbooks, built as in the program: translating the sources of its thread would take longer than a save. */
 export async function buildWorkbookHost(): Promise<typeof Host> {
   const folder = dirname(await buildWorkbookHelper())
-  await buildForNode({ host: 'main/xlsx/host/index.ts', ...workersBelow('main/xlsx/host') }, folder)
+  await buildForNode({ host: 'main/hosts/sheets/index.ts', ...workersBelow('main/hosts/sheets') }, folder)
   return (await import(pathToFileURL(join(folder, 'host.js')).href)) as typeof Host
 }
 

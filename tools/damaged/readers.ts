@@ -13,7 +13,7 @@ import { openPptx } from '../../main/pptx'
 import { unregisterLostSlides } from '../../main/pptx/writer'
 import { buildRenderSlide } from '../../main/slides/render'
 import { csvToXlsxBuffer, decodeCsvBuffer } from '../../main/xlsx/csv'
-import { XlsxSidecarClient } from '../../main/xlsx/host'
+import { XlsxSidecarClient } from '../../main/hosts/sheets'
 import { OpenPdf } from '../../modules/pdf/engine/open-pdf'
 import { TOOLS } from '../../test/fakes/pictures'
 

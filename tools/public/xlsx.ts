@@ -4,7 +4,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
-import { XlsxSidecarClient } from '../../main/xlsx/host'
+import { XlsxSidecarClient } from '../../main/hosts/sheets'
 import type * as WorkbookChanges from '../../test/fakes/workbook-changes'
 import type { ChangedWorkbook } from '../../test/fakes/workbook-changes'
 import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'

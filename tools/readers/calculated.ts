@@ -2,7 +2,7 @@
 
 import { readFileSync } from 'node:fs'
 import { escapeXmlText } from '../../main/office-graphics/xml'
-import { XlsxSidecarClient } from '../../main/xlsx/host'
+import { XlsxSidecarClient } from '../../main/hosts/sheets'
 import { columnToLetters, withFutureFunctionMarkers } from '../../main/xlsx/package'
 import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
 import { withXlsxFile, type XlsxTexts } from '../../test/fakes/xlsx'

@@ -1,6 +1,6 @@
 // What a user may do next on a slide, as the operations that the page would send. Each text that is typed holds a word of its own.
 
-import type { DeckState, EditOp, OfferedLayout, ShownSlide, SlideBundle } from '../../main/slides/host/channels'
+import type { DeckState, EditOp, OfferedLayout, ShownSlide, SlideBundle } from '../../main/hosts/slides/channels'
 import type { RenderNode } from '../../main/slides/render/channels'
 import type { Random } from './random'
 

@@ -3,9 +3,9 @@
 
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import type { EditOp, ShownSlide } from '../../main/slides/host/channels'
+import type { EditOp, ShownSlide } from '../../main/hosts/slides/channels'
 import type { RenderNode } from '../../main/slides/render/channels'
-import { shownSlide } from '../../main/slides/host/channels'
+import { shownSlide } from '../../main/hosts/slides/channels'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import type { SlidesDesk, SlidesTab } from '../../test/fakes/slides-desk'
 import { drawnPlaces, markedWord, misplaced, printedPlaces } from '../readers/marked-words'

@@ -3,7 +3,7 @@
 
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { shownSlide, type EditOp, type ShownSlide, type SlideBundle } from '../../main/slides/host/channels'
+import { shownSlide, type EditOp, type ShownSlide, type SlideBundle } from '../../main/hosts/slides/channels'
 import type { RenderNode } from '../../main/slides/render/channels'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import type { SlidesDesk, SlidesTab } from '../../test/fakes/slides-desk'

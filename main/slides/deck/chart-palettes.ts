@@ -2,7 +2,7 @@
 
 import { ACCENT_SLOTS } from '../../office-graphics/colors'
 import type { Theme } from '../../pptx/model'
-import type { ChartPalette } from '../host/channels'
+import type { ChartPalette } from '../../hosts/slides/channels'
 
 const FALLBACK_ACCENTS = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
 const LEAST_ACCENTS = 3

@@ -8,7 +8,7 @@ import { LAYOUTS_FOLDER, MASTERS_FOLDER, type OpenedDeck, type Slide, type Slide
 import { patchedElementXml, slideDurableId } from '../../pptx/writer'
 import { buildRenderSlide } from '../render'
 import type { RenderSlide } from '../render/channels'
-import type { SentSlide } from '../host/channels'
+import type { SentSlide } from '../../hosts/slides/channels'
 import type { Touched } from './deck-history'
 import { todayForUser } from './today'
 import { ifBearable, tooLargeSlide } from './too-large'

@@ -3,7 +3,7 @@
 
 import { errorCode, type ReadonlyBytes } from '../../../common'
 import { KeptWorker, sharedBytes } from '../../files'
-import type { SentSlide } from '../host/channels'
+import type { SentSlide } from '../../hosts/slides/channels'
 import type { PartChanges } from './changed-parts'
 import type { DeckChange, DeckContent, KeptDeck } from './deck'
 import type { DeckFile } from './deck-file'

@@ -25,7 +25,7 @@ import {
   type LinkTarget,
 } from '../../pptx/writer'
 import { dateText } from '../render'
-import type { DeckDetails, EditableParagraph, OfferedLayout, SlideAnimation, SlideDetails, TextTarget } from '../host/channels'
+import type { DeckDetails, EditableParagraph, OfferedLayout, SlideAnimation, SlideDetails, TextTarget } from '../../hosts/slides/channels'
 import { chartPalettes } from './chart-palettes'
 import { themeOf } from './deck-theme'
 import { todayForUser } from './today'

@@ -13,7 +13,7 @@ import {
   slideDurableId,
   type TableStylePreset,
 } from '../../pptx/writer'
-import type { EditOp, EditRequest, EditResult } from '../host/channels'
+import type { EditOp, EditRequest, EditResult } from '../../hosts/slides/channels'
 import type { Touched } from './deck-history'
 import type { Deck } from './deck'
 import { layoutPrompts } from '../texts'

@@ -4,7 +4,7 @@ import { errorText } from '../../../common'
 import type { TextMetrics } from '../../fonts/text-metrics'
 import { extractMergeSlideSource } from '../../pptx/edit'
 import { SPEC_CANVAS_W, buildPagePptx, parsePageSpec } from '../render'
-import type { GeneratedPage, GeneratedPageResult } from '../host/channels'
+import type { GeneratedPage, GeneratedPageResult } from '../../hosts/slides/channels'
 import type { Deck } from './deck'
 import { editDeck } from './edit-deck'
 

@@ -6,7 +6,7 @@ import { toBase64 } from '../../office-graphics/base64'
 import type { OpenedDeck, PackageArchive } from '../../pptx/model'
 import { MEDIA_MIME } from '../../pptx/writer'
 import { displayMime } from '../render'
-import { MEDIA_SCHEME } from '../host/channels'
+import { MEDIA_SCHEME } from '../../hosts/slides/channels'
 import { findElement } from './find-element'
 import { shownPicture, type ShownPicture } from './shown-picture'
 

@@ -1,7 +1,7 @@
 // Slides on paper: whole, with their notes, or several a sheet with room to write.
 
 import { escapeXmlText } from '../../office-graphics/xml'
-import type { PrintOptions } from '../host/channels'
+import type { PrintOptions } from '../../hosts/slides/channels'
 
 /** Inches. */
 const A4 = { width: 8.27, height: 11.69 }

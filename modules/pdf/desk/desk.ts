@@ -1,7 +1,7 @@
 // What the parts of the page share while a document is open.
 
 import type { PdfApi } from '../../../bridge'
-import type { PageChange, PageInsertion, PdfResult } from '../../../main/pdf/host/channels'
+import type { PageChange, PageInsertion, PdfResult } from '../../../main/hosts/pdf/channels'
 import type { PdfColor, PdfSaveRequest, PdfStaticFormFill } from '../../../main/pdf/edit/channels'
 import { Store, type DocumentWork } from '../../shared'
 import type { Editing } from '../content/content-changes'

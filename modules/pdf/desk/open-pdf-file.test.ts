@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PdfApi } from '../../../bridge'
-import type { PdfFile } from '../../../main/pdf/host/channels'
+import type { PdfFile } from '../../../main/hosts/pdf/channels'
 import type { ShownPdf } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import { openPdf } from './open-pdf-file'

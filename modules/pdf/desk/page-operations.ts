@@ -1,6 +1,6 @@
 // What can be done to whole pages. `pages` and `after` of the requests count them as the user has arranged them.
 
-import type { NewPdf, PageChange, PageInsertion, PdfResult } from '../../../main/pdf/host/channels'
+import type { NewPdf, PageChange, PageInsertion, PdfResult } from '../../../main/hosts/pdf/channels'
 import { pagesOfFile, type WantedPage } from '../reading/page-places'
 import { textsOf, failureText } from '../../../page/strings'
 import { longTask } from '../../shared'

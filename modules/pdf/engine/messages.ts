@@ -3,7 +3,7 @@
 // Places are in points from the upper left corner of the page as it is shown, unless they are called those of the page's own space.
 
 import type { PdfAnnotKind, PdfMetadata, PdfRect } from '../../../main/pdf/edit/channels'
-import type { ScanText } from '../../../main/pdf/host/channels'
+import type { ScanText } from '../../../main/hosts/pdf/channels'
 import type { PdfLoadErrorCode, PlacedText } from '../../../main/pdf/pdfium'
 
 export interface ShownPdf {

@@ -15,7 +15,7 @@ import {
   type PlacedText,
 } from '../../../main/pdf/pdfium'
 import type { PdfRect } from '../../../main/pdf/edit/channels'
-import type { ScanText } from '../../../main/pdf/host/channels'
+import type { ScanText } from '../../../main/hosts/pdf/channels'
 import type {
   Box,
   FormField,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PdfPart } from '../../../main/pdf/host/channels'
+import type { PdfPart } from '../../../main/hosts/pdf/channels'
 import type { OutlineEntry } from '../engine/messages'
 import { partsByOutline, partsByRanges } from './file-parts'
 

@@ -1,6 +1,6 @@
 // Which pages go into which file when a document is divided.
 
-import type { PdfPart } from '../../../main/pdf/host/channels'
+import type { PdfPart } from '../../../main/hosts/pdf/channels'
 import type { OutlineEntry } from '../engine/messages'
 
 /** What the user writes, such as "1-3, 7, 9-". Nothing for what cannot be meant. */

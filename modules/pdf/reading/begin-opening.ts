@@ -1,7 +1,7 @@
 // What takes longest begins before the rest of the page has loaded: the worker starts, opens the document and draws its first page.
 
 import type { PdfApi } from '../../../bridge'
-import type { PdfFile } from '../../../main/pdf/host/channels'
+import type { PdfFile } from '../../../main/hosts/pdf/channels'
 import { PX_PER_PT, layPages } from './page-places'
 import type { ShownPdf } from '../engine/messages'
 import { startReader, type PdfReader } from '../engine/reader'

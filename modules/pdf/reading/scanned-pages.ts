@@ -1,7 +1,7 @@
 // Scanned pages have no letters. This computer reads their pictures; where it cannot make them out, the legal service reads the file.
 
 import type { PdfApi } from '../../../bridge'
-import type { ScanText } from '../../../main/pdf/host/channels'
+import type { ScanText } from '../../../main/hosts/pdf/channels'
 import type { PageText } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import type { PageTexts } from './page-texts'

@@ -1,6 +1,6 @@
 // Signatures go where the user clicks, or into the fields that wait for them.
 
-import type { SignatureData } from '../../../main/pdf/host/channels'
+import type { SignatureData } from '../../../main/hosts/pdf/channels'
 import type { Box } from '../engine/messages'
 import type { Changes } from '../marking/changes'
 import type { PdfDesk, Placing, SignatureField } from '../desk/desk'

@@ -1,6 +1,6 @@
 // Signatures as pictures without paper around or behind them.
 
-import type { SignatureData } from '../../../main/pdf/host/channels'
+import type { SignatureData } from '../../../main/hosts/pdf/channels'
 import { dataUrlOf } from '../../shared'
 import { inkOf, type DrawingLook } from '../marking/drawings'
 import { cssColor } from '../desk/css-color'

@@ -2,7 +2,7 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { PdfApi } from '../../../bridge'
-import type { PdfCommand } from '../../../main/pdf/host/channels'
+import type { PdfCommand } from '../../../main/hosts/pdf/channels'
 import { useStrings } from '../../../page/strings'
 import { ConfirmDialog, Dialog, Spinner } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'

@@ -2,7 +2,7 @@
 
 import { Palette } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { StyleTemplate } from '../../../main/slides/host/channels'
+import type { StyleTemplate } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, MenuButton, MenuChoice, MenuItem, MenuLine } from '../../../page/ui'
 import { useStore } from '../../shared'

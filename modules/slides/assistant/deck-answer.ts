@@ -1,6 +1,6 @@
 // What one answer of the assistant does to the deck: a step of its own, in which nobody else works.
 
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp } from '../../../main/hosts/slides/channels'
 import type { Texts } from '../../../page/strings'
 import type { RunningAnswer } from '../../assistant'
 import { finishWork } from '../editing/open-deck'

@@ -1,7 +1,7 @@
 // Changes that take more than a model can write into an operation: pictures, which it knows by their addresses, and the looks of charts
 // and tables. Refused operations name these tools.
 
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp } from '../../../main/hosts/slides/channels'
 import type { Texts } from '../../../page/strings'
 import { foundPicture, type AssistantTool } from '../../assistant'
 import { dataUrlOf } from '../../shared'

@@ -1,6 +1,6 @@
 // The user, `read_slides` and `make_slide` count slides from 1, the operations from 0. The model hears and uses one way: that of the user.
 
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp } from '../../../main/hosts/slides/channels'
 
 /** As operations have them, and as the model does. */
 const NAMES = [

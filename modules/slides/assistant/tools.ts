@@ -3,7 +3,7 @@
 import { createElement, useEffect, useMemo, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
 import { recordOf, textOf } from '../../../common'
-import type { EditOp, GeneratedPage, ShownSlide } from '../../../main/slides/host/channels'
+import type { EditOp, GeneratedPage, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import { SPEC_CANVAS_W } from '../../../main/slides/render/page-spec/channels'
 import type { Texts } from '../../../page/strings'

@@ -1,7 +1,7 @@
 // While the panel of animations is open: the clicks that bring each element, beside it, and a preview in its place.
 
 import { useEffect, useMemo, useState } from 'react'
-import type { ShownSlide } from '../../../main/slides/host/channels'
+import type { ShownSlide } from '../../../main/hosts/slides/channels'
 import { useStore } from '../../shared'
 import { nameOf, ownNodes } from '../deck/nodes'
 import { useSlideDetails } from '../desk/use-details'

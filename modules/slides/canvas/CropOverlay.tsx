@@ -1,7 +1,7 @@
 // The whole picture while it is cut, with the part that goes in the dark.
 
 import { useStore } from '../../shared'
-import type { ShownSlide } from '../../../main/slides/host/channels'
+import type { ShownSlide } from '../../../main/hosts/slides/channels'
 import { findNode } from '../deck/nodes'
 import type { Rect } from '../deck/places'
 import type { SlidesDesk } from '../desk/desk'

@@ -1,7 +1,7 @@
 // Frames, handles and guides over the slide, in the slide's own units.
 
 import type { RenderNode, RenderTableCell, ShapeNode, TableNode } from '../../../main/slides/render/channels'
-import type { ShownSlide } from '../../../main/slides/host/channels'
+import type { ShownSlide } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { selectedCells } from '../text/cell-range'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PictureNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
-import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
+import type { EditOp, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { DeckEditor } from '../deck/deck-editor'
 import { turned } from '../deck/places'
 import { placingOps } from '../deck/scripts'

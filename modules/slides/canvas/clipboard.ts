@@ -1,7 +1,7 @@
 // Copying and pasting on the canvas: letters while a text is open, else elements, which other decks take too.
 
 import { takeCopiedCharts } from '../../../main/charts/edit'
-import type { ElementClipboardItem } from '../../../main/slides/host/channels'
+import type { ElementClipboardItem } from '../../../main/hosts/slides/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import { fileOfDataUrl, htmlWithPictures, isOtherTextField } from '../../shared'
 import { clearSelectedCells, selectedCells } from '../text/cell-range'

@@ -4,7 +4,7 @@
 import { copiedChartHtml } from '../../../main/charts/edit'
 import { fromBase64 } from '../../../main/office-graphics/base64'
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
-import type { ElementClipboardItem } from '../../../main/slides/host/channels'
+import type { ElementClipboardItem } from '../../../main/hosts/slides/channels'
 import type { ChartNode, PictureNode, RenderNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
 import { paragraphsOf } from '../deck/nodes'

@@ -2,7 +2,7 @@
 
 import type { KeyboardEvent } from 'react'
 import { EMU_PER_CM } from '../../../main/office-graphics/geometry'
-import type { ShownSlide } from '../../../main/slides/host/channels'
+import type { ShownSlide } from '../../../main/hosts/slides/channels'
 import { clearSelectedCells, selectedCells } from '../text/cell-range'
 import { boxOnSlide, hasText, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { toPx } from '../deck/places'

@@ -1,7 +1,7 @@
 // What a handle of the selected element does while it is dragged: resize, turn, change the proportions of a shape, move the end of a line.
 
 import type { ShapeNode, TableNode } from '../../../main/slides/render/channels'
-import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
+import type { EditOp, ShownSlide } from '../../../main/hosts/slides/channels'
 import { boxOnSlide, nameOf, ownNodes, targetOf, type FoundNode } from '../deck/nodes'
 import { straightFrom, toEmu, turned, type Point, type Rect } from '../deck/places'
 import { placingOps } from '../deck/scripts'

@@ -1,7 +1,7 @@
 // What a press on the canvas does: draw, select, move, resize, turn, or set the cursor into a text.
 
 import type { RenderNode, RenderSlide, ShapeNode, TableNode } from '../../../main/slides/render/channels'
-import type { ShownSlide } from '../../../main/slides/host/channels'
+import type { ShownSlide } from '../../../main/hosts/slides/channels'
 import { selectCells, selectedCells } from '../text/cell-range'
 import type { DeckEditor } from '../deck/deck-editor'
 import { boxOnSlide, findNode, hasText, isEmpty, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'

@@ -1,6 +1,6 @@
 // Copying and pasting whole slides in their list, across decks too.
 
-import type { SlideBundle } from '../../../main/slides/host/channels'
+import type { SlideBundle } from '../../../main/hosts/slides/channels'
 import { isOtherTextField } from '../../shared'
 import { cutSlides, pasteSlides } from '../deck/slide-edits'
 import type { SlidesDesk } from '../desk/desk'

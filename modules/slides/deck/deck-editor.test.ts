@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlidesApi } from '../../../bridge'
-import type { DeckState, EditOp } from '../../../main/slides/host/channels'
+import type { DeckState, EditOp } from '../../../main/hosts/slides/channels'
 import type { SlidesDesk } from '../desk/desk'
 import { DeckEditor } from './deck-editor'
 import { insertFilledTable } from '../editing/inserting'

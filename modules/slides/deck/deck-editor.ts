@@ -1,7 +1,7 @@
 // The deck as this page shows it. The host has the deck itself; whatever changes it goes there, one after the other.
 
 import type { SlidesApi } from '../../../bridge'
-import type { DeckState, EditOp, EditRequest, EditResult, ShownSlide } from '../../../main/slides/host/channels'
+import type { DeckState, EditOp, EditRequest, EditResult, ShownSlide } from '../../../main/hosts/slides/channels'
 import { Store } from '../../shared'
 import { firstView, type DeckView } from './deck-view'
 import { EditQueue } from './edit-queue'

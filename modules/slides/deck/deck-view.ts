@@ -1,6 +1,6 @@
 // What the page knows of the deck, and shows of it.
 
-import type { DeckState, MasterPartEntry, ShownSlide } from '../../../main/slides/host/channels'
+import type { DeckState, MasterPartEntry, ShownSlide } from '../../../main/hosts/slides/channels'
 
 export interface DeckView {
   deck: DeckState

@@ -1,6 +1,6 @@
 // What the usual layouts are called. Most files name them in English.
 
-import type { OfferedLayout } from '../../../main/slides/host/channels'
+import type { OfferedLayout } from '../../../main/hosts/slides/channels'
 import type { SlidesKey } from '../strings'
 
 const USUAL_LAYOUTS = new Map<string, SlidesKey>([

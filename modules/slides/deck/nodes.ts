@@ -2,7 +2,7 @@
 
 import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import type { TextLayout, TextLine } from '../../../main/slides/render/text/channels'
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp } from '../../../main/hosts/slides/channels'
 import { inParagraphs } from '../../../main/slides/painting'
 import type { Rect } from './places'
 

@@ -1,7 +1,7 @@
 // What is done to elements, told in pixels of their slide and in points, as operations for the host.
 
 import { mapScriptOps, type ScriptEdit } from '../../../main/pptx/edit/page-script'
-import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
+import type { EditOp, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { DeckEditor } from './deck-editor'
 import { nameOf, placeOf, type FoundNode } from './nodes'
 import type { Rect } from './places'

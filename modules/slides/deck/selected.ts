@@ -1,6 +1,6 @@
 // Changes of what is selected, each in one step.
 
-import type { EditOp, EditResult, ShownSlide } from '../../../main/slides/host/channels'
+import type { EditOp, EditResult, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { DeckEditor } from './deck-editor'
 import { nameOf, targetOf, type FoundNode } from './nodes'
 import { changingOps, placingOps, type Change, type Placed } from './scripts'

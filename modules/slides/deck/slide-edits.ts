@@ -1,6 +1,6 @@
 // New, copied, moved and deleted slides.
 
-import type { EditOp, SlideBundle } from '../../../main/slides/host/channels'
+import type { EditOp, SlideBundle } from '../../../main/hosts/slides/channels'
 import { dataUrlOf } from '../../shared'
 import type { DeckEditor } from './deck-editor'
 

@@ -1,7 +1,7 @@
 // Slides as the host draws them. Each is read when somebody wants it, and kept until the deck has another version.
 
 import type { SlidesApi } from '../../../bridge'
-import { shownSlide, type ShownSlide } from '../../../main/slides/host/channels'
+import { shownSlide, type ShownSlide } from '../../../main/hosts/slides/channels'
 import type { Store } from '../../shared'
 import { versionOf, type DeckView } from './deck-view'
 import { renamedNodes } from './nodes'

@@ -1,7 +1,7 @@
 // What the parts of the page share while a deck is open.
 
 import type { SlidesApi } from '../../../bridge'
-import type { StyleTemplate } from '../../../main/slides/host/channels'
+import type { StyleTemplate } from '../../../main/hosts/slides/channels'
 import { Store, type DocumentWork, type Observed } from '../../shared'
 import type { Guide } from '../deck/snapping'
 import type { CellRange } from '../text/cell-range'

@@ -1,4 +1,4 @@
-import type { SlideDetails, TextParagraph } from '../../../main/slides/host/channels'
+import type { SlideDetails, TextParagraph } from '../../../main/hosts/slides/channels'
 import { useStore } from '../../shared'
 import type { SlidesDesk } from './desk'
 import type { DeckEditor } from '../deck/deck-editor'

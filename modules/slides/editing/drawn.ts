@@ -1,7 +1,7 @@
 // New elements that the pointer draws on the slide.
 
 import type { RenderSlide } from '../../../main/slides/render/channels'
-import type { ShownSlide } from '../../../main/slides/host/channels'
+import type { ShownSlide } from '../../../main/hosts/slides/channels'
 import { docksAt, nearestDock } from '../deck/docking'
 import { strokeElement } from '../ink/strokes'
 import type { InsertTool, SlidesDesk } from '../desk/desk'

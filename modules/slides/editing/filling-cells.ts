@@ -1,6 +1,6 @@
 // Copied cells in the cells of a table that is there.
 
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp } from '../../../main/hosts/slides/channels'
 import type { Cell } from '../text/text-editing'
 import type { SlidesDesk } from '../desk/desk'
 import { selectedCells } from '../text/cell-range'

@@ -1,6 +1,6 @@
 // What elements and slides are filled with.
 
-import type { EditOp, PickedPicture } from '../../../main/slides/host/channels'
+import type { EditOp, PickedPicture } from '../../../main/hosts/slides/channels'
 import type { DeckEditor } from '../deck/deck-editor'
 import { targetOf } from '../deck/nodes'
 import { restyleSelected } from '../deck/selected'

@@ -1,7 +1,7 @@
 // New texts, tables, charts and diagrams. Each is selected when it is there.
 
 import { amountIn, type CopiedChart } from '../../../main/charts/edit'
-import type { EditOp, EditResult } from '../../../main/slides/host/channels'
+import type { EditOp, EditResult } from '../../../main/hosts/slides/channels'
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
 import type { Texts } from '../../../page/strings'

@@ -1,7 +1,7 @@
 // Rows and columns that come and go in a table with merged cells. The host wants every cell by itself for that, so they are taken apart
 // and put together again, all in one script.
 
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp } from '../../../main/hosts/slides/channels'
 import type { TableNode } from '../../../main/slides/render/channels'
 
 export interface StructureEdit {

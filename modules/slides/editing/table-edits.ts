@@ -1,6 +1,6 @@
 // Edits of a table that is selected. Its panel and its menu offer the same ones for rows, columns and merged cells.
 
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp } from '../../../main/hosts/slides/channels'
 import type { TableNode } from '../../../main/slides/render/channels'
 import { nameOf, targetOf } from '../deck/nodes'
 import { changeSelected, deleteSelected } from '../deck/selected'

@@ -1,7 +1,7 @@
 // How an element moves, when, and for how long.
 
 import { Spline, Trash2 } from 'lucide-react'
-import type { SlideAnimation } from '../../../main/slides/host/channels'
+import type { SlideAnimation } from '../../../main/hosts/slides/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, Dropdown, Field, IconButton, NumberField, PanelRow } from '../../../page/ui'

@@ -2,7 +2,7 @@
 
 import { ListVideo, Play, Plus } from 'lucide-react'
 import { useRef, useState, type CSSProperties, type KeyboardEvent, type PointerEvent } from 'react'
-import type { SlideAnimation } from '../../../main/slides/host/channels'
+import type { SlideAnimation } from '../../../main/hosts/slides/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton, dragThumbnails } from '../../../page/ui'

@@ -3,7 +3,7 @@
 import { ChevronDown, Plus } from 'lucide-react'
 import type { ClipboardEvent } from 'react'
 import { amountIn, copiedRange, withRange } from '../../../main/charts/edit'
-import type { ChartElementData } from '../../../main/slides/host/channels'
+import type { ChartElementData } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { SLIDES_STRINGS } from '../strings'

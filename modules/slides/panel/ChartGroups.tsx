@@ -4,7 +4,7 @@ import { Ellipsis } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { CHARTS, chartOnSlide, isBars } from '../../../main/charts/kinds'
 import type { ChartNode } from '../../../main/slides/render/channels'
-import type { ChartElementData, ChartPalette } from '../../../main/slides/host/channels'
+import type { ChartElementData, ChartPalette } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import {
   AppliedText,

@@ -1,7 +1,7 @@
 // What belongs to the slide itself, and to all of them.
 
 import { useEffect, useState } from 'react'
-import type { EditOp, OfferedLayout, SlideDetails } from '../../../main/slides/host/channels'
+import type { EditOp, OfferedLayout, SlideDetails } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import {
   AppliedText,

@@ -2,7 +2,7 @@
 
 import { ChevronDown } from 'lucide-react'
 import { EMU_PER_CM, EMU_PER_PT } from '../../../main/office-graphics/geometry'
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp } from '../../../main/hosts/slides/channels'
 import type { RenderTableCell, TableNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, Checkbox, Field, FieldGroup, MenuButton, NumberField, Option, PanelGroup, PanelRow, Segments } from '../../../page/ui'

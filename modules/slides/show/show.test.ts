@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SlideAnimation } from '../../../main/slides/host/channels'
+import type { SlideAnimation } from '../../../main/hosts/slides/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import type { DeckEditor } from '../deck/deck-editor'
 import { isTouched, strokeElement } from '../ink/strokes'

@@ -1,6 +1,6 @@
 // Where a show is. Whoever presents moves it on; the windows of presenter and audience follow it.
 
-import type { SlideDetails } from '../../../main/slides/host/channels'
+import type { SlideDetails } from '../../../main/hosts/slides/channels'
 import type { Texts } from '../../../page/strings'
 import { Store, openLink } from '../../shared'
 import type { Point } from '../deck/places'

@@ -1,7 +1,7 @@
 // A slide as it is after so many clicks. What the last one has brought moves in.
 
 import { useCallback, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
-import type { SlideAnimation } from '../../../main/slides/host/channels'
+import type { SlideAnimation } from '../../../main/hosts/slides/channels'
 import { useStore } from '../../shared'
 import { PaintedSlide } from './PaintedSlide'
 import { Recordings } from './Recordings'

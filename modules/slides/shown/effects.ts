@@ -1,6 +1,6 @@
 // How each effect of an animation looks.
 
-import type { SlideAnimation } from '../../../main/slides/host/channels'
+import type { SlideAnimation } from '../../../main/hosts/slides/channels'
 import { turned, type Point } from '../deck/places'
 import { isExit, type TimedAnimation } from './steps'
 

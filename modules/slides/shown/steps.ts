@@ -1,6 +1,6 @@
 // What each click of a show brings, from the animations of a slide.
 
-import type { SlideAnimation, SlideDetails } from '../../../main/slides/host/channels'
+import type { SlideAnimation, SlideDetails } from '../../../main/hosts/slides/channels'
 
 const EXITS: readonly SlideAnimation['effect'][] = ['disappear', 'fadeOut', 'flyOut', 'wipeOut', 'shrink', 'zoomOut']
 const STAYING: readonly SlideAnimation['effect'][] = ['pulse', 'spin', 'grow', 'teeter', 'motionPath']

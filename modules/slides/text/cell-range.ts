@@ -1,7 +1,7 @@
 // Several cells of a table that are selected together: what is done then, is done to each of them.
 
 import type { RenderTableCell, TableNode } from '../../../main/slides/render/channels'
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp } from '../../../main/hosts/slides/channels'
 import type { Store } from '../../shared'
 import { editedText, paragraphFields, type EditedParagraph, type TextRange } from './edited-text'
 import { endOf, type Cell, type TextEditing } from './text-editing'

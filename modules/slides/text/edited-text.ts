@@ -1,7 +1,7 @@
 // A text while it is edited: its paragraphs, and where in the deck's text each piece of them comes from. What is not changed keeps all
 // that the file says of it, which is more than a page knows.
 
-import type { EditableParagraph, TextParagraph, TextRun } from '../../../main/slides/host/channels'
+import type { EditableParagraph, TextParagraph, TextRun } from '../../../main/hosts/slides/channels'
 
 export interface EditedParagraph {
   /** The paragraph of the deck that this one goes on with. */

@@ -1,6 +1,6 @@
 // Text that goes through the clipboard with its emphasis, lists and links.
 
-import type { EditableParagraph } from '../../../main/slides/host/channels'
+import type { EditableParagraph } from '../../../main/hosts/slides/channels'
 import type { PastedParagraph } from './pasted-html'
 import { formatParagraphs, formatText, inOrder, replaceText, selectedPart, textOf, type TextRange } from './edited-text'
 import type { TextEdit } from './text-editing'

@@ -3,7 +3,7 @@
 
 import type { RenderTableCell, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
-import type { EditOp, EditableParagraph, TextParagraph, TextTarget } from '../../../main/slides/host/channels'
+import type { EditOp, EditableParagraph, TextParagraph, TextTarget } from '../../../main/hosts/slides/channels'
 import { Store } from '../../shared'
 import type { DeckEditor } from '../deck/deck-editor'
 import { versionOf } from '../deck/deck-view'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
-import type { TextParagraph } from '../../../main/slides/host/channels'
+import type { TextParagraph } from '../../../main/hosts/slides/channels'
 import { caretAt, placeAt, placeLines, rangeRects, type PlacedLine } from './caret-places'
 import { editedText, formatText, paragraphFields, replaceText, selectedText, textOf, type TextPlace } from './edited-text'
 import { copiedParagraphs, pasting } from './pasted-text'

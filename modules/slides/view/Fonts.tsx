@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { toldText } from '../../../common'
 import type { SlidesApi } from '../../../bridge'
-import type { FontCatalogItem } from '../../../main/slides/host/channels'
+import type { FontCatalogItem } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, Dialog } from '../../../page/ui'
 import { MessageLine } from '../../shared'

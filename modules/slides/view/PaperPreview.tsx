@@ -1,7 +1,7 @@
 // The sheets as they will come out of the printer. Each is drawn when it comes near.
 
 import { useEffect, useRef } from 'react'
-import { shownSlide, type PrintOptions } from '../../../main/slides/host/channels'
+import { shownSlide, type PrintOptions } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore, whenNear } from '../../shared'
 import { drawPictures } from '../shown/PaintedSlide'

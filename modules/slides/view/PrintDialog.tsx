@@ -1,7 +1,7 @@
 // How the slides go to paper.
 
 import { useState } from 'react'
-import type { PrintOptions } from '../../../main/slides/host/channels'
+import type { PrintOptions } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, FormDialog, Option } from '../../../page/ui'
 import { SLIDES_STRINGS } from '../strings'

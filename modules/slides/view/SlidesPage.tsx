@@ -2,7 +2,7 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
-import type { SlidesCommand } from '../../../main/slides/host/channels'
+import type { SlidesCommand } from '../../../main/hosts/slides/channels'
 import { useStrings, failureText } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import {

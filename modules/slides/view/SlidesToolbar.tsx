@@ -2,7 +2,7 @@
 
 import { Baseline, ChartColumn, LayoutTemplate, Shapes, Table } from 'lucide-react'
 import { useState } from 'react'
-import type { OfferedLayout } from '../../../main/slides/host/channels'
+import type { OfferedLayout } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import {
   ColourPalette,

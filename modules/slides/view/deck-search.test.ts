@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { TextTarget } from '../../../main/slides/host/channels'
+import type { TextTarget } from '../../../main/hosts/slides/channels'
 import type { SlidesDesk } from '../desk/desk'
 import { DeckSearch } from './deck-search'
 

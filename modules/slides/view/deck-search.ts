@@ -1,6 +1,6 @@
 // Where the words stand that somebody looks for.
 
-import type { EditOp, EditableParagraph, TextTarget } from '../../../main/slides/host/channels'
+import type { EditOp, EditableParagraph, TextTarget } from '../../../main/hosts/slides/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import { findPattern, type FindQuery, type FoundMatches, type LongTask } from '../../shared'

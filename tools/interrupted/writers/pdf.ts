@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import type { PdfSaveRequest } from '../../../main/pdf/edit/channels'
-import { PDF, type PdfFile } from '../../../main/pdf/host/channels'
+import { PDF, type PdfFile } from '../../../main/hosts/pdf/channels'
 import { pdfBytes, text as textOfPdf } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
 import { type Desk, documentsOf } from '../desk'

@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs'
-import { SLIDES, shownSlide, type DeckState, type SentSlide } from '../../../main/slides/host/channels'
+import { SLIDES, shownSlide, type DeckState, type SentSlide } from '../../../main/hosts/slides/channels'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import type { FakePage } from '../../../test/fakes/runtime'
 import { type Desk, documentsOf } from '../desk'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
-import { SHEETS } from '../../../main/xlsx/host/channels'
+import { SHEETS } from '../../../main/hosts/sheets/channels'
 import type { WorkbookFile, WorkbookRangeResult } from '../../../main/xlsx/contract'
 import { saveOf } from '../../../test/fakes/save-request'
 import { buildXlsx } from '../../../test/fakes/xlsx'

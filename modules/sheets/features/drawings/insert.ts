@@ -2,7 +2,7 @@
 
 import type { ChartType } from '../../../../main/charts/kinds'
 import type { NewShape } from '../../../../main/xlsx/contract'
-import type { LocalPicture } from '../../../../main/xlsx/host/channels'
+import type { LocalPicture } from '../../../../main/hosts/sheets/channels'
 import { showMessage } from '../../../../page/ui'
 import { dataUrlOf, keptPicture, pictureFailureText } from '../../../shared'
 import type { Desk } from '../../desk/desk'

@@ -1,0 +1,45 @@
+// What the parts of the host share.
+
+import type { ReadonlyBytes } from '../../../common'
+import type { View } from '../../../runtime/types'
+import type { OpenFile, OpenFiles, PageRecords, RecoveryCopies } from '../shared'
+import type { KeptWorker } from '../../files'
+import type { EditorShell } from '../../shell'
+import type { FontPlaces } from '../../pdf/installed-pdf-tools'
+import type { PageContentJobs } from './page-content.worker'
+
+export interface PdfParts {
+  /** First and last name, as the service knows them; empty when the user is not signed in. */
+  profileName: () => string | Promise<string>
+  readonly fonts: FontPlaces
+}
+
+export interface PdfContext extends PdfParts {
+  /** Else as the system knows him; empty when nobody has a name for him. */
+  profileName: PdfParts['profileName']
+  readonly shell: EditorShell
+  readonly views: PageRecords<PdfView>
+  readonly files: OpenFiles
+  /** Documents as their pages have read them, for changes that do not belong to the saved file. */
+  readonly earlier: RecoveryCopies
+}
+
+/** What is kept for each page of the editor. */
+export interface PdfView {
+  readonly page: View
+  /** The only one that the page reads and writes. */
+  readonly file: OpenFile
+  readonly path: string
+  /** As the page read it; all its changes are applied to these bytes, also after saves. Nothing until they are read. */
+  bytes?: ReadonlyBytes
+  /** The file has other bytes than these since a save. */
+  hasSaved: boolean
+  /** These bytes lie among the earlier documents. */
+  isEarlierKept: boolean
+  /** As the page told it last. */
+  isUnsaved: boolean
+  /** What the service has read on the scanned pages of this file. */
+  scanTexts?: readonly string[]
+  /** Looks into `bytes` for the page. Closed whenever they change, and with the page. */
+  readonly content: KeptWorker<PageContentJobs>
+}
