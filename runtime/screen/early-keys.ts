@@ -6,10 +6,9 @@
 // has got all of its line does it hear him itself.
 
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { setTimeout as wait } from 'node:timers/promises'
 import { ignoreGone } from '../protocol'
 import type { EarlyKey } from '../presses/press'
-import { readStartMs } from './clock'
+import { readStartMs, wait } from './clock'
 import type { OpenFrameLink } from './frame-link'
 import { KeyLine, type KeptKey, learnKeyboard } from './key-line'
 import type { KeptAbout, LivePage, PageKeys, PageWindow } from './page'
