@@ -7,6 +7,7 @@ import { Evaluation, type Cells } from './evaluation'
 import { SharedTrees, UnreadableFormula, type Home, type Node, type TableReference } from './formulas'
 import { isMany, single, type Place, type WorkbookFacts } from './functions'
 import type { MovedCells } from './moved-cells'
+import { MovedResults } from './moved-results'
 import { Sum } from './sum'
 import { cellsOfTable, type Table } from './tables'
 import { Area, CIRCLE, Fail, NUM, REF, TOO_LONG, UNREADABLE, Unknown, type Rows, type Scalar } from './values'
@@ -144,6 +145,9 @@ export class Calculator implements Cells {
    */
   takeOver(old: Calculator, moved: MovedCells): void {
     const arrays: [Formula, CellPlace][] = []
+    /** What they show may be another value by now. */
+    const changed: CellPlace[] = []
+    const results = new MovedResults(old.sheets, this.#sheetNumbers, moved)
     this.#movedLast = moved
     for (const [sheet, { name, columns, hiddenRows, isFiltered, isLoaded }] of old.sheets.entries()) {
       const hidden = [...hiddenRows].flatMap(row => moved.row(name, row) ?? [])
@@ -152,14 +156,24 @@ export class Calculator implements Cells {
         const column = moved.column(name, at)
         if (!cells || column === undefined) continue
         for (const [oldRow, value] of cells.values.entries()) {
-          const row = value === undefined || cells.sources.has(oldRow) ? undefined : moved.row(name, oldRow)
+          const row = value === undefined || cells.sources.has(oldRow) ? undefined : results.row(sheet, oldRow)
           if (row !== undefined) this.setValue({ sheet, row, column }, value!)
         }
         for (const [oldRow, source] of cells.sources) {
-          const row = source.row === oldRow && source.column === at ? moved.row(name, oldRow) : undefined
+          const row = results.row(sheet, oldRow)
           if (row === undefined) continue
-          if (source.kind === 'cell') this.#move(source, { sheet, row, column }, cellArea(row, column))
-          else arrays.push([source, { sheet, row, column }])
+          const place = { sheet, row, column }
+          const isOwn = source.row === oldRow && source.column === at
+          if (isOwn && source.kind === 'cell') {
+            if (source.state === 'done') {
+              if (this.#keepResult(old, results, source, place)) continue
+              changed.push(place)
+            }
+            this.#move(source, place)
+          } else {
+            changed.push(place)
+            if (isOwn) arrays.push([source, place])
+          }
         }
       }
     }
@@ -169,16 +183,29 @@ export class Calculator implements Cells {
       const area = moved.area(this.sheets[place.sheet]!.name, formula.area)
       this.#move(formula, place, area ?? cellArea(place.row, place.column))
     }
+    this.renew(changed)
   }
 
-  #move(formula: Formula, { row, column }: CellPlace, area: CellArea): void {
-    const { tree, row: oldRow, column: oldColumn } = formula
-    formula.written ??= { row: oldRow, column: oldColumn }
-    formula.last = tree ? { tree, row: oldRow, column: oldColumn } : undefined
+  /** Answers whether it could. */
+  #keepResult(old: Calculator, results: MovedResults, formula: Formula, place: CellPlace): boolean {
+    if (formula.marks !== 0 || formula.isCircular || this.#options.circles) return false
+    const tree = (formula.tree ??= old.#treeOf(formula))
+    const lasting = tree && results.lasting(formula, tree, place)
+    if (!lasting) return false
+    const value = old.sheets[formula.sheet]!.value(formula.row, formula.column)
+    placeAt(formula, place)
+    formula.last = undefined
+    formula.tree = lasting.isAlike ? tree : undefined
+    this.#results.enterDone(formula, value)
+    for (const { sheet, area } of lasting.reads) this.sheets[sheet]!.readers.add(area, formula)
+    return true
+  }
+
+  #move(formula: Formula, place: CellPlace, area?: CellArea): void {
+    const { tree, row, column } = formula
+    formula.last = tree ? { tree, row, column } : undefined
     formula.tree = undefined
-    formula.row = row
-    formula.column = column
-    formula.area = area
+    placeAt(formula, place, area)
     this.#enterAnew(formula)
   }
 
@@ -524,6 +551,14 @@ export class Calculator implements Cells {
       return formula.stored ?? reason.shown
     }
   }
+}
+
+function placeAt(formula: Formula, { row, column }: CellPlace, area?: CellArea): void {
+  const hasMoved = row !== formula.row || column !== formula.column
+  formula.written ??= { row: formula.row, column: formula.column }
+  formula.area = area ?? (hasMoved ? cellArea(row, column) : formula.area)
+  formula.row = row
+  formula.column = column
 }
 
 function nameKey(name: string, sheet?: number): string {

@@ -73,7 +73,7 @@ export class MovedCells {
   }
 }
 
-function cellsFrom({ relative, startRow, startColumn, endRow, endColumn }: Reference, { row, column }: Home): CellArea {
+export function cellsFrom({ relative, startRow, startColumn, endRow, endColumn }: Reference, { row, column }: Home): CellArea {
   return {
     startRow: startRow + (relative & RELATIVE.startRow ? row : 0),
     startColumn: startColumn + (relative & RELATIVE.startColumn ? column : 0),

@@ -45,6 +45,16 @@ export class Results {
     }
   }
 
+  /** A formula of a single cell comes there with its result. */
+  enterDone(formula: Formula, value: Scalar): void {
+    const { sheet, row, column } = formula
+    const page = this.#sheets[sheet]!
+    page.reach(row, column)
+    const cells = page.columnAt(column)
+    cells.sources.set(row, formula)
+    cells.set(row, value)
+  }
+
   /** It leaves all its cells. Answers these. */
   remove(formula: Formula): CellPlace[] {
     const left = this.#leave(formula, formula.area)

@@ -3,6 +3,7 @@ import { CHOICES } from './choices'
 import { LAMBDAS } from './lambdas'
 import { REFERENCES } from './references'
 
+export { CHOICES } from './choices'
 export { areaOf } from './references'
 
 /** By their English names, in capital letters. */

@@ -18,7 +18,7 @@ import { UNIT_CONVERSION } from './units'
 export { forEach, isMany, valueIn, wholeRows } from './each'
 export { toNumber, toText, toTruth } from './kinds'
 export { compareValues } from './order'
-export { call, single, type Context, type Place, type WorkbookFacts } from './row'
+export { call, readsValuesAlone, single, type Context, type Place, type WorkbookFacts } from './row'
 
 /** By their English names, in capital letters. */
 export const FUNCTIONS: ReadonlyMap<string, FunctionRow> = new Map(

@@ -32,7 +32,7 @@ export const text: Kind<string> = { isSingle: true, read: (value, context) => to
 export const truth: Kind<boolean> = { isSingle: true, read: (value, context) => toTruth(scalar.read(value, context), context.writing) }
 
 /** Cells or calculated values, row by row. Errors may be among them. */
-export const rows: Kind<Rows> = { isSingle: false, read: (value, context) => context.rows(value) }
+export const rows: Kind<Rows> = { isSingle: false, isOfValues: true, read: (value, context) => context.rows(value) }
 
 /** As it is given: cells, a list, one value. Only an error is thrown. */
 export const whatever: Kind<Exclude<Value, Fail>> = {
@@ -60,11 +60,12 @@ export const areas: Kind<readonly Area[]> = {
 }
 
 /** All that is in cells or a list, one after the other. */
-export const cells: Kind<readonly Scalar[]> = { isSingle: false, read: (value, context) => context.rows(value).flat() }
+export const cells: Kind<readonly Scalar[]> = { isSingle: false, isOfValues: true, read: (value, context) => context.rows(value).flat() }
 
 /** Numbers in cells and lists, where texts and truths do not count; and a value of its own, where they do. */
 export const numbers: Kind<readonly number[]> = {
   isSingle: false,
+  isOfValues: true,
   read(value, context) {
     if (!holdsCells(value)) return [number.read(value, context)]
     const isLine = value instanceof Area && (value.startRow === value.endRow || value.startColumn === value.endColumn)

@@ -66,6 +66,8 @@ export interface WorkbookFacts {
 export interface Kind<Read> {
   /** Wants one value, and is called for each of several. */
   isSingle: boolean
+  /** Of several cells it wants nothing but their values: where they are makes no difference. */
+  isOfValues?: true
   read: (value: Value, context: Context) => Read
   /** What stands for a missing argument; one that is there without a value, as in `ROUND(A1,)`, is read as an empty cell. */
   missing?: { value: Read }
@@ -110,6 +112,11 @@ export function rest<Read>(kind: Kind<Read>): Kind<Read[]>
 export function rest<const Kinds extends readonly [Kind<unknown>, Kind<unknown>, ...Kind<unknown>[]]>(...kinds: Kinds): Kind<Given<Kinds>[]>
 export function rest(...kinds: Kind<unknown>[]): Kind<unknown[]> {
   return { isSingle: false, read: () => [], rest: kinds }
+}
+
+/** Whether it comes to the same wherever these values stand. */
+export function readsValuesAlone({ kinds }: Pick<FunctionRow, 'kinds'>): boolean {
+  return kinds.every(({ isSingle, isOfValues, rest: others }) => isSingle || isOfValues || (others && readsValuesAlone({ kinds: others })))
 }
 
 /** Calls a function with values; nothing stands for an argument that is left out at the end. */

@@ -93,6 +93,7 @@ export class Table {
 
 export const table: Kind<Table> = {
   isSingle: false,
+  isOfValues: true,
   read(value, context) {
     if (value instanceof Fail) throw value
     return new Table(value, context)
@@ -102,6 +103,7 @@ export const table: Kind<Table> = {
 /** Cells that must be in the workbook. */
 export const cellTable: Kind<Table> = {
   isSingle: false,
+  isOfValues: true,
   read(value, context) {
     if (value instanceof Fail) throw value
     if (!(value instanceof Area)) throw VALUE

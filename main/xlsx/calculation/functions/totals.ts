@@ -36,6 +36,7 @@ export function ofNumbers(summary: Summary, kind = numbers): FunctionRow {
 /** Those of a single column are added up where they stand. */
 const summed: Kind<Sum> = {
   isSingle: false,
+  isOfValues: true,
   read: (value, context) =>
     value instanceof Area && value.startColumn === value.endColumn ? context.sumOf(value) : Sum.of(numbers.read(value, context)),
 }
@@ -43,6 +44,7 @@ const summed: Kind<Sum> = {
 /** How many numbers there are. A value of its own counts if it says one. */
 const countOfNumbers: Kind<number> = {
   isSingle: false,
+  isOfValues: true,
   read(value, context) {
     if (holdsCells(value)) return countOf(context.filled(value), cell => typeof cell === 'number')
     try {
@@ -54,7 +56,11 @@ const countOfNumbers: Kind<number> = {
   },
 }
 
-const countOfFilled: Kind<number> = { isSingle: false, read: (value, context) => (holdsCells(value) ? context.filled(value).length : 1) }
+const countOfFilled: Kind<number> = {
+  isSingle: false,
+  isOfValues: true,
+  read: (value, context) => (holdsCells(value) ? context.filled(value).length : 1),
+}
 
 function countOf(all: readonly Scalar[], isCounted: (cell: Scalar) => boolean): number {
   let count = 0
