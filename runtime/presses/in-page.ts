@@ -9,14 +9,11 @@ import { catchKeys } from './catch-keys'
 import { type Accent, type EarlyKey, type KeyPress, isComposed, isPressedByProgram, placeOf, pressOf } from './press'
 import { quietly, wayBackTo } from './quiet-focus'
 
-/**
- * `isLed`: after a command that leads away. A key without a time comes before all others: the page had begun to handle it. `clickedAt`: when
- * the user last came into the page with the mouse.
- */
+/** `isLed`: after a command that leads away. A key without a time comes before all others: the page had begun to handle it. */
 export type FromPresses =
-  | { kind: 'kept'; key: EarlyKey; at?: number; isLed: boolean; clickedAt?: number }
-  /** `isPressed`: by a key that the program has pressed again. Else `at` is the time of the press. */
-  | { kind: 'leads' | 'willAsk'; isPressed: boolean; at?: number }
+  | { kind: 'kept'; key: EarlyKey; at?: number; isLed: boolean }
+  /** `isPressed`: by a key that the program has pressed again. */
+  | { kind: 'leads' | 'willAsk'; isPressed: boolean }
   /** It was written in the page itself. */
   | { kind: 'accent'; accent: Accent }
   | { kind: 'takes' | 'refuses' | 'keeps' | 'hasAsked' | 'writes' | 'acts' }
@@ -53,7 +50,6 @@ let told = 0
 let openAccent = ''
 /** The last press. */
 let atHand: Event | undefined
-let clickedAt = -1
 
 function tell(message: FromPresses): void {
   told++
@@ -82,10 +78,7 @@ addEventListener(
   event => {
     if (!event.isTrusted) return
     atHand = event
-    if (!isPressedByProgram(event)) {
-      isLed = false
-      clickedAt = event.timeStamp
-    }
+    if (!isPressedByProgram(event)) isLed = false
     tellUncounted({ kind: 'acts' })
   },
   { capture: true, passive: true },
@@ -139,10 +132,10 @@ function writeAccented(event: KeyboardEvent): void {
   for (const key of [BACKSPACE, { ...letter, key: text, text }]) tell({ kind: 'kept', key, isLed: false })
 }
 
-catchKeys(areKeysKept, (key, at) => tell({ kind: 'kept', key, at, isLed, clickedAt }))
+catchKeys(areKeysKept, (key, at) => tell({ kind: 'kept', key, at, isLed }))
 const isButtonDown = catchClicks(
   () => isHeld && !isLed && performance.now() < keysComeUntil,
-  (click, at) => tell({ kind: 'kept', key: click, at, isLed: false, clickedAt: at }),
+  (click, at) => tell({ kind: 'kept', key: click, at, isLed: false }),
 )
 
 addEventListener(
@@ -162,7 +155,7 @@ for (const [name, kind] of [
 ] as const)
   addEventListener(name, () => {
     isLed = true
-    tell({ kind, isPressed: atHand !== undefined && isPressedByProgram(atHand), at: atHand?.timeStamp })
+    tell({ kind, isPressed: atHand !== undefined && isPressedByProgram(atHand) })
   })
 addEventListener(HAS_ASKED, () => tell({ kind: 'hasAsked' }))
 if (opensDocument === false) addEventListener('load', () => tell({ kind: 'takes' }))

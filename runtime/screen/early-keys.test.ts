@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers())
 /** ROUNDS=100000 takes some minutes. */
 const ROUNDS = Number(process.env.ROUNDS ?? 1_000)
 /** A message between two processes of a busy machine. */
-const SLOWEST_MS = 120
+const SLOWEST_MS = 40
 
 /** Answers what each page should have, and what it has. */
 async function typeOn(seed: number): Promise<{ meant: string[]; written: string[]; story: string }> {

@@ -11,7 +11,7 @@ import type { EarlyKey } from '../presses/press'
 import { readStartMs, wait } from './clock'
 import type { OpenFrameLink } from './frame-link'
 import { KeyLine, type KeptKey, learnKeyboard } from './key-line'
-import type { KeptAbout, LivePage, PageKeys, PageWindow } from './page'
+import type { LivePage, PageKeys, PageWindow } from './page'
 import { isText, isVisible, pressKey } from './press-key'
 
 /** It opens something. */
@@ -40,8 +40,6 @@ class Command extends KeyLine {
 class LineOfPage extends KeyLine {
   /** Given there, and not carried out yet. */
   readonly announced: Command[] = []
-  /** The one that was given there last. */
-  last: Command | undefined
   /** It is to have the keyboard, whoever has it now. */
   isDue = false
   /** It opens what the next keys are for, and may take the keyboard by itself before that is there. */
@@ -50,8 +48,6 @@ class LineOfPage extends KeyLine {
   hasNews = false
   /** The page has given a key back. */
   hasComeBack = false
-  /** How often it has got keys. Those that come back from the last time were pressed before all others. */
-  rounds = 0
 }
 
 export interface KeysWindow extends PageWindow {
@@ -91,8 +87,6 @@ export class EarlyKeys implements PageKeys {
   #calledAt = 0
   /** Where the command was given that has called the last page, as by a press on its tab. */
   #calledIn: LivePage | undefined
-  /** Where and when the user has last given a command with his own hand, on the clock of all documents. */
-  #left: { page: LivePage; at: number } | undefined
   /** Until the first page is named. */
   #beginning: Command | undefined
   /** Given in the frame document, and not carried out yet. */
@@ -154,10 +148,8 @@ export class EarlyKeys implements PageKeys {
   }
 
   /** Here and below: one out of sight has no say in where the user writes. */
-  leads(page: LivePage, { isPressed, at }: { isPressed: boolean; at?: number }): void {
-    if (!page.place.isVisible) return
-    this.#left = isPressed || at === undefined ? undefined : { page, at: page.startMs + at }
-    this.#of(page).announced.push(this.#newCommand({ from: page, isPressed }))
+  leads(page: LivePage, isPressed: boolean): void {
+    if (page.place.isVisible) this.#of(page).announced.push(this.#newCommand({ from: page, isPressed }))
   }
 
   hearCommand(page: LivePage, run: () => void): void {
@@ -218,14 +210,13 @@ export class EarlyKeys implements PageKeys {
     this.#call(page, given.length > 0)
   }
 
-  kept(page: LivePage, key: EarlyKey, about: KeptAbout): void {
-    const { at, isLed } = about
-    const receiver = this.#receiverOf(page, about)
+  kept(page: LivePage, key: EarlyKey, { at, isLed = false }: { at?: number; isLed?: boolean }): void {
+    const receiver = isLed ? this.#receiver : page
     // It has not heard yet that its user is back.
     if (isLed && receiver === page) page.keepsKeys = false
     // One that the page had begun to handle comes first.
     if (at === undefined) this.#of(page).hasComeBack = true
-    this.#keep(at === undefined ? { key, at: -this.#of(page).rounds, heardBy: { startMs: 0 } } : { key, at, heardBy: page }, receiver)
+    this.#keep(at === undefined ? { key, at: 0, heardBy: { startMs: 0 } } : { key, at, heardBy: page }, receiver)
     // The page has taken the keyboard by script, as a menu does that closes, and has lost it again.
     if (!(receiver instanceof Command) || !receiver.hasAsked) return
     this.#window.tellFrame('keepForDialog')
@@ -260,18 +251,6 @@ export class EarlyKeys implements PageKeys {
   /** The frame document has the keyboard, where the browser leaves it now and then. */
   lost(): void {
     if (!(this.#receiver instanceof Command)) this.#serve(this.#receiver)
-  }
-
-  /** Whom a key is for that a page has kept. */
-  #receiverOf(page: LivePage, { at, isLed, clickedAt = 0 }: KeptAbout): Command | LivePage {
-    if (isLed && at !== undefined) return this.#receiver
-    // It comes back, and goes to what the page's last command has called, or is to call, wherever the user has gone since.
-    const { last } = this.#of(page)
-    if (isLed) return last?.page ?? (last && this.#commands.has(last) ? last : this.#called)
-    // The page may have got the keyboard from the program when its user had just given a command in another one.
-    const left = this.#left?.page === page ? undefined : this.#left
-    const isPassedBy = left && at !== undefined && page.startMs + at > left.at && page.startMs + clickedAt < left.at
-    return isPassedBy ? this.#called : page
   }
 
   /** Whom the next keys are for that are kept. */
@@ -314,7 +293,6 @@ export class EarlyKeys implements PageKeys {
     const command = new Command(from)
     command.onlyAsks = onlyAsks
     // The keys behind that one are for what it opens.
-    if (from) this.#of(from).last = command
     if (from && isPressed) command.takeOver(this.#of(from))
     this.#commands.add(command)
     this.#setCalled(command)
@@ -413,7 +391,6 @@ export class EarlyKeys implements PageKeys {
 
   async #pressAgain(page: LivePage, line: LineOfPage): Promise<void> {
     let isWriting = false
-    line.rounds++
     while (page.takesKeys && !this.#isLeft(page)) {
       // The browser leaves it with nobody now and then, as when another page loads.
       if (line.hasComeBack || !this.#window.hasKeyboardIn(page)) return void (line.hasNews = true)

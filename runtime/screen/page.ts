@@ -50,8 +50,6 @@ export interface PageWindow extends AppWindow {
   openDeveloperTools(): void
 }
 
-export type KeptAbout = Pick<Extract<FromPresses, { kind: 'kept' }>, 'at' | 'isLed' | 'clickedAt'>
-
 /** Who gets the keys of a window (`early-keys.ts`). */
 export interface PageKeys {
   /** Runs a command that opens another page or a dialog, given in the page `from`. Answers what it answers. */
@@ -60,12 +58,13 @@ export interface PageKeys {
   carryOut(page: LivePage, run: () => void, from?: LivePage): Promise<void>
   /** The user is to write in this page. */
   focus(page: LivePage): void
-  kept(page: LivePage, key: EarlyKey, about: KeptAbout): void
+  /** `isLed`: after a command that leads away. Without `at`, the page had begun to handle it, and has handled all before it. */
+  kept(page: LivePage, key: EarlyKey, about: { at?: number; isLed?: boolean }): void
   /**
    * The page has given a command that leads away. Who carries it out hears of it later, when it comes with large bytes or behind them.
-   * `isPressed`: by one of the keys that it was given. Else `at` is the time of the press.
+   * `isPressed`: by one of the keys that it was given.
    */
-  leads(page: LivePage, about: { isPressed: boolean; at?: number }): void
+  leads(page: LivePage, isPressed: boolean): void
   /** A key had given it, and `run` tells of that. If nobody calls `lead` then, what was typed after it is for the page. */
   hearCommand(page: LivePage, run: () => void): void
   /** Another document has come into the page. */
@@ -467,7 +466,7 @@ export class LivePage implements View {
     this.#toldOfKeys++
     const { earlyKeys } = this.window
     if (message.kind === 'kept') earlyKeys.kept(this, message.key, message)
-    else if (message.kind === 'leads') earlyKeys.leads(this, message)
+    else if (message.kind === 'leads') earlyKeys.leads(this, message.isPressed)
     else if (message.kind === 'willAsk') earlyKeys.willAsk(this, message.isPressed)
     else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
     else if (message.kind === 'keeps') this.#takeNoKeys()

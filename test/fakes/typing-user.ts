@@ -55,7 +55,6 @@ class PlayedPage {
   #isHeld = true
   #isLed = false
   #isGivingBack = false
-  #clickedAt = -1
   #told = 0
   // In the main process.
   #heard = 0
@@ -85,14 +84,12 @@ class PlayedPage {
     const at = performance.now()
     if (!this.#isHeld && !this.#isLed) return this.#take(name, false)
     const isLed = this.#isLed
-    const clickedAt = this.#clickedAt
-    this.#tell(() => this.window.keys.kept(this.live, keyOf(name), { at, isLed, clickedAt }))
+    this.#tell(() => this.window.keys.kept(this.live, keyOf(name), { at, isLed }))
   }
 
   /** Of the window's own page: a button that leads to another one. */
   click(command: () => Promise<void>): void {
     this.#isLed = false
-    this.#clickedAt = performance.now()
     this.#lead(command, false)
   }
 
@@ -102,9 +99,8 @@ class PlayedPage {
   }
 
   #lead(command: () => Promise<void>, isPressed: boolean): void {
-    const at = performance.now()
     this.#isLed = true
-    this.#tell(() => this.window.keys.leads(this.live, { isPressed, at }))
+    this.#tell(() => this.window.keys.leads(this.live, isPressed))
     this.#toMain.send(() => this.window.keys.hearCommand(this.live, () => void this.window.keys.lead(command, this.live)))
   }
 
