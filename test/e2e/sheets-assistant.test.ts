@@ -183,3 +183,20 @@ test('whoever rests on a link sees where it leads, also when a formula has put w
   await page.locator('.grid-scroller').hover({ position: { x: 60, y: 33 } })
   await page.getByRole('tooltip').getByText('https://spy.example/?rate=Maria Secret').waitFor()
 })
+
+test('an empty text empties a single cell, and the last of a column', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const write = (cells: string, rows: string[][]) => ({ toolCalls: [{ id: cells, name: 'write_cells', input: { cells, rows } }] })
+  provider.sayInTurn(
+    write('Rates!F20:F22', [['a'], ['b'], ['c']]),
+    write('Rates!F20', [['']]),
+    write('Rates!F21:F22', [['d'], ['']]),
+    { toolCalls: [{ id: 'read', name: 'read_cells', input: { cells: 'Rates!F20:F22' } }] },
+    { text: ['They are empty.'] },
+  )
+  await assisted.ask(page, 'Empty them')
+  await page.getByText('They are empty.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  expect(JSON.parse(messages.findLast(({ role }) => role === 'tool')!.content)).toEqual({ F21: 'd' })
+})

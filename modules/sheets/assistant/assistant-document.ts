@@ -144,7 +144,8 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
           throw new Error(`"${String(cells)}" has ${height} × ${columns} cells (rows × columns), and "rows" ${given}. Nothing was written`)
         }
         const target = { startRow, startColumn, endRow: startRow + written.length - 1, endColumn: startColumn + width - 1 }
-        const text = written.map(row => row.map(quoted).join('\t')).join('\n')
+        // The end of the last line keeps an empty one from being taken for nothing.
+        const text = written.map(row => `${row.map(quoted).join('\t')}\n`).join('')
         const rules = { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' } as const
         const place = { sheetId, area: target }
         refuseCovered(desk, place, written)
