@@ -124,6 +124,20 @@ test('what the model wants changed becomes tracked changes of the words that dif
   expect(toldText(saved.editor).split('\n')).toEqual(expect.arrayContaining(['1.1(b) paid by bank transfer', 'In Lisbon']))
 })
 
+test('the model makes no note by writing its mark, and hears when one goes with the words', async () => {
+  const file = await openFile(await lease())
+  const told = await suggestIn(file, [
+    { old: 'due on the first', new: 'due on the first[^9]' },
+    { old: 'Signed', add_after: ['In Lisbon[^1]'] },
+    { old: '950 euros[^1]', new: '960 euros' },
+  ])
+  expect(told.split('\n')).toEqual([
+    expect.stringMatching(/^1: not done: \[\^9\] is no note/),
+    expect.stringMatching(/^2: not done: \[\^1\] is no note/),
+    '3: suggested in clause 1.1; [^1] is missing in "new", so this note is deleted',
+  ])
+})
+
 test('several points of a list are changed and removed as they were told', async () => {
   const file = await openFile(
     await docxBytes(['keys', 'parking space', 'cellar'].map(item => clause(0, t(item))).join(''), {

@@ -29,6 +29,9 @@ interface WantedChange {
 /** What one call has added behind a paragraph or row: more that it adds there comes after that. */
 type Additions = WeakMap<Node, number>
 
+/** A mark of a note, as the document is told. */
+const NOTE = /\[\^\d+\]/g
+
 /** Letters of the words that name a place to the user. */
 const MOST_QUOTED = 40
 
@@ -141,6 +144,8 @@ function make(
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = follow.length > 0 || !!html
   if (given === undefined && !adds) throw new NotFound('it has neither "new" nor "add_after"')
+  const invented = notesIn([given, html, ...follow.map(({ text }) => text)].join('\n')).find(note => !old.includes(note))
+  if (invented) throw new NotFound(`${invented} is no note of the words in "old", and new ones cannot be made. Leave such marks out`)
   // Whoever adds something and fills in every argument removes nothing.
   const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
@@ -183,10 +188,17 @@ function make(
   if (isGone) return { words: `suggested: ${quoted(old)} is deleted`, place: quoted(old) }
   const places = row || html ? [] : placesAfter(editor, first.at, earlier + addedCount).slice(earlier)
   const numbers = places.map(place => toldNumber(editor, place + 1)).filter(Boolean)
+  const gone = now ? notesIn(old).filter(note => !now.includes(note)) : []
   return {
-    words: `suggested in ${placeName(editor, first.at)}${numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : ''}`,
+    words:
+      `suggested in ${placeName(editor, first.at)}${numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : ''}` +
+      (gone.length > 0 ? `; ${gone.join(', ')} is missing in "new", so this note is deleted` : ''),
     place: [...(now === undefined && places.length > 0 ? [] : [first.at]), ...places].map(at => placeForUser(editor, at)).join(', '),
   }
+}
+
+function notesIn(text: string): string[] {
+  return text.match(NOTE) ?? []
 }
 
 /** Whoever gives several lines for the end of a paragraph that has one means further paragraphs: "2.1 …" and "2.2 …". */
