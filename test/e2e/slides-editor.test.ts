@@ -179,6 +179,7 @@ test('a program that ends without a word leaves the file as it was, and the work
   const restored = await program.page('slides')
   await expect.poll(() => shownWords(restored)).toBe('Our offer to settle now')
   await restored.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
+  await restored.getByText('Unsaved changes from your last session are back.').waitFor()
   await program.save()
   expect((await saved()).texts).toEqual(['Our offer to settle now', ''])
 })

@@ -50,6 +50,8 @@ export interface DeckState {
   canUndo: boolean
   canRedo: boolean
   isUnsaved: boolean
+  /** It has come back after a crash, and no file has it yet. */
+  isRestored?: true
 }
 
 export interface SlideEntry {

@@ -245,15 +245,15 @@ test('after a crash unsaved work is offered, and only the button that says so di
   vi.useRealTimers()
   await expect.poll(() => desk.kept('slides-autosave').filter(name => name.endsWith('.pptx'))).toHaveLength(1)
   const [restore, discard, closed] = [0, 1, 2]
-  for (const [answer, text, isUnsaved] of [
-    [closed, 'Offer', false],
-    [restore, 'Kept', true],
-    [discard, 'Offer', false],
+  for (const [answer, text, state] of [
+    [closed, 'Offer', { isUnsaved: false }],
+    [restore, 'Kept', { isUnsaved: true, isRestored: true }],
+    [discard, 'Offer', { isUnsaved: false }],
   ] as const) {
     await desk.restart()
     desk.runtime.answers.message.push(answer)
     const again = await desk.openTab(path)
-    expect(await again.ask('openDeck'), String(answer)).toMatchObject({ isUnsaved })
+    expect(await again.ask('openDeck'), String(answer)).toMatchObject(state)
     expect(await shown(again)).toBe(text)
   }
   expect(desk.kept('slides-autosave')).toEqual([])

@@ -26,6 +26,7 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
   work.setPath(deck.path ?? null)
   work.opened(false, { isUnsaved: deck.isUnsaved })
   if (deck.isUnsaved) work.changed(true)
+  if (deck.isRestored) work.restored()
   editor.store.watch(
     snapshot => snapshot.deck,
     ({ isUnsaved, path }) => {

@@ -35,6 +35,7 @@ export class DeckSession {
   /** Until the recovery copy is due. */
   recoveryTimer?: NodeJS.Timeout
   #content: DeckContent
+  /** None yet of a deck that has come back after a crash. */
   #savedState: number | undefined
   /** Until the pages have heard of the deck as it is now. */
   #announcing: Promise<void> | undefined
@@ -102,7 +103,12 @@ export class DeckSession {
 
   describe(): DeckState {
     const { path } = this
-    return { ...(path !== undefined && { path }), ...this.#content, isUnsaved: this.#content.state !== this.#savedState }
+    return {
+      ...(path !== undefined && { path }),
+      ...this.#content,
+      isUnsaved: this.#content.state !== this.#savedState,
+      ...(this.#savedState === undefined && { isRestored: true }),
+    }
   }
 
   close(): void {
