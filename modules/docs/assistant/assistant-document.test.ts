@@ -138,6 +138,22 @@ test('the model makes no note by writing its mark, and hears when one goes with 
   ])
 })
 
+test('a paragraph goes with the number that was typed before its words', async () => {
+  const lines = ['A.    The owner pays.', 'B.    The tenant repairs.', '4. Notices are sent by post.', 'Clause 5 Rent']
+  const file = await openFile(await docxBytes(lines.map(line => `<w:p>${t(line)}</w:p>`).join('')))
+  const told = await suggestIn(file, [
+    { old: 'The tenant repairs.', new: '' },
+    { old: 'Notices are sent by post.', new: '' },
+    { old: 'Rent', new: '' },
+  ])
+  expect(told.split('\n').map(line => line.endsWith('is deleted'))).toEqual([true, true, false])
+  expect(
+    agreedText(file.editor)
+      .split('\n')
+      .map(line => line.trim()),
+  ).toEqual([lines[0], 'Clause 5'])
+})
+
 test('several points of a list are changed and removed as they were told', async () => {
   const file = await openFile(
     await docxBytes(['keys', 'parking space', 'cellar'].map(item => clause(0, t(item))).join(''), {

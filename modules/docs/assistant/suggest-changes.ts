@@ -32,6 +32,9 @@ type Additions = WeakMap<Node, number>
 /** A mark of a note, as the document is told. */
 const NOTE = /\[\^\d+\]/g
 
+/** "B.", "4.", "(iii)": it goes with the words behind it. */
+const TYPED_ALONE = /^\(?(?:\p{L}|[ivxlc]+|[\d.]+)[.)ªº°]+$/iu
+
 /** Letters of the words that name a place to the user. */
 const MOST_QUOTED = 40
 
@@ -273,7 +276,9 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
     return
   }
   const start = known ?? wordsAt(view.state.selection.from - at, placesOf(text, old), old, rangeOf)
-  if (now === '' && text.trim() === text.slice(start, start + old.length) && view.state.doc.resolve(at).parent.childCount > 1) {
+  const [before, after] = [text.slice(0, start).trim(), text.slice(start + old.length).trim()]
+  const isAll = after === '' && (before === '' || TYPED_ALONE.test(before))
+  if (now === '' && isAll && view.state.doc.resolve(at).parent.childCount > 1) {
     tr.delete(at, at + node.nodeSize)
     return
   }
