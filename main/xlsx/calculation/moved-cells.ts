@@ -2,7 +2,7 @@
 
 import type { CellArea, SidecarRequests } from '../contract'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
-import { SheetMap, StructuralShiftError, movePosition, moveRange, shiftFormulaText, toSheetShifts } from '../package'
+import { SheetMap, movePosition, moveRange, shiftFormulaText, toSheetShifts, unlessRefused } from '../package'
 import { RELATIVE, referencesIn, type Home, type Node, type Reference } from './formulas'
 
 export type Shifts = NonNullable<SidecarRequests['recalc_cells']['shifts']>
@@ -84,14 +84,4 @@ export function cellsFrom({ relative, startRow, startColumn, endRow, endColumn }
 
 function onSheet(position: number | null, last: number): number | undefined {
   return position === null || position > last ? undefined : position
-}
-
-/** What no save takes is undone as soon as the user has been told. */
-function unlessRefused<T>(old: T, follow: () => T): T {
-  try {
-    return follow()
-  } catch (error) {
-    if (error instanceof StructuralShiftError) return old
-    throw error
-  }
 }

@@ -4,7 +4,6 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import {
   SheetMap,
-  StructuralShiftError,
   movePosition,
   moveRange,
   renameSheetInFormula,
@@ -12,6 +11,7 @@ import {
   shiftRuleFormula,
   toSheetShifts,
   toSqref,
+  unlessRefused,
   renameColumnsInFormula,
   type ShiftingOp,
 } from '../../../main/xlsx/package'
@@ -114,14 +114,4 @@ function followStep(formula: string, step: Step, home: string, ruleCells?: strin
     onlyFixed: home === '',
   }
   return unlessRefused(formula, () => (ruleCells ? shiftRuleFormula(formula, ruleCells, context) : shiftFormulaText(formula, context)))
-}
-
-/** What names removed cells, or lies half in moved rows, no save takes: the step is taken back as soon as the host has said so. */
-function unlessRefused<T>(old: T, follow: () => T): T {
-  try {
-    return follow()
-  } catch (error) {
-    if (error instanceof StructuralShiftError) return old
-    throw error
-  }
 }

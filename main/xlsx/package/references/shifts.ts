@@ -6,6 +6,16 @@ import { RefusedError } from '../refused-error'
 /** Refuses a change of rows or columns. Nothing of the save is written. */
 export class StructuralShiftError extends RefusedError {}
 
+/** What names removed cells, or lies half in moved rows, no save takes: until the change is taken back, the old one stays. */
+export function unlessRefused<T>(old: T, follow: () => T): T {
+  try {
+    return follow()
+  } catch (error) {
+    if (error instanceof StructuralShiftError) return old
+    throw error
+  }
+}
+
 export type Axis = 'row' | 'column'
 
 export type ShiftingOp =
