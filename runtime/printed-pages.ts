@@ -46,14 +46,66 @@ const PAPERS: Record<string, readonly [shortPt: number, longPt: number]> = {
   Tabloid: [792, 1224],
 }
 const TOLERANCE_PT = 3
+/** A letter among A4 pages shares their paper, and so does a scan that is a little too large. */
+const CLEARLY = 1.1
+
+/** Pages in a row, which go to the printer together. */
+export interface PrintedPart {
+  paper: string | undefined
+  /** They are made to fit it. */
+  isTooLarge: boolean
+  /** From 0. */
+  pages: number[]
+}
 
 /** That of most pages, as they lie or turned. Nothing where they have a size of their own: they are made to fit the printer's paper. */
-export function paperOf(pages: readonly PageSize[]): string | undefined {
-  const counts = new Map<string | undefined, number>()
-  for (const { widthPt, heightPt } of pages) {
-    const sides = [Math.min(widthPt, heightPt), Math.max(widthPt, heightPt)]
-    const paper = Object.keys(PAPERS).find(name => PAPERS[name]!.every((side, at) => Math.abs(side - sides[at]!) <= TOLERANCE_PT))
-    counts.set(paper, (counts.get(paper) ?? 0) + 1)
+export function usualPaper(pages: readonly PageSize[]): string | undefined {
+  return commonest(pages.map(paperOf))
+}
+
+/**
+ * They lie on the usual paper, and a plan among letters on its own, if printers have such paper. It goes by itself, because the print
+ * system makes all pages smaller of a file that holds one too large.
+ */
+export function partsByPaper(pages: readonly PageSize[], wanted = ''): PrintedPart[] {
+  const usual = usualPaper(pages)
+  const isWanted = inRanges(wanted)
+  const parts: PrintedPart[] = []
+  for (const [index, page] of pages.entries()) {
+    if (!isWanted(index + 1)) continue
+    const own = paperOf(page)
+    const paper = usual && own && hasOwnSheet(own, usual) ? own : usual
+    const isTooLarge = paper !== undefined && sidesOf(page).some((side, at) => side > PAPERS[paper]![at]! * CLEARLY)
+    const before = parts.at(-1)
+    if (before?.paper === paper && before?.isTooLarge === isTooLarge) before.pages.push(index)
+    else parts.push({ paper, isTooLarge, pages: [index] })
   }
+  return parts
+}
+
+/** Small sheets lie in no printer by themselves, and it would wait for them. */
+function hasOwnSheet(paper: string, usual: string): boolean {
+  const [long, usualLong] = [PAPERS[paper]![1], PAPERS[usual]![1]]
+  return paper !== 'A5' && Math.max(long / usualLong, usualLong / long) > CLEARLY
+}
+
+function sidesOf({ widthPt, heightPt }: PageSize): readonly [shortPt: number, longPt: number] {
+  return [Math.min(widthPt, heightPt), Math.max(widthPt, heightPt)]
+}
+
+function paperOf(page: PageSize): string | undefined {
+  const sides = sidesOf(page)
+  return Object.keys(PAPERS).find(name => PAPERS[name]!.every((side, at) => Math.abs(side - sides[at]!) <= TOLERANCE_PT))
+}
+
+function commonest<Value>(values: readonly Value[]): Value | undefined {
+  const counts = new Map<Value, number>()
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
   return [...counts].toSorted((a, b) => b[1] - a[1])[0]?.[0]
+}
+
+/** By what `readPages` answers. */
+function inRanges(wanted: string): (page: number) => boolean {
+  const ranges = wanted.split(',').map(range => range.split('-').map(Number))
+  return page => wanted === '' || ranges.some(([first = 0, last = first]) => page >= first && page <= (last || Infinity))
 }

@@ -104,7 +104,8 @@ test('who stops the work waits no longer, and the next document is printed', asy
 test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies, pages and paper, and a word where it fails', async () => {
   vi.stubEnv('PATH', `${folder}:/bin:/usr/bin`)
   const pages = Array(6).fill({ widthPt: 595, heightPt: 842 }) as { widthPt: number; heightPt: number }[]
-  const print = (title: string): Promise<boolean> => printing.toPaper(undefined, Buffer.from('%PDF'), title, pages)
+  const split = async (parts: readonly (readonly number[])[]) => parts.map(part => Buffer.from(`pages ${part.join()}`))
+  const print = (title: string): Promise<boolean> => printing.toPaper(undefined, { title, pdf: Buffer.from('%PDF'), pages, split })
   install('lpstat', 'exit 0')
   expect([await printing.hasPrinter(undefined), await print('Brief')]).toEqual([false, false])
   expect(shown.splice(0)).toMatchObject(Array(2).fill({ message: ENGLISH.noPrinter }))
@@ -120,6 +121,15 @@ test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies, 
   const said = readFileSync(join(folder, 'said'), 'utf8').split('\n')
   expect(said.slice(0, 12).join(' ')).toBe('-d Office -n 2 -o collate=true -o media=A4 -P 1-3 -t -Brief')
   expect(said.at(-1)).toBe('%PDF')
+
+  // A plan among letters: its own paper, and two whole copies.
+  pages[3] = { widthPt: 842, heightPt: 1191 }
+  order = { printer: 'Office', copies: 2, pages: '2-5' }
+  install('lp', `echo "$4 $8 $(cat "\${11}")" >> '${folder}/jobs'`)
+  expect(await print('Brief')).toBe(true)
+  const copy = '1 media=A4 pages 1,2\n1 media=A3 pages 3\n1 media=A4 pages 4\n'
+  expect(readFileSync(join(folder, 'jobs'), 'utf8')).toBe(copy + copy)
+  shown.length = 0
 
   install('lp', 'echo "not accepting jobs" >&2; exit 1')
   expect(await print('Brief')).toBe(false)

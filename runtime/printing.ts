@@ -6,11 +6,12 @@ import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { OwnDialogs } from './dialogs'
-import { paperOf } from './printed-pages'
+import type { PrintOrder } from './frame/print-dialog'
+import { partsByPaper, usualPaper } from './printed-pages'
 import { type Browser, type Session, ignoreGone, startBrowser } from './protocol'
 import { runProgram } from './run-program'
 import type { RuntimeTexts } from './texts'
-import type { AppWindow, PdfOptions, Printing } from './types'
+import type { AppWindow, PdfOptions, PrintedDocument, Printing } from './types'
 
 export interface PrintingOptions {
   /** Of the program. Each PDF says what made it, and would else tell of the browser and the user's system. */
@@ -42,6 +43,8 @@ interface Printer {
 const A4 = { width: 8.27, height: 11.69 }
 const NOTHING = '<span></span>'
 const IDLE_MS = 60_000
+/** With more the queue would belong to nobody else. */
+const MOST_JOBS = 100
 /** Of documents and of their PDFs, in letters and bytes. */
 const PIECE = 2_000_000
 
@@ -105,26 +108,28 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
 
     hasPrinter: async window => process.platform === 'win32' || (await printersOrWord(window)) !== undefined,
 
-    async toPaper(window, pdf, title, pages = []) {
+    async toPaper(window, document) {
+      const { title, pdf, pages } = document
       if (process.platform === 'win32') return printByViewer(pdf, openPath)
       const printers = await printersOrWord(window)
       if (!printers) return false
-      const pageCount = pages.length || undefined
+      const pageCount = pages?.length || undefined
       const order = await dialogs.print(window, { title, printers: printers.names, usualPrinter: printers.usual, pageCount })
       if (!order) return false
       const folder = await mkdtemp(join(tmpdir(), 'printing-'))
       try {
         const file = join(folder, 'document.pdf')
-        await writeFile(file, pdf, { mode: 0o600 })
-        const paper = paperOf(pages)
-        const options = [
-          // One copy after the other.
-          '-o',
-          'collate=true',
-          ...(paper ? ['-o', `media=${paper}`] : []),
-          ...(order.pages ? ['-P', order.pages] : []),
-        ]
-        await runProgram('lp', ['-d', order.printer, '-n', String(order.copies), ...options, '-t', title, file])
+        for (const { pdf: printed, copies, paper, pages: wanted } of await jobsOf(document, order)) {
+          await writeFile(file, printed, { mode: 0o600 })
+          const options = [
+            // One copy after the other.
+            '-o',
+            'collate=true',
+            ...(paper ? ['-o', `media=${paper}`] : []),
+            ...(wanted ? ['-P', wanted] : []),
+          ]
+          await runProgram('lp', ['-d', order.printer, '-n', String(copies), ...options, '-t', title, file])
+        }
         return true
       } catch (error) {
         // It was removed meanwhile, or takes nothing at present: an office's broken printer.
@@ -140,6 +145,28 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
 
     end,
   }
+}
+
+interface PrintJob {
+  pdf: Uint8Array
+  copies: number
+  paper: string | undefined
+  /** Of this PDF; empty for all. */
+  pages: string
+}
+
+/** One, unless some pages need other paper: those that go together are a job each, one copy after the other. */
+async function jobsOf({ pdf, pages = [], split }: PrintedDocument, { copies, pages: wanted }: PrintOrder): Promise<PrintJob[]> {
+  const all = partsByPaper(pages)
+  const parts = partsByPaper(pages, wanted)
+  const isMixed = all.length > 1 && parts.length * copies <= MOST_JOBS
+  // What the program cannot take apart is for the printer to judge.
+  const notSplit = (error: unknown): void => console.warn('[printing] sent as a whole:', error)
+  const files = isMixed ? await split?.(parts.map(part => part.pages)).catch(notSplit) : undefined
+  if (!files) return [{ pdf, copies, paper: usualPaper(pages), pages: wanted }]
+  const once = parts.map(({ paper }, at) => ({ pdf: files[at]!, copies: 1, paper, pages: '' }))
+  const [only] = once
+  return once.length === 1 ? [{ ...only!, copies }] : Array(copies).fill(once).flat()
 }
 
 async function print(browser: Session, html: string, options: PdfOptions): Promise<Uint8Array> {

@@ -413,16 +413,22 @@ export interface Margins {
   right: number
 }
 
+export interface PrintedDocument {
+  title: string
+  pdf: Uint8Array
+  /** By them it gets its own paper, and the user hears which there are. */
+  pages?: readonly PageSize[]
+  /** A file for each list of pages, counted from 0. Without it all pages lie on one kind of paper. */
+  split?: (parts: readonly (readonly number[])[]) => Promise<readonly Uint8Array[]>
+}
+
 export interface Printing {
   /** Prints a whole HTML document with its scripts off, no network and backgrounds on. */
   toPdf(html: string, options?: PdfOptions): Promise<Uint8Array>
   /** For work that ends on paper and takes a while: false, after a message, when there is no printer. */
   hasPrinter(window: AppWindow | undefined): Promise<boolean>
-  /**
-   * Asks for a printer and prints. False when the user cancelled, or was told that the printer refuses. By its `pages` the document gets
-   * its own paper, and the user hears which there are.
-   */
-  toPaper(window: AppWindow | undefined, pdf: Uint8Array, title: string, pages?: readonly PageSize[]): Promise<boolean>
+  /** Asks for a printer and prints. False when the user cancelled, or was told that the printer refuses. */
+  toPaper(window: AppWindow | undefined, document: PrintedDocument): Promise<boolean>
 }
 
 /** Small secrets, protected by the system for its present user. */

@@ -141,7 +141,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/web': [SYSTEM],
   'main/update': [SYSTEM, 'runtime', 'main/files', 'main/shell', 'main/texts', 'main/web'],
   'main/usage': [SYSTEM, 'runtime', 'main/files'],
-  'main/hosts/shared': [...HOST, 'main/office-graphics'],
+  'main/hosts/shared': [...HOST, 'main/office-graphics', 'main/pdf/edit', 'main/pdf/installed-pdfium'],
   'main/hosts/docs': [...HOST, 'main/docx', 'main/office-graphics'],
   'main/hosts/markdown': [...HOST, 'main/office-graphics'],
   'main/hosts/sheets': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/csv', 'main/xlsx/features', 'main/xlsx/package'],

@@ -8,6 +8,7 @@ import { tFiles } from './file-texts'
 import { openMade } from './generated-file'
 import { longTask, tellMade, type LongTask } from './long-task'
 import type { MergeJobs } from './merge-pdfs.worker'
+import type { SplitJobs } from './split-pdf.worker'
 
 /** Nothing when the user cancelled. */
 export function choosePdfPlace(shell: EditorShell, page: Page, name: string): Promise<string | undefined> {
@@ -51,9 +52,11 @@ export function mergePdfs(pdfs: readonly Uint8Array[], title: string, signal: Ab
 /** Asks for a printer. False when the user cancelled. */
 export async function printPdf({ runtime }: EditorShell, page: Page, title: string, makePdf: MakePdf): Promise<boolean> {
   const pdf = await longTask(page, makePdf)
+  if (!pdf) return false
   // A damaged file is for the printer to judge.
-  const pages = pdf && (await workerCaller<MergeJobs>(import.meta.url, 'merge-pdfs')('measure', pdf).catch(() => undefined))
-  const isPrinted = pdf !== undefined && (await runtime.printing.toPaper(page.window, pdf, title, pages))
+  const pages = await workerCaller<MergeJobs>(import.meta.url, 'merge-pdfs')('measure', pdf).catch(() => undefined)
+  const split = workerCaller<SplitJobs>(import.meta.url, 'split-pdf')
+  const isPrinted = await runtime.printing.toPaper(page.window, { title, pdf, pages, split: parts => split('split', pdf, parts) })
   // There the program that shows PDF files has it now, and asks further.
   if (isPrinted && process.platform !== 'win32') page.push(DOCUMENT.events.printed)
   return isPrinted
