@@ -3,6 +3,7 @@
 import type { EditorModule } from '../../common'
 import type { AppWindow, MenuItem, OpenDialogOptions, Page, PageOptions, Runtime, SaveDialogOptions, View } from '../../runtime/types'
 import type { TabInfo } from './channels'
+import type { PageLimits } from './page-limits'
 
 /**
  * One for each kind of document, made when the first of its tabs opens. It answers the requests of its pages, which it registers
@@ -67,13 +68,8 @@ export interface EditorShell {
   readonly documents: ShellDocuments
   readonly fileDialogs: ShellFileDialogs
 
-  /** Asked before a tab that a page wants. False when it has got many without a press of the user. */
-  mayOpenTabFor(page: Page): Promise<boolean>
-  /**
-   * Asked before something is written that a page wants stored and the user has not been asked about. Fails with a sentence for him when
-   * the page has stored too much.
-   */
-  countStored(page: Page, bytes: number): void
+  /** What a page may do without a question to the user. */
+  readonly limits: PageLimits
   /** The user sees this page, which may be the home screen. */
   isInFront(page: Page): boolean
   /** Of a document that the user has asked for on this page a while ago. Whoever writes by now, there or elsewhere, is not interrupted. */

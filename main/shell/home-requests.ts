@@ -34,7 +34,7 @@ export function answerHomeRequests(shell: Shell): void {
     openPath: checked([text], async (_, path) => {
       await shell.documents.open(path)
     }),
-    browse: () => shell.browse({ title: tm('dlgOpenTitle'), filters: openFilters() }),
+    browse: () => shell.documents.openChosen({ title: tm('dlgOpenTitle'), filters: openFilters() }),
     removeRecent: checked([paths], (_, removed) => recent.removeRecentFiles(removed)),
     revealPath: checked([text], (_, path) => (existsSync(path) ? desktop.reveal(path) : undefined)),
     renameFile: checked([text, text], (page, path, newName) => {

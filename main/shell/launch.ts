@@ -50,11 +50,11 @@ async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<
   runtime.program.setTexts(runtimeTexts(settings.currentLang()))
   await runtime.program.start()
   // The browser takes a while to open the window.
-  if (launchPath) shell.prepareFor(launchPath)
+  if (launchPath) shell.firstDocument.prepare(launchPath)
   runtime.desktop.setColorScheme(settings.currentTheme())
   await shell.createShellWindow()
   if (isDamaged) setDamagedSettingsAside(shell)
-  if (!launchPath || !(await shell.openFirstDocument(launchPath))) await shell.openFirstPage()
+  if (!launchPath || !(await shell.firstDocument.open(launchPath))) await shell.openFirstPage()
   await tellUnusableFolder(shell)
 }
 

@@ -8,15 +8,15 @@ import { tm, type TextKey } from './texts'
 
 /** What the items do. What opens a tab or a dialog resolves when it is there, or will not come. */
 export interface MenuActions {
-  readonly documents: { create(kind: EditorModule): Promise<void> }
-  openFileViaDialog(): Promise<void>
+  newDocument(kind: EditorModule): Promise<void>
+  openFiles(): Promise<void>
   activateTab(id: string): void
   /** The tab after the active one, or before it; the last is followed by the first. */
   activateNeighbour(step: 1 | -1): void
   closeActiveTab(): Promise<void>
   openHomeTab(): void
   /** In a new process when it is forced. */
-  reloadActiveTab(isForced: boolean): void
+  reloadActiveTab(isForced: boolean): Promise<void>
   checkForUpdates(): void
   openTerms(): void
   /** Of the components that the program contains. */
@@ -107,7 +107,7 @@ function newDocumentItems(actions: MenuActions, extras: (kind: EditorModule) => 
   return kinds.map(kind => ({
     ...extras(kind),
     label: tm(NEW_DOCUMENT[kind]),
-    run: () => actions.documents.create(kind),
+    run: () => actions.newDocument(kind),
     leadsAway: true,
   }))
 }
@@ -117,7 +117,7 @@ function keyFor(own: EditorModule): (kind: EditorModule) => MenuItem {
 }
 
 function openItem(actions: MenuActions): MenuItem {
-  return { label: tm('menuOpen'), shortcut: 'Control+O', run: () => actions.openFileViaDialog(), leadsAway: true }
+  return { label: tm('menuOpen'), shortcut: 'Control+O', run: () => actions.openFiles(), leadsAway: true }
 }
 
 function closeTabItem(actions: MenuActions): MenuItem {

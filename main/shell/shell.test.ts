@@ -344,11 +344,11 @@ test('files of another account are in no tab and no list until he is back', asyn
     await shell.documents.open(path)
     await ask('toggleStar', path)
   }
-  await shell.hideFiles(path => path === other)
+  await shell.documents.hide(path => path === other)
   expect(tabs()).toEqual(['[own.docx]'])
   expect([await recent(), await shell.recentFiles(), shell.recent.starredPaths()]).toEqual([['own.docx'], [own], [own]])
   shell.recent.removeRecentFiles([own])
-  await shell.hideFiles(() => false)
+  await shell.documents.hide(() => false)
   expect(await recent()).toEqual(['other.docx'])
 })
 

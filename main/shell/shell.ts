@@ -1,28 +1,28 @@
 // The shell: one window with its tabs and its menu.
 
 import { EventEmitter } from 'node:events'
-import { basename } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import { heardOn, type TableParts } from '../../runtime/channel-table'
-import type { AppWindow, Channel, MenuItem, OpenDialogOptions, Page, Runtime, View } from '../../runtime/types'
-import { extensionOf } from '../files'
-import { AskedTabs } from './asked-tabs'
-import { DOCUMENT_KINDS, HOME, PRESSES, TABS, type ShellPageQuery, type TabInfo } from './channels'
+import type { AppWindow, Channel, MenuItem, Page, Runtime, View } from '../../runtime/types'
+import { HOME, PRESSES, TABS, type ShellPageQuery, type TabInfo } from './channels'
 import type { EditorShell, ShellMenuItems, TabPlace } from './editor-host'
 import { Documents, type DocumentRecords } from './documents/documents'
 import { FileDialogs, openFilters } from './documents/file-dialogs'
+import { FirstDocument } from './documents/first-document'
 import { RecentFiles } from './documents/recent-files'
 import { Editors, type EditorEntries } from './editors'
 import { openNotices, openTerms } from './help'
 import { KESTRO_NOTICES } from './help/channels'
+import { MenuBar } from './menu-bar'
 import { homeMenu, openingMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
-import { watchForFailures, type PageWatch } from './page-failures'
-import { FIRST_ID, type EditorTab, type TabEvents } from './tabs'
 import { OwnWindows } from './own-windows'
-import { PageStores } from './page-stores'
+import { watchForFailures } from './page-failures'
+import { PageLimits } from './page-limits'
 import { openProgramWindow } from './program-window'
 import { HOME_ID, TabManager, homeTab } from './tab-manager'
+import { TabPages } from './tab-pages'
+import type { EditorTab, TabEvents } from './tabs'
 import { runtimeTexts, tm } from './texts'
 import { UserSettings } from './user-settings'
 
@@ -45,26 +45,22 @@ export interface Happenings {
   comparisonWanted: [paths: string[]]
 }
 
-/** Whoever is new to the program probably writes. */
-const FIRST_KIND: EditorModule = 'docs'
-
-export class Shell implements EditorShell, MenuActions {
+export class Shell implements EditorShell {
   readonly runtime: Runtime
   readonly settings: UserSettings
   readonly recent: RecentFiles
   readonly messages: Messages
   readonly menuItems: ShellMenuItems
+  readonly menuActions: MenuActions = this.#menuActions()
   readonly events = new EventEmitter<Happenings>()
   readonly documents: Documents
+  readonly firstDocument: FirstDocument
   readonly fileDialogs: FileDialogs
+  readonly limits = new PageLimits()
+  readonly #menuBar: MenuBar
   readonly #editors: Editors
+  readonly #tabPages: TabPages
   #current?: TabManager | OwnWindows
-  #menuTurn = 0
-  readonly #watches = new WeakMap<EditorTab, PageWatch>()
-  readonly #askedTabs = new AskedTabs()
-  readonly #pageStores = new PageStores()
-  /** With which the program starts. The home screen is not to come before it. */
-  #firstTab?: TabInfo
 
   constructor(private readonly parts: ShellParts) {
     const { userData, documents } = parts.runtime.program.folders
@@ -72,9 +68,11 @@ export class Shell implements EditorShell, MenuActions {
     this.settings = new UserSettings(userData, documents)
     this.recent = new RecentFiles(userData, parts.files, () => this.menuChanged(), parts.versionOfCopy)
     this.messages = new Messages(parts.runtime, () => this.window)
-    const items = shellMenuItems(this)
+    const items = shellMenuItems(this.menuActions)
     this.menuItems = parts.only ? { ...items, backToHome: () => ({ ...items.backToHome(), isHidden: true }) } : items
+    this.#menuBar = new MenuBar(parts.runtime, () => this.#menu())
     this.#editors = new Editors(parts.editors, this)
+    this.#tabPages = new TabPages(parts.runtime)
     this.documents = new Documents(parts, {
       tabs: () => this.#current,
       closeTab: id => this.closeTab(id),
@@ -82,8 +80,10 @@ export class Shell implements EditorShell, MenuActions {
       recent: this.recent,
       settings: this.settings,
       messages: this.messages,
+      fileDialogs: () => this.fileDialogs,
       listsChanged: () => this.filesExamined(),
     })
+    this.firstDocument = new FirstDocument(this.documents, this.#editors)
     this.fileDialogs = new FileDialogs({
       runtime: parts.runtime,
       settings: this.settings,
@@ -176,36 +176,49 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   #watch(tab: EditorTab): void {
-    const isInSight = (): boolean => this.#current?.activeTab === tab
-    const watched = { page: tab.view, name: () => tab.title, isInSight, close: () => void this.closeTab(tab.id) }
-    this.#watches.set(tab, watchForFailures(this.runtime, watched))
+    this.#tabPages.watch(tab, { isInSight: () => this.#current?.activeTab === tab, close: () => void this.closeTab(tab.id) })
   }
 
   #activeTabChanged(): void {
     this.menuChanged()
     const tab = this.#current?.activeTab
-    if (tab) void this.#watches.get(tab)?.ask()
+    if (tab) this.#tabPages.cameIntoSight(tab)
   }
 
-  /** What changes together, such as the active tab and the recent files, makes one new menu. */
   menuChanged(): void {
-    const turn = ++this.#menuTurn
-    setImmediate(() => turn === this.#menuTurn && void this.#showMenu(turn))
+    this.#menuBar.changed()
   }
 
-  async #showMenu(turn: number): Promise<void> {
-    try {
-      const menu = await this.#buildMenu()
-      if (turn === this.#menuTurn) this.runtime.menus.setApplicationMenu(menu)
-    } catch (error) {
-      console.error('[shell] the menu could not be built:', error)
+  #menu(): readonly MenuItem[] | Promise<readonly MenuItem[]> {
+    const active = this.#current?.activeTab
+    if (active) return active.host.menu(active.view)
+    return this.#tabInFront?.closable ? openingMenu(this.menuActions) : homeMenu(this.menuActions)
+  }
+
+  #menuActions(): MenuActions {
+    return {
+      newDocument: kind => this.documents.create(kind),
+      openFiles: () => this.#openChosenFiles(),
+      activateTab: id => this.activateTab(id),
+      activateNeighbour: step => this.activateNeighbour(step),
+      closeActiveTab: () => this.closeActiveTab(),
+      openHomeTab: () => this.openHomeTab(),
+      reloadActiveTab: isForced => this.reloadActiveTab(isForced),
+      checkForUpdates: () => void this.events.emit('updatesWanted'),
+      openTerms: () => openTerms(this.runtime.desktop),
+      showNotices: () => this.#showNotices(),
     }
   }
 
-  async #buildMenu(): Promise<readonly MenuItem[]> {
-    const active = this.#current?.activeTab
-    if (active) return active.host.menu(active.view)
-    return this.#tabInFront?.closable ? openingMenu(this) : homeMenu(this)
+  async #openChosenFiles(): Promise<void> {
+    const [allDocuments] = openFilters()
+    await this.documents.openChosen({ filters: [allDocuments] }).catch(error => this.showError(tm('errOpenFailed'), error))
+  }
+
+  #showNotices(): void {
+    if (this.parts.only) return openNotices(this.runtime)
+    this.openHomeTab()
+    this.window?.page.push(KESTRO_NOTICES.events.show, undefined)
   }
 
   /** Everything that the shell has written on its window follows a new language. */
@@ -229,7 +242,8 @@ export class Shell implements EditorShell, MenuActions {
 
   tabs(): TabInfo[] {
     const tabs = this.#current?.list() ?? [homeTab(true)]
-    return this.#firstTab && tabs.length === 1 ? [homeTab(false), this.#firstTab] : tabs
+    const first = this.firstDocument.tab
+    return first && tabs.length === 1 ? [homeTab(false), first] : tabs
   }
 
   /** Also of a tab whose editor is still being loaded. */
@@ -264,20 +278,6 @@ export class Shell implements EditorShell, MenuActions {
     this.activateTab(HOME_ID)
   }
 
-  checkForUpdates(): void {
-    this.events.emit('updatesWanted')
-  }
-
-  openTerms(): void {
-    openTerms(this.runtime.desktop)
-  }
-
-  showNotices(): void {
-    if (this.parts.only) return openNotices(this.runtime)
-    this.openHomeTab()
-    this.window?.page.push(KESTRO_NOTICES.events.show, undefined)
-  }
-
   reorderTab(id: string, toIndex: number): void {
     this.#current?.reorderTab(id, toIndex)
   }
@@ -296,87 +296,17 @@ export class Shell implements EditorShell, MenuActions {
     if (active?.closable) await this.closeTab(active.id)
   }
 
-  /** Asks first when something would be lost. */
+  /** Asks first when something would be lost. In a new process when it is forced. */
   async reloadActiveTab(isForced: boolean): Promise<void> {
     const tab = this.#current?.activeTab
-    if (!tab) return
-    try {
-      if ((await tab.host.isUnsaved(tab.view)) && !(await this.#mayReload(tab))) return
-      await (isForced ? this.#watches.get(tab)!.restart() : tab.view.reload())
-    } catch (error) {
-      this.showError(tm('errOpenFailed'), error)
-    }
-  }
-
-  async #mayReload(tab: EditorTab): Promise<boolean> {
-    const buttons = [tm('btnLoadAgain'), runtimeTexts(getUiLang()).cancel]
-    const question = {
-      type: 'warning',
-      message: tab.title,
-      detail: tm('pageReloadDetail'),
-      buttons,
-      defaultButton: 1,
-      cancelButton: 1,
-    } as const
-    return (await this.runtime.dialogs.message(tab.view.window, question)) === 0
+    if (tab) await this.#tabPages.reload(tab, isForced).catch(error => this.showError(tm('errOpenFailed'), error))
   }
 
   setContentBleed(view: View, isOn: boolean): void {
     this.#current?.setContentBleed(view, isOn)
   }
 
-  mayOpenTabFor(page: Page): Promise<boolean> {
-    return this.#askedTabs.take(page)
-  }
-
-  countStored(page: Page, bytes: number): void {
-    this.#pageStores.count(page, bytes)
-  }
-
-  // ---- Documents
-
-  /** Loads the document's editor, so that it is there when the window is. */
-  prepareFor(path: string): void {
-    const kind = DOCUMENT_KINDS.get(extensionOf(path))
-    if (!kind) return
-    this.#firstTab = { id: FIRST_ID, kind, title: basename(path), closable: true, active: true }
-    // Opening the document tells of a failure.
-    this.#editors.host(kind).catch(() => undefined)
-  }
-
-  /** The first document of a kind finds its page ready, as later ones do, if it is one of the kinds that were used last. */
-  async expectDocuments(): Promise<void> {
-    const kinds = new Set([...this.recent.recentPaths().map(path => DOCUMENT_KINDS.get(extensionOf(path))), FIRST_KIND])
-    for (const kind of kinds) if (kind) await this.#current?.expect(async () => (await this.#editors.host(kind)).page())
-  }
-
-  /** Opens the document that `prepareFor` has been told of. */
-  async openFirstDocument(path: string): Promise<boolean> {
-    const isOpen = await this.documents.open(path)
-    this.#firstTab = undefined
-    return isOpen
-  }
-
-  /** Files of another account leave the lists, and their tabs close. What is not saved in them is asked about as always. */
-  async hideFiles(isHidden: (path: string) => boolean): Promise<void> {
-    this.recent.known.hide(isHidden)
-    this.menuChanged()
-    this.filesExamined()
-    const shown = this.#current?.paths().filter(isHidden) ?? []
-    for (const path of shown) await this.documents.close(path)
-  }
-
-  // ---- Dialogs and messages
-
-  /** Opens everything that the user picks. */
-  async browse(options: OpenDialogOptions): Promise<void> {
-    for (const path of await this.fileDialogs.open({ ...options, isMultiple: true })) await this.documents.open(path)
-  }
-
-  async openFileViaDialog(): Promise<void> {
-    const [allDocuments] = openFilters()
-    await this.browse({ filters: [allDocuments] }).catch(error => this.showError(tm('errOpenFailed'), error))
-  }
+  // ---- What editors ask of other parts of the shell
 
   defaultSaveDir(): Promise<string> {
     return this.settings.configuredDefaultSaveDir()

@@ -14,8 +14,8 @@ export function answerTabRequests(shell: Shell): void {
     activate: checked([text], (_, id) => shell.activateTab(id)),
     close: checked([text], (_, id) => shell.closeTab(id)),
     reorder: checked([text, wholeNumber], (_, id, toIndex) => shell.reorderTab(id, toIndex)),
-    showMenu: checked([number, number], (page, x, y) => menus.popup(page.window, tabMenu(shell.tabs(), shell), pointOf(x, y))),
-    showNewMenu: checked([number, number], (page, x, y) => menus.popup(page.window, newFileMenu(shell), pointOf(x, y))),
+    showMenu: checked([number, number], (page, x, y) => menus.popup(page.window, tabMenu(shell.tabs(), shell.menuActions), pointOf(x, y))),
+    showNewMenu: checked([number, number], (page, x, y) => menus.popup(page.window, newFileMenu(shell.menuActions), pointOf(x, y))),
   })
   answerPages(channels, PRESSES, ANY_PAGE, {
     notifyChromePressed: page => shell.tellPages(PRESSES.events.chromePressed, undefined, page),

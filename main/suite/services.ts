@@ -56,9 +56,9 @@ function serviceShell(
   return {
     openPath: (path, place) => shell.documents.open(path, place),
     placeAfter: page => shell.placeAfter(page),
-    mayOpenTabFor: page => shell.mayOpenTabFor(page),
+    mayOpenTabFor: page => shell.limits.mayOpenTab(page),
     openNewDocument: async (start, asking) =>
-      asking && !(await shell.mayOpenTabFor(asking)) ? undefined : shell.documents.openTab('docs', start),
+      asking && !(await shell.limits.mayOpenTab(asking)) ? undefined : shell.documents.openTab('docs', start),
     openReportPdf: path => shell.documents.openReport(path),
     openAsDocument: async (title, content) =>
       (await (await import('../hosts/docs')).createAiDocument(shell, { type: 'docx', title, content, layout: 'report' })).ok,
@@ -76,7 +76,7 @@ function serviceShell(
     openUrl: url => openOutside(shell.runtime.desktop, url),
     readableWebAddress: (page, address) => webAddresses.readable(page, address),
     questions,
-    accountChanged: () => void shell.hideFiles(path => documents().isOfOtherAccount(path)),
+    accountChanged: () => void shell.documents.hide(path => documents().isOfOtherAccount(path)),
   }
 }
 

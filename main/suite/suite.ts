@@ -47,7 +47,7 @@ export async function startSuite(beginning: Beginning): Promise<void> {
   await wait(DRAFTS_AFTER_MS)
   await offerUnsavedWork(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
   // Now that the start is over.
-  shell.expectDocuments().catch(error => console.error('[main] no page could be loaded ahead:', error))
+  shell.documents.expectNext().catch(error => console.error('[main] no page could be loaded ahead:', error))
 }
 
 /** Of the run before. */
@@ -97,7 +97,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   const given = new GivenFiles()
   answerChatRequests(runtime, projects, given, {
     pathOf: page => shell.tabOfView(page)?.filePath,
-    countStored: (page, bytes) => shell.countStored(page, bytes),
+    countStored: (page, bytes) => shell.limits.countStored(page, bytes),
   })
   const services = connectServices(shell, projects, given)
   void services.then(connected => (service = connected.service))

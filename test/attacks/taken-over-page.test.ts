@@ -191,7 +191,7 @@ test('a page does not fill the disk with what nobody is asked about', async () =
     Promise.all(stored.map(([channel, ...args]) => runtime.ask(page, channel, ...args).then(answer => JSON.stringify(answer), String)))
   const tooMuch = tm('errStoredTooMuch')
   expect((await told()).join()).not.toContain(tooMuch)
-  shell.countStored(page, 1_999_790_000)
+  shell.limits.countStored(page, 1_999_790_000)
   const before = [readdirSync(folder, { recursive: true }), writtenNow()]
   for (const answer of await told()) expect(answer).toContain(tooMuch)
   expect([readdirSync(folder, { recursive: true }), writtenNow()]).toEqual(before)

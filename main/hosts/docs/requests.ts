@@ -137,7 +137,8 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     // What a page behind others brought to the front would take the letters that are meant for them.
     newWindow: checked([optional(text)], async (view, path) => {
       const document = path ? { path: givenPath(view, path) } : {}
-      if (await shell.mayOpenTabFor(view.page)) await shell.documents.openTab('docs', document, { isBehind: !shell.isInFront(view.page) })
+      if (await shell.limits.mayOpenTab(view.page))
+        await shell.documents.openTab('docs', document, { isBehind: !shell.isInFront(view.page) })
     }),
     listWindows: () =>
       shell

@@ -37,7 +37,7 @@ export async function saveImage(
 ): Promise<string | null> {
   const type = extension.toLowerCase()
   if (path === undefined || bytes.length === 0 || !WORD_PICTURE_EXTS.includes(type)) return null
-  context.shell.countStored(page, bytes.length)
+  context.shell.limits.countStored(page, bytes.length)
   return sourceFor(context, page, path, writeImageIntoOwnedAssets(path, `image.${type}`, bytes))
 }
 

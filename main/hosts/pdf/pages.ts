@@ -67,7 +67,7 @@ export async function changePages(
 
 export async function makePdf(context: PdfContext, view: PdfView, request: PdfSaveRequest, wanted: NewPdf): Promise<PdfResult> {
   return answering(async () => {
-    if (!(await context.shell.mayOpenTabFor(view.page))) return { ok: false }
+    if (!(await context.shell.limits.mayOpenTab(view.page))) return { ok: false }
     const paths = wanted.do === 'merge' ? await pickPdfs(context, view, 'dlgMerge', true) : []
     if (wanted.do === 'merge' && paths.length === 0) return { ok: false }
     const picked = await Promise.all(paths.map(async path => ({ name: nameOf(path), bytes: await readPlainFile(path) })))

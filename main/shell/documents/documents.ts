@@ -4,7 +4,7 @@ import { EventEmitter } from 'node:events'
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { EditorModule } from '../../../common'
-import type { Page, View } from '../../../runtime/types'
+import type { OpenDialogOptions, Page, View } from '../../../runtime/types'
 import { Turns, extensionOf, type KnownFiles } from '../../files'
 import { DOCUMENT_KINDS } from '../channels'
 import type { DocumentStart, EditorHost, ShellDocuments, TabPlace } from '../editor-host'
@@ -16,7 +16,7 @@ import type { TabManager } from '../tab-manager'
 import { tm } from '../texts'
 import type { UserSettings } from '../user-settings'
 import { UNTITLED, createBlankFile } from './blank-files'
-import type { Room } from './file-dialogs'
+import type { FileDialogs, Room } from './file-dialogs'
 import type { RecentFiles } from './recent-files'
 
 /** What other parts of the program know of documents. */
@@ -65,9 +65,13 @@ interface Surroundings {
   recent: RecentFiles
   settings: UserSettings
   messages: Messages
+  fileDialogs: () => FileDialogs
   /** What the home screen shows of files. */
   listsChanged: () => void
 }
+
+/** Whoever is new to the program probably writes. */
+const FIRST_KIND: EditorModule = 'docs'
 
 export class Documents implements ShellDocuments {
   readonly events = new EventEmitter<DocumentEvents>()
@@ -94,6 +98,18 @@ export class Documents implements ShellDocuments {
       return true
     }
     return false
+  }
+
+  /** Opens everything that the user picks. */
+  async openChosen(options: OpenDialogOptions): Promise<void> {
+    for (const path of await this.shell.fileDialogs().open({ ...options, isMultiple: true })) await this.open(path)
+  }
+
+  /** The next document finds its page ready, if it is of a kind that was used last. */
+  async expectNext(): Promise<void> {
+    const { editors, recent } = this.shell
+    const kinds = new Set([...recent.recentPaths().map(path => DOCUMENT_KINDS.get(extensionOf(path))), FIRST_KIND])
+    for (const kind of kinds) if (kind) await this.shell.tabs()?.expect(async () => (await editors.host(kind)).page())
   }
 
   /** Two tabs that show one file by different names would each save over the other's work. */
@@ -202,6 +218,14 @@ export class Documents implements ShellDocuments {
 
   close(path: string): Promise<boolean> {
     return this.#closeTabsOf(path)
+  }
+
+  /** Files of another account leave the lists, and their tabs close. What is not saved in them is asked about as always. */
+  async hide(isHidden: (path: string) => boolean): Promise<void> {
+    this.shell.recent.hide(isHidden)
+    this.shell.listsChanged()
+    const shown = this.shell.tabs()?.paths().filter(isHidden) ?? []
+    for (const path of shown) await this.close(path)
   }
 
   /** For what is to be saved there: other tabs that show the file close. */

@@ -48,6 +48,11 @@ export class RecentFiles {
     return readPaths(this.#recentPath).filter(path => !this.known.isHidden(path))
   }
 
+  hide(isHidden: (path: string) => boolean): void {
+    this.known.hide(isHidden)
+    this.recentChanged()
+  }
+
   async readRecentFiles(): Promise<string[]> {
     const paths = this.recentPaths()
     const known = await this.known.examine(paths)

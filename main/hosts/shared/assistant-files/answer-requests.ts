@@ -78,7 +78,7 @@ export function answerAssistantFileRequests(
     addPastedImage: checked([bytes, shortText], async (page, image, extension) => {
       if (image.length > ATTACHMENT_IMAGE_MAX_BYTES) return { accepted: [], rejected: [tFiles('errImageTooLarge')] }
       try {
-        shell.countStored(page, image.length)
+        shell.limits.countStored(page, image.length)
         const path = await pastedImages.savePastedImage(image, extension)
         return path ? await accept(page, [path]) : { accepted: [], rejected: [tFiles('errNotImage')] }
       } catch (error) {
@@ -90,8 +90,8 @@ export function answerAssistantFileRequests(
     ),
     readImage: checked([text], (page, path) => (given.has(page, path) ? readAttachedImage(path) : refused(path))),
     createDocument: checked([documentRequest], async (page, request) => {
-      if (!(await shell.mayOpenTabFor(page))) return { ok: false, error: ENOUGH }
-      shell.countStored(page, request.content.length)
+      if (!(await shell.limits.mayOpenTab(page))) return { ok: false, error: ENOUGH }
+      shell.limits.countStored(page, request.content.length)
       return createDocument(request, page)
     }),
   })
