@@ -33,7 +33,7 @@ const OF_SEVERAL_SENSES =
 test('what a page gets from the shared tables is not translated a second time, nor hidden by a key of its own', () => {
   const tables = import.meta.glob<Record<string, Text>>('../{common,modules,page}/**/en.ts', { eager: true, import: 'WORDS' })
   const COMMON = '../common/texts/en.ts'
-  const EDITORS = '../modules/shared/strings/en.ts'
+  const EDITORS = '../modules/editor/strings/en.ts'
   const repeated = Object.entries(tables).flatMap(([file, words]) => {
     if (words === tables[COMMON]) return []
     const shared = file.startsWith('../modules') && file !== EDITORS ? { ...tables[EDITORS], ...tables[COMMON] } : tables[COMMON]!

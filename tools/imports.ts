@@ -8,7 +8,7 @@ export const SYSTEM = 'node:'
 const HOST = [SYSTEM, 'runtime', 'main/shell', 'main/files', 'main/hosts/shared', 'main/texts']
 
 /** What every editor's page may use. */
-const MODULE = ['bridge', 'runtime/page-keys', 'page/ui', 'page/strings', 'modules/shared', 'modules/assistant']
+const MODULE = ['bridge', 'runtime/page-keys', 'page/ui', 'page/strings', 'modules/editor', 'modules/clipboard', 'modules/assistant']
 
 export const MAY_IMPORT: Record<string, readonly string[]> = {
   common: [],
@@ -223,7 +223,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge', 'runtime/channel-table'],
   page: ['bridge', 'runtime/page-keys', 'runtime/shortcuts', 'main/service/records'],
-  'modules/shared': [
+  // What the pages of all editors are made of.
+  'modules/editor': [
     'bridge',
     'runtime/shortcuts',
     'runtime/page-keys',
@@ -233,7 +234,16 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/office-graphics',
     'main/slides/render/geometry',
   ],
-  'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics', 'main/service/records'],
+  'modules/clipboard': ['page/strings', 'modules/editor', 'main/office-graphics'],
+  'modules/assistant': [
+    'bridge',
+    'page/ui',
+    'page/strings',
+    'modules/editor',
+    'modules/clipboard',
+    'main/office-graphics',
+    'main/service/records',
+  ],
   'modules/docs': [
     ...MODULE,
     'main/charts',

@@ -150,7 +150,7 @@ export type ChartType = keyof typeof ROWS
 /** The types that a chart can be turned into, and out of. */
 export type EditableType = { [Type in ChartType]: (typeof ROWS)[Type]['isConvertible'] extends true ? Type : never }[ChartType]
 
-/** What users call them stands in `modules/shared/strings`. */
+/** What users call them stands in `modules/editor/strings`. */
 export const CHARTS: Readonly<Record<ChartType, KindOfChart>> = ROWS
 export const CHART_TYPES = Object.keys(CHARTS) as ChartType[]
 export const EDITABLE_TYPES = CHART_TYPES.filter(isEditable)

@@ -5,7 +5,7 @@ import type { AssistantApi } from '../../bridge'
 import { toldText, type Lang } from '../../common'
 import type { AiReadiness, AiStreamRequest, AiToolCall, AnswerPiece } from '../../main/ai/channels'
 import type { ChatRecord, ToolRecord } from '../../main/projects/channels'
-import { Store } from '../shared'
+import { Store } from '../editor'
 import type { Texts } from '../../page/strings'
 import {
   READ_TEXT,

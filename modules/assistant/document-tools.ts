@@ -2,7 +2,7 @@
 
 import type { ReactNode } from 'react'
 import { errorText, ownEntry } from '../../common'
-import { findPattern } from '../shared'
+import { findPattern } from '../editor'
 import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
 
 /** What an editor lets the assistant know and do. */

@@ -1,6 +1,6 @@
 import type { AssistantApi } from '../../bridge'
 import { fromBase64 } from '../../main/office-graphics/base64'
-import { keptPicture } from '../shared'
+import { keptPicture } from '../clipboard'
 
 /** One that a search or a model has named, in a form that documents can hold. */
 export async function foundPicture(address: string, api: AssistantApi): Promise<File> {

@@ -3,7 +3,7 @@
 import type { AssistantApi } from '../../bridge'
 import { fileNameOf } from '../../common'
 import type { Texts } from '../../page/strings'
-import { dataUrlOf } from '../shared'
+import { dataUrlOf } from '../clipboard'
 import type { AssistantDocument, AssistantTool } from './document-tools'
 import { foundPicture } from './found-picture'
 import type { AssistantKey } from './strings'

@@ -1,5 +1,5 @@
 import type { MarkdownApi } from '../../bridge'
-import { startEditorPage } from '../shared'
+import { startEditorPage } from '../editor'
 import './markdown.css'
 import './text.css'
 import { MarkdownPage } from './view/MarkdownPage'

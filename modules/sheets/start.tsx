@@ -1,5 +1,5 @@
 import type { SheetsApi } from '../../bridge'
-import { startEditorPage } from '../shared'
+import { startEditorPage } from '../editor'
 import { SheetsPage } from './view/SheetsPage'
 
 declare global {

@@ -1,5 +1,5 @@
 import type { SlidesApi } from '../../bridge'
-import { startEditorPage } from '../shared'
+import { startEditorPage } from '../editor'
 import { AudiencePage } from './show/AudiencePage'
 import { SlidesPage } from './view/SlidesPage'
 

@@ -9,7 +9,7 @@ import { drawMetafile } from '../../main/office-graphics/metafile'
 import { PackageArchive } from '../../main/pptx/model'
 import { dataUrl, readMedia } from '../../main/slides/deck/media'
 import { imageAddress } from '../../modules/markdown/preview/image-address'
-import { drawnPicture, pictureElement } from '../../modules/shared'
+import { drawnPicture, pictureElement } from '../../modules/editor'
 import { TOOLS, emfBytes, endlessPng, float32, int32, plusComment } from '../fakes/pictures'
 import { pptxBytes } from '../fakes/pptx'
 

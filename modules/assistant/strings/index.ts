@@ -2,7 +2,7 @@
 
 import { joinTables } from '../../../common'
 import { stringTables } from '../../../page/strings'
-import { EDITOR_STRINGS, type EditorKey } from '../../shared'
+import { EDITOR_STRINGS, type EditorKey } from '../../editor'
 import type { AssistantStrings } from './en'
 
 export type AssistantKey = EditorKey | keyof AssistantStrings

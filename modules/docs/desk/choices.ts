@@ -2,7 +2,7 @@
 
 import type { Texts } from '../../../page/strings'
 import { writtenNumber, type DropdownOption } from '../../../page/ui'
-import { useStore, withOption } from '../../shared'
+import { useStore, withOption } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsKey } from '../strings'

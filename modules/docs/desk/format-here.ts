@@ -2,7 +2,7 @@
 
 import { redoDepth, undoDepth } from 'prosemirror-history'
 import { mergeCells, splitCell } from 'prosemirror-tables'
-import { derived, type Observed } from '../../shared'
+import { derived, type Observed } from '../../editor'
 import { contentsStyle } from '../editing/input/select-contents'
 import { commentPlace } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'

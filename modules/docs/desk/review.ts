@@ -1,7 +1,7 @@
 // What can be done with changes and comments: go from one to the next, and decide.
 
 import { Selection, type EditorState } from 'prosemirror-state'
-import type { Store } from '../../shared'
+import type { Store } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { settleChanges, settled } from '../editing/tracking/settle-changes'
 import { allowPart } from '../layout/live-story'

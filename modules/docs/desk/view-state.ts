@@ -1,7 +1,7 @@
 // What is open around the document, and what is going on with it.
 
 import type { ReviewedContract } from '../../assistant'
-import { Store } from '../../shared'
+import { Store } from '../../editor'
 
 /** What opens over the document. */
 export type OpenDialog =

@@ -3,7 +3,7 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import { Plugin, PluginKey, Selection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
-import { findPattern, type FindQuery } from '../../shared'
+import { findPattern, type FindQuery } from '../../editor'
 import { isShownStory, withStoriesOfBoxes } from '../layout/live-boxes'
 import { allowPart } from '../layout/live-story'
 import { pagesOf } from '../layout/pages'

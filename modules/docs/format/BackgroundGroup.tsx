@@ -2,7 +2,7 @@
 
 import { useStrings } from '../../../page/strings'
 import { AppliedText, ColourField, Field, FieldGroup } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'

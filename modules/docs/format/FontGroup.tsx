@@ -3,7 +3,7 @@
 import { useMemo } from 'react'
 import { useStrings } from '../../../page/strings'
 import { ColourField, Field, FieldGroup, NumberField, PanelRow } from '../../../page/ui'
-import { CommandIcon, useStore } from '../../shared'
+import { CommandIcon, useStore } from '../../editor'
 import { setColour, setFont, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
 import { TWIPS_PER_POINT } from '../look/lengths'
 import { DOCS_STRINGS } from '../strings'

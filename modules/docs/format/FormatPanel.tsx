@@ -3,7 +3,7 @@
 import { useEffect, useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { PanelGroup, TabList } from '../../../page/ui'
-import { SidePanel, useStore } from '../../shared'
+import { SidePanel, useStore } from '../../editor'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../desk/desk'
 import type { FormatTab } from '../desk/view-state'

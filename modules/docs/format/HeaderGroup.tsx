@@ -3,7 +3,7 @@
 
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow } from '../../../page/ui'
-import { useStore, withOption } from '../../shared'
+import { useStore, withOption } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { headerChoices, setEvenPages } from '../editing/headers'
 import { hasOwnHeaders, setFirstPage, setOwnHeaders } from '../editing/sections'

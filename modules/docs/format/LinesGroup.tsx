@@ -2,7 +2,7 @@
 
 import { useStrings } from '../../../page/strings'
 import { ColourField, Dropdown, Field, FieldGroup, PanelRow } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { selectedParagraphs, setParagraphFormat } from '../editing/paragraph-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { DOCS_STRINGS, type DocsKey } from '../strings'

@@ -3,7 +3,7 @@
 import type { ListReference } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { Dropdown, Field, NumberField, PanelRow } from '../../../page/ui'
-import { CommandWord, useStore, withOption } from '../../shared'
+import { CommandWord, useStore, withOption } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs } from '../editing/paragraph-format'
 import { withLevelChange, withStyleChange } from '../editing/restyling'

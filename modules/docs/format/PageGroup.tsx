@@ -3,7 +3,7 @@
 import type { SectionSettings } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, Option, PanelRow } from '../../../page/ui'
-import { useStore, withOption } from '../../shared'
+import { useStore, withOption } from '../../editor'
 import { TWIPS_PER_CM } from '../look/lengths'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'

@@ -1,6 +1,6 @@
 // How the selected paragraphs stand. The fields show the first of them.
 
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs, setAlignment, setParagraphFormat, type ParagraphChange } from '../editing/paragraph-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, Checkbox, Dropdown, Field, Option } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'

@@ -3,7 +3,7 @@
 import { useDeferredValue, useState, type ReactNode } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, Checkbox, Option } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { commentsOf } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
 import { deleteAllComments, deleteInk } from '../editing/inspection'

@@ -3,7 +3,7 @@
 import { selectedRect } from 'prosemirror-tables'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, ColourField, Dropdown, Field, FieldGroup, Option, PanelRow, Segments } from '../../../page/ui'
-import { CommandIcon, useStore } from '../../shared'
+import { CommandIcon, useStore } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import {
   LINE,

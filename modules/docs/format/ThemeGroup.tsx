@@ -3,7 +3,7 @@
 import type { ParsedDocx } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { ColourField, Dropdown, Field, FieldGroup, PanelRow, Segments } from '../../../page/ui'
-import { fontOptions, useStore } from '../../shared'
+import { fontOptions, useStore } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { withStyleChange } from '../editing/restyling'
 import type { StyleEdits } from '../records/messages'

@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
-import { sharpenPictures, type LongTask } from '../../shared'
+import { sharpenPictures, type LongTask } from '../../editor'
 import documentCss from '../document.css?inline'
 import type { DocumentLook } from '../look/document-look'
 import { shippedFontsCss } from '../look/shipped-fonts'

@@ -2,7 +2,7 @@
 
 import type { DocTextbox } from '../../../main/docx'
 import { connectorBezier, connectorPoints, isCurvedPreset } from '../../../main/slides/render/geometry'
-import { outlineOf as presetOutline, type ShapeOutline } from '../../shared'
+import { outlineOf as presetOutline, type ShapeOutline } from '../../editor'
 import { colour } from './css'
 
 const SVG = 'http://www.w3.org/2000/svg'

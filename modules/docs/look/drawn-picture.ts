@@ -1,7 +1,7 @@
 // Pictures. Only those that lie in the document are loaded: one at an outside address would tell its owner who reads the document.
 
 import type { ImageCrop, RunImage } from '../../../main/docx'
-import { pictureElement } from '../../shared'
+import { pictureElement } from '../../editor'
 import { readDescription } from '../records/picture-description'
 import type { Css } from './css'
 import { strings } from './words'

@@ -5,7 +5,7 @@ import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEve
 import { copiedRange } from '../../../main/charts/edit'
 import { useStrings } from '../../../page/strings'
 import { Button, Checkbox, Field, Option, Segments, TextField } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { CursorPopover } from './CursorPopover'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../desk/desk'

@@ -3,7 +3,7 @@
 import { memo, useDeferredValue, useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react'
 import { createPortal } from 'react-dom'
 import { useStrings } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { commentPlace } from '../editing/comments'
 import type { DocsEditor, EditorSnapshot } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'

@@ -3,7 +3,7 @@
 import { Ellipsis, X } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, MenuButton, Toolbar, ToolbarButton, ToolbarGroup, ToolbarRoom } from '../../../page/ui'
-import { CommandButton, CommandItem, useStore } from '../../shared'
+import { CommandButton, CommandItem, useStore } from '../../editor'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../desk/desk'
 import { changeText } from './ChangeWords'

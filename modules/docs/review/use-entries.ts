@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import { useDeferredValue } from 'react'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { DocsDesk } from '../desk/desk'
 import { currentEntry, entriesOf, withFindings, type Entry } from '../editing/review/entries'
 

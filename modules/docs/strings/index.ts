@@ -2,7 +2,7 @@
 
 import { joinTables } from '../../../common'
 import { stringTables } from '../../../page/strings'
-import { EDITOR_STRINGS, type EditorKey } from '../../shared'
+import { EDITOR_STRINGS, type EditorKey } from '../../editor'
 import type { DocsStrings } from './en'
 import { FORMAT_STRINGS, type FormatKey } from './format'
 import { INSERT_STRINGS, type InsertKey } from './insert'

@@ -18,7 +18,7 @@ import {
   hearZoomWheel,
   useStore,
   openLink,
-} from '../../shared'
+} from '../../editor'
 import { assistantDocument } from '../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { hearNumberPresses } from '../editing/input/number-press'

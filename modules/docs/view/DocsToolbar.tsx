@@ -14,7 +14,7 @@ import {
   ToolbarGroup,
   ToolbarRoom,
 } from '../../../page/ui'
-import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore, type Observed } from '../../shared'
+import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore, type Observed } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { setLineSpacing } from '../editing/paragraph-format'
 import { setColour, setFont, setTextFormat } from '../editing/text-format'

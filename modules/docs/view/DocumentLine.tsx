@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import type { DocsApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
-import { MessageLine, WorkLine, usePageTitle, useStore } from '../../shared'
+import { MessageLine, WorkLine, usePageTitle, useStore } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { PROTECTED } from '../editing/permissions'
 import { PasswordDialog } from '../format/PasswordDialog'

@@ -2,7 +2,7 @@
 
 import type { Command } from 'prosemirror-state'
 import { useCallback, useEffect, useLayoutEffect } from 'react'
-import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../shared'
+import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { find, findNext, findState, replaceAllFound, replaceFound } from '../editing/find'
 

@@ -3,7 +3,7 @@
 import { Plus } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { MenuButton, MenuLine, ToolbarButton } from '../../../page/ui'
-import { CommandItem } from '../../shared'
+import { CommandItem } from '../../editor'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsCommands } from '../desk/commands'
 

@@ -3,7 +3,7 @@
 import { Table } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { MenuButton, MenuItem, MenuLine, PopoverButton, Submenu, ToolbarButton } from '../../../page/ui'
-import { CommandItem, TableSizePanel, useStore, type Observed } from '../../shared'
+import { CommandItem, TableSizePanel, useStore, type Observed } from '../../editor'
 import { setCellFill } from '../editing/tables'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsActions } from '../desk/actions'

@@ -3,7 +3,7 @@
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Menu, MenuItem, MenuLine } from '../../../page/ui'
-import { CommandItem, useStore } from '../../shared'
+import { CommandItem, useStore } from '../../editor'
 import { pressForMenu } from '../editing/input/press-beside-text'
 import { isAtDrawing } from '../format/PictureGroup'
 import { DOCS_STRINGS } from '../strings'

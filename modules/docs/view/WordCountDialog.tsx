@@ -1,5 +1,5 @@
 import { useStrings } from '../../../page/strings'
-import { ListDialog } from '../../shared'
+import { ListDialog } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import { documentText } from '../model/live-text'
 import { DOCS_STRINGS } from '../strings'

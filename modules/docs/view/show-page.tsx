@@ -1,5 +1,5 @@
 import type { DocsApi } from '../../../bridge'
-import { startEditorPage } from '../../shared'
+import { startEditorPage } from '../../editor'
 import type { Engine } from '../engine/engine'
 import { DocsPage } from './DocsPage'
 

@@ -1,7 +1,7 @@
 // Pictures of a document are shown under addresses of the program's own, whose path is that of the file.
 
 import { IMAGE_SCHEME } from '../../../main/hosts/markdown/channels'
-import { isNeverShown } from '../../shared'
+import { isNeverShown } from '../../editor'
 
 /** Nothing for addresses of other schemes, and while the document has no file. */
 export function imageAddress(documentPath: string | undefined, source: string): string | undefined {

@@ -2,7 +2,7 @@
 
 import type { MarkdownApi } from '../../../bridge'
 import type { Texts } from '../../../page/strings'
-import { openLink } from '../../shared'
+import { openLink } from '../../editor'
 import { decoded } from '../decoded'
 import { headingNamer } from '../rendering/heading-names'
 import type { MarkdownTextKey } from '../strings'

@@ -4,7 +4,7 @@ import { ChangeSet, type Text } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import type { MarkdownApi } from '../../../bridge'
 import type { FileChange, ImageRewrite } from '../../../main/hosts/markdown/channels'
-import { DocumentWork, type Reading, type SaveReply, type SaveTarget } from '../../shared'
+import { DocumentWork, type Reading, type SaveReply, type SaveTarget } from '../../editor'
 import { changeForGood } from '../source/source-editor'
 import { lineEndsOf, writtenText } from './line-ends'
 

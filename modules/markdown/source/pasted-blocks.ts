@@ -1,6 +1,6 @@
 // What word processors and web pages copy, as text of the note: its headings, paragraphs, lists and tables where they stand.
 
-import { isPasted, textOfCell } from '../../shared'
+import { isPasted, textOfCell } from '../../clipboard'
 import { tableLines } from './pasted-table'
 
 const BLOCKS =

@@ -1,6 +1,6 @@
 // Cells of workbooks, and tables of documents and web pages, as a table of the note.
 
-import { cellsOf, pastedTable, textOfCell } from '../../shared'
+import { cellsOf, pastedTable, textOfCell } from '../../clipboard'
 
 /** Undefined for what is no table alone. */
 export function tableSource(html: string): string | undefined {

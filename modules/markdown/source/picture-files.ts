@@ -1,6 +1,6 @@
 // Pictures that the user pastes or drops, in a form that documents can hold.
 
-import { fileOfDataUrl, keptPicture } from '../../shared'
+import { fileOfDataUrl, keptPicture } from '../../clipboard'
 
 const EXTENSIONS = new Map([
   ['image/png', 'png'],

@@ -17,7 +17,8 @@ import {
   type ViewUpdate,
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
-import { htmlWithPictures, sourceSelection } from '../../shared'
+import { htmlWithPictures } from '../../clipboard'
+import { sourceSelection } from '../../editor'
 import { LINE_ENDS } from '../saving/line-ends'
 import { insertBlock } from './formats'
 import { breakLine, continueBlock, endSign, nestItems, unnestItems } from './lists'

@@ -3,7 +3,7 @@
 import { SearchQuery, findNext, findPrevious, replaceAll, replaceNext, setSearchQuery } from '@codemirror/search'
 import type { Command } from '@codemirror/view'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { FindBar, useStore, type FindQuery, type FoundMatches } from '../../shared'
+import { FindBar, useStore, type FindQuery, type FoundMatches } from '../../editor'
 import { countMatches } from '../source/source-editor'
 import type { Workbench } from '../workbench'
 

@@ -3,7 +3,7 @@
 import { Heading } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { MenuButton, ToolbarButton, ToolbarGroup, ToolbarRoom } from '../../../page/ui'
-import { CommandButton, CommandItem, HistoryButtons, useStore } from '../../shared'
+import { CommandButton, CommandItem, HistoryButtons, useStore } from '../../editor'
 import { MARKDOWN_STRINGS } from '../strings'
 import type { Workbench } from '../workbench'
 import type { MarkdownCommands } from './commands'

@@ -26,7 +26,7 @@ import {
   Undo2,
 } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { commandsOf, type CommandRow } from '../../shared'
+import { commandsOf, type CommandRow } from '../../editor'
 import { insertBlock, insertLink, setHeading, toggleLines } from '../source/formats'
 import { toggleMark } from '../source/marks'
 import { MARKDOWN_STRINGS, type MarkdownTextKey } from '../strings'

@@ -2,7 +2,7 @@
 
 import { Menu, MenuItem, MenuLine } from '../../../page/ui'
 import { useStrings } from '../../../page/strings'
-import { CommandItem, useStore } from '../../shared'
+import { CommandItem, useStore } from '../../editor'
 import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from '../commands/commands'
 import type { PdfDesk } from '../desk/desk'

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { Urgency } from '../engine/reader'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'

@@ -2,7 +2,7 @@
 
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, type MouseEvent } from 'react'
 import { useStrings } from '../../../page/strings'
-import { hearZoomWheel, useStore } from '../../shared'
+import { hearZoomWheel, useStore } from '../../editor'
 import { mapBox, mapPoint, turnedView } from '../engine/places'
 import type { Box, Target } from '../engine/messages'
 import { PX_PER_PT, ZOOM_BOUNDS, layPages, pageAt, placeOf, type Column, type Place } from '../reading/page-places'

@@ -1,6 +1,6 @@
 // The user's marks, drawn as the saved ones are.
 
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { notePlace, type Mark } from '../marking/marks'
 import { cssColor } from '../desk/css-color'
 import type { PdfDesk } from '../desk/desk'

@@ -2,7 +2,7 @@
 
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { Box, SavedNote } from '../engine/messages'
 import { notePlace } from '../marking/marks'
 import { PDF_STRINGS } from '../strings'

@@ -2,7 +2,7 @@
 
 import { memo, useEffect, useMemo, useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { ChangedPicture } from '../in-place/ChangedPicture'
 import { PageEditing } from '../in-place/PageEditing'
 import type { PageLink, PageText, Target } from '../engine/messages'

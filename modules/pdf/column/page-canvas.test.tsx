@@ -3,7 +3,7 @@ import { render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { LocaleProvider } from '../../../page/strings'
 import { drawForTests } from '../../../test/fakes/react-page'
-import { Store } from '../../shared'
+import { Store } from '../../editor'
 import type { PdfDesk } from '../desk/desk'
 import { PageCanvas } from './PageCanvas'
 

@@ -31,7 +31,7 @@ import {
   Undo2,
   X,
 } from 'lucide-react'
-import { commandsOf, nextZoom, output, type CommandRow, type Observed } from '../../shared'
+import { commandsOf, nextZoom, output, type CommandRow, type Observed } from '../../editor'
 import { editSelected } from '../in-place/editing'
 import { changedPage } from '../marking/changes'
 import type { MarkKind } from '../marking/marks'

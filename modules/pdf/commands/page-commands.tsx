@@ -16,7 +16,7 @@ import {
   Scissors,
   Trash2,
 } from 'lucide-react'
-import type { CommandRow } from '../../shared'
+import type { CommandRow } from '../../editor'
 import type { PdfKey } from '../strings'
 import type { DialogName, PdfDesk, ViewState } from '../desk/desk'
 import { arrangedPages, deletePicked, insertAfterPicked, makeFiles, makePdf, placesOfPicked, turnPicked } from '../desk/page-operations'

@@ -3,7 +3,7 @@
 import type { PdfApi } from '../../../bridge'
 import type { PageChange, PageInsertion, PdfResult } from '../../../main/hosts/pdf/channels'
 import type { PdfColor, PdfSaveRequest, PdfStaticFormFill } from '../../../main/pdf/edit/channels'
-import { Store, type DocumentWork } from '../../shared'
+import { Store, type DocumentWork } from '../../editor'
 import type { Editing } from '../content/content-changes'
 import type { PageBlocks } from '../content/page-blocks'
 import type { Box, FormField, ShownPdf, TextRange } from '../engine/messages'

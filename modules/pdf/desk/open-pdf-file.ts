@@ -3,7 +3,7 @@
 import { failureText } from '../../../page/strings'
 import type { PdfApi } from '../../../bridge'
 import { fileNameOf } from '../../../common'
-import { DocumentWork } from '../../shared'
+import { DocumentWork } from '../../editor'
 import type { PdfSkips } from '../../../main/pdf/edit/channels'
 import type { Beginning } from '../reading/begin-opening'
 import type { ShownPdf } from '../engine/messages'

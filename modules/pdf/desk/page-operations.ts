@@ -3,7 +3,7 @@
 import type { NewPdf, PageChange, PageInsertion, PdfResult } from '../../../main/hosts/pdf/channels'
 import { pagesOfFile, type WantedPage } from '../reading/page-places'
 import { textsOf, failureText } from '../../../page/strings'
-import { longTask } from '../../shared'
+import { longTask } from '../../editor'
 import { whileAsking } from '../../../runtime/page-keys'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import { beforeChange } from './before-change'

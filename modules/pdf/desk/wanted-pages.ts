@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { pagesOfFile, type WantedPage } from '../reading/page-places'
 import type { PdfDesk } from './desk'
 

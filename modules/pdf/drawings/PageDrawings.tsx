@@ -2,7 +2,7 @@
 
 import { useRef, useState, type PointerEvent } from 'react'
 import { useStrings } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { movedBox, type Drawing } from '../marking/drawings'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import type { PdfDesk } from '../desk/desk'

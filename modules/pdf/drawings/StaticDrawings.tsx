@@ -1,4 +1,4 @@
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { PdfDesk } from '../desk/desk'
 import { DrawnLook, onSheet } from './DrawnLook'
 

@@ -3,7 +3,7 @@
 import { inverse, mapPoint, turnedView } from '../engine/places'
 import { TEXT_LEADING, type Drawing } from '../marking/drawings'
 import { useStrings } from '../../../page/strings'
-import { whenLeft } from '../../shared'
+import { whenLeft } from '../../editor'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { cssColor } from '../desk/css-color'

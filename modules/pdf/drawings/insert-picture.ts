@@ -1,6 +1,6 @@
 // Pictures from files and the clipboard, and stamps made of a word: each becomes a part of the page.
 
-import { dataUrlOf, pngOf, uprightPicture, pictureFailureText } from '../../shared'
+import { dataUrlOf, pngOf, uprightPicture, pictureFailureText } from '../../clipboard'
 import type { PdfDesk, Placing } from '../desk/desk'
 import { PAGE_FONT } from './text-size'
 

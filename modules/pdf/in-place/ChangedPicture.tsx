@@ -3,7 +3,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ChangedPage, PdfAnnotDelete } from '../../../main/pdf/edit/channels'
 import { useStrings, failureText } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { Box, PageText } from '../engine/messages'
 import { colorsOf, deletionsOf } from '../marking/changes'
 import { PDF_STRINGS, type PdfKey } from '../strings'

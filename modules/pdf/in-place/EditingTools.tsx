@@ -4,7 +4,7 @@ import { Bold, ImageUp, Italic, Layers2, ListEnd, RotateCw, Trash2 } from 'lucid
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, Dropdown, IconButton } from '../../../page/ui'
-import { dataUrlOf, pictureFailureText } from '../../shared'
+import { dataUrlOf, pictureFailureText } from '../../clipboard'
 import type { Box } from '../engine/messages'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'

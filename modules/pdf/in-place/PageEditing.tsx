@@ -2,7 +2,7 @@
 
 import { useEffect, useState, type MouseEvent } from 'react'
 import type { PageImageEntry } from '../../../main/pdf/edit/channels'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { Box, PageText } from '../engine/messages'
 import { mapBox } from '../engine/places'
 import { BoxOutline } from '../desk/BoxOutline'

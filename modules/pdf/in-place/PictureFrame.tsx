@@ -1,7 +1,7 @@
 // Around the selected picture of a page: it is dragged, and sized at its corners.
 
 import { useEffect, useState, type PointerEvent } from 'react'
-import { dataUrlOf } from '../../shared'
+import { dataUrlOf } from '../../clipboard'
 import type { Box } from '../engine/messages'
 import { CORNERS, movedBox, sizedBox } from '../marking/drawings'
 import type { PdfDesk } from '../desk/desk'

@@ -1,7 +1,7 @@
 // The field in which a paragraph of the page is written, over the place where it stands.
 
 import { useStrings } from '../../../page/strings'
-import { whenLeft } from '../../shared'
+import { whenLeft } from '../../editor'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { cssColor } from '../desk/css-color'

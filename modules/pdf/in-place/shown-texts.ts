@@ -1,7 +1,7 @@
 // The paragraphs of a page where the user's changes have put them.
 
 import { useEffect, useMemo, useState } from 'react'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { Box, PageText } from '../engine/messages'
 import { mapBox } from '../engine/places'
 import type { PdfDesk } from '../desk/desk'

@@ -1,7 +1,7 @@
 // The user's changes with their history. It goes on past saves, since each begins with the document that the page has read.
 
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
-import { Store } from '../../shared'
+import { Store } from '../../editor'
 import type { SavedNote } from '../engine/messages'
 import { NO_CHANGES, type Changes, type NoteChange } from './changes'
 import type { Drawing, DrawingLook } from './drawings'

@@ -1,6 +1,6 @@
 // Shows which mark a click takes, and which one is taken.
 
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { BoxOutline } from '../desk/BoxOutline'
 import type { PdfDesk } from '../desk/desk'
 import { heldMark } from './held-mark'

@@ -2,7 +2,7 @@
 
 import { useStrings } from '../../../page/strings'
 import { ColourPalette, Dropdown, IconButton, PopoverButton } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { PdfColor } from '../../../main/pdf/edit/channels'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import { cssColor } from '../desk/css-color'

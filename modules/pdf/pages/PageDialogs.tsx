@@ -3,7 +3,7 @@
 import { useState, type ReactNode } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, FormDialog, NumberField, Option, Segments, TextField } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { PDF_STRINGS } from '../strings'
 import type { DialogName, PdfDesk } from '../desk/desk'
 import { CropDialog } from './CropDialog'

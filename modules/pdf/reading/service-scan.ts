@@ -3,7 +3,7 @@
 
 import type { PdfApi } from '../../../bridge'
 import type { DocumentTextErrorCode } from '../../../main/service/records/document-text'
-import { Store } from '../../shared'
+import { Store } from '../../editor'
 
 interface ServiceScanState {
   /** "asked": the user has not said yet whether the file may be sent. "signed-out": an account would let it be read. */

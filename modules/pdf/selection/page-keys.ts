@@ -3,7 +3,7 @@
 import type { KeyboardEvent } from 'react'
 import { ARROWS, onEditingKey } from '../in-place/editing'
 import { movedBox } from '../marking/drawings'
-import { focusWhenActive, keepKeysUntilActive, refuseKeys } from '../../shared'
+import { focusWhenActive, keepKeysUntilActive, refuseKeys } from '../../editor'
 import type { PdfDesk } from '../desk/desk'
 import { addSketch, clickedSketch, type Sketch } from '../drawings/new-drawing'
 import { heldMark, writeAbout } from '../marks/held-mark'

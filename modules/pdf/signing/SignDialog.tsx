@@ -2,7 +2,7 @@
 
 import { Trash2 } from 'lucide-react'
 import { useEffect, useRef, useState, type PointerEvent } from 'react'
-import { pictureFailureText } from '../../shared'
+import { pictureFailureText } from '../../clipboard'
 import type { SavedSignature, SignatureData } from '../../../main/hosts/pdf/channels'
 import { useStrings, failureText } from '../../../page/strings'
 import { Button, Checkbox, FormDialog, IconButton, Option, TabList, TextField } from '../../../page/ui'

@@ -1,7 +1,7 @@
 // Signatures as pictures without paper around or behind them.
 
 import type { SignatureData } from '../../../main/hosts/pdf/channels'
-import { dataUrlOf } from '../../shared'
+import { dataUrlOf } from '../../clipboard'
 import { inkOf, type DrawingLook } from '../marking/drawings'
 import { cssColor } from '../desk/css-color'
 import type { Placing } from '../desk/desk'

@@ -2,7 +2,7 @@
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../shared'
+import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../editor'
 import type { TextRange } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import { boxesOf } from '../reading/selected-text'

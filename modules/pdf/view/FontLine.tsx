@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { MessageLine } from '../../shared'
+import { MessageLine } from '../../editor'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 

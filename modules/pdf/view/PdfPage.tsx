@@ -17,7 +17,7 @@ import {
   runFromMenu,
   usePageTitle,
   useStore,
-} from '../../shared'
+} from '../../editor'
 import { toldPlace, toldText } from '../assistant/told-text'
 import type { Beginning } from '../reading/begin-opening'
 import { PDF_STRINGS } from '../strings'

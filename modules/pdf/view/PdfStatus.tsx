@@ -2,7 +2,7 @@
 
 import { useStrings } from '../../../page/strings'
 import { Button, TextField } from '../../../page/ui'
-import { CommandIcon, SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
+import { CommandIcon, SaveState, StatusRoom, ZoomControl, useStore } from '../../editor'
 import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from '../commands/commands'
 import type { PdfDesk } from '../desk/desk'

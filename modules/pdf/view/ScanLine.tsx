@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStrings } from '../../../page/strings'
-import { MessageLine, useStore } from '../../shared'
+import { MessageLine, useStore } from '../../editor'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 

@@ -1,5 +1,5 @@
 import type { PdfApi } from '../../../bridge'
-import { startEditorPage } from '../../shared'
+import { startEditorPage } from '../../editor'
 import type { Beginning } from '../reading/begin-opening'
 import { PdfPage } from './PdfPage'
 

@@ -10,7 +10,7 @@ import type { TypingRules } from '../entry/typed-value'
 import type { Grid } from '../grid/grid'
 import type { SheetsSession } from '../saving/session'
 import type { SelectionKeys } from '../selection/keys'
-import type { Observed, Store } from '../../shared'
+import type { Observed, Store } from '../../editor'
 import type { SheetsKey } from '../strings'
 import type { ClipboardState, PointingState, ViewState } from './view-state'
 

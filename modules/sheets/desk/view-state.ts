@@ -1,6 +1,6 @@
 // What is open around the cells.
 
-import { Store } from '../../shared'
+import { Store } from '../../editor'
 import type { CellArea, ChartInfo } from '../../../main/xlsx/contract'
 import type { Place } from '../model/steps'
 import type { CopiedCells, PasteWhat } from '../editing/clipboard'

@@ -1,7 +1,7 @@
 // What the toolbar shows: the format of the active cell, and what can be done with the selection.
 
 import type { CellStyle } from '../../../main/xlsx/contract'
-import { derived, type Observed } from '../../shared'
+import { derived, type Observed } from '../../editor'
 import { styleHere } from './formats'
 import { contains } from '../model/selection'
 import type { SheetsEditor } from '../editor/sheets-editor'

@@ -3,7 +3,7 @@
 import type { WorkbookStyleEdit } from '../../../main/xlsx/contract'
 import type { CarriedCell } from './carried-cell'
 import { exactValueOf } from './exact-values'
-import { cellsOf, pastedTable, textOfCell, writeOutCellLooks } from '../../shared'
+import { cellsOf, pastedTable, textOfCell, writeOutCellLooks } from '../../clipboard'
 
 export interface PastedCell {
   text: string

@@ -3,7 +3,7 @@
 import type { SheetsApi } from '../../../bridge'
 import type { CellArea, WorkbookFile, WorkbookRefusal } from '../../../main/xlsx/contract'
 import type { FormatSettings } from '../../../main/xlsx/number-format'
-import { Store, type Observed } from '../../shared'
+import { Store, type Observed } from '../../editor'
 import { Book } from '../book/book'
 import { Calculation, type SheetArea } from '../book/calculation'
 import { isSameFrame } from '../book/changed-inputs'

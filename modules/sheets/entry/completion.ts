@@ -5,7 +5,7 @@ import { namesOfCells } from '../formula/defined-names'
 import { functionsBeginningWith } from '../formula/functions'
 import { localFunction, localFunctionsBeginningWith } from '../formula/local-writing'
 import { wordBefore } from '../formula/tokens'
-import { Store, type Observed } from '../../shared'
+import { Store, type Observed } from '../../editor'
 import type { CellEntry } from './cell-entry'
 
 export interface Suggestion {

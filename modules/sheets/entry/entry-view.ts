@@ -3,7 +3,7 @@
 import { history, historyKeymap, insertNewline, standardKeymap } from '@codemirror/commands'
 import { Annotation, Compartment, EditorState, RangeSetBuilder, type Extension } from '@codemirror/state'
 import { Decoration, EditorView, ViewPlugin, keymap, type DecorationSet, type ViewUpdate } from '@codemirror/view'
-import { sourceSelection } from '../../shared'
+import { sourceSelection } from '../../editor'
 import { namedCells } from '../formula/references'
 import { partialColours, partialFormats } from './partial-formats'
 

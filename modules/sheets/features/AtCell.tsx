@@ -1,6 +1,6 @@
 // What is open at a cell.
 
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { Desk } from '../desk/desk'
 import { NoteEditor } from './notes/NoteEditor'
 import { EntryHint } from './validation/EntryHint'

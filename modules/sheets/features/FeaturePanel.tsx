@@ -18,7 +18,7 @@ import {
 import { Fragment, type ReactNode } from 'react'
 import { useStrings } from '../../../page/strings'
 import { IconButton } from '../../../page/ui'
-import { SidePanel, useStore } from '../../shared'
+import { SidePanel, useStore } from '../../editor'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { Desk } from '../desk/desk'
 import type { PanelName } from '../desk/view-state'

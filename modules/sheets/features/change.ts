@@ -1,6 +1,6 @@
 // What panels and dialogs do with a feature of the shown sheet.
 
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { hasNoCells, sheetRefusal } from '../editing/guard'
 import { withFeature } from '../model/edits/features'
 import type { FeatureName, FeatureValues } from '../model/features'

@@ -20,7 +20,7 @@ import {
   Tags,
   Type,
 } from 'lucide-react'
-import type { CommandRow } from '../../shared'
+import type { CommandRow } from '../../editor'
 import type { FormatHere } from '../editing/format-here'
 import type { SheetsKey } from '../strings'
 import type { Desk } from '../desk/desk'

@@ -7,7 +7,7 @@ import type { WorkbookFile, WorkbookRefusal, WorkbookSaveRequest } from '../../.
 import type { FormatSettings } from '../../../main/xlsx/number-format'
 import type { CsvExportResult, RecoveryAnswer, RecoveryOffer } from '../../../main/hosts/sheets/channels'
 import { whileAsking } from '../../../runtime/page-keys'
-import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
+import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../editor'
 import { SheetsEditor } from '../editor/sheets-editor'
 import { readLast, readRows } from '../book/read-cells'
 import { saveRequest } from '../model/save-request'

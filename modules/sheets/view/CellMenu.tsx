@@ -2,7 +2,7 @@
 
 import { useStrings } from '../../../page/strings'
 import { MenuItem, MenuLine, Submenu } from '../../../page/ui'
-import { CommandItem } from '../../shared'
+import { CommandItem } from '../../editor'
 import { CellItems } from './menus'
 import type { Hit } from '../grid/hits'
 import { SHEETS_STRINGS } from '../strings'

@@ -3,7 +3,7 @@
 import { useEffect, useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { argumentNames } from '../formula/argument-names'
 import { wordsOfFunction } from '../formula/function-words'
 import { argumentSign, englishFunction, englishWriting, localFunction } from '../formula/local-writing'

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import type { WorkbookWarning } from '../../../main/xlsx/contract'
 import { useStrings } from '../../../page/strings'
-import { MessageLine } from '../../shared'
+import { MessageLine } from '../../editor'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 
 const SENTENCES: Partial<Record<WorkbookWarning, SheetsKey>> = {

@@ -3,7 +3,7 @@
 import { useEffect, useRef, useState, type DragEvent, type MouseEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Menu, Spinner } from '../../../page/ui'
-import { hearZoomWheel, useStore } from '../../shared'
+import { hearZoomWheel, useStore } from '../../editor'
 import { AtCell } from '../features/AtCell'
 import { CellListPopover } from '../features/cell-lists/CellListPopover'
 import type { CellList } from '../features/cell-lists/cell-buttons'

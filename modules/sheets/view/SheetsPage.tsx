@@ -19,7 +19,7 @@ import {
   runFromMenu,
   usePageTitle,
   useStore,
-} from '../../shared'
+} from '../../editor'
 import { assistantDocument } from '../assistant/assistant-document'
 import { FindBar } from '../features/finding/FindBar'
 import { toggleMerge } from '../editing/contents'

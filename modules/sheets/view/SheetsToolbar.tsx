@@ -14,7 +14,7 @@ import {
   ToolbarGroup,
   ToolbarRoom,
 } from '../../../page/ui'
-import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore } from '../../shared'
+import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore } from '../../editor'
 import { applyStyle, setBorders, type BorderChoice } from '../editing/formats'
 import { sortSelection } from '../editing/sort'
 import type { PartFormat } from '../entry/partial-formats'

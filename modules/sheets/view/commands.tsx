@@ -24,7 +24,7 @@ import {
 } from 'lucide-react'
 import { formatValue } from '../../../main/xlsx/number-format'
 import { showMessage } from '../../../page/ui'
-import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
+import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../editor'
 import { canMerge, clearAll, clearContents, losesByMerging, toggleMerge } from '../editing/contents'
 import { removeDuplicates } from '../editing/duplicates'
 import { fillFromEdge } from '../editing/fill'

@@ -3,7 +3,7 @@
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { PaintedSlide } from '../shown/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
 import { SLIDES_STRINGS } from '../strings'

@@ -5,7 +5,7 @@ import { useEffect, useState } from 'react'
 import type { StyleTemplate } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, MenuButton, MenuChoice, MenuItem, MenuLine } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 

@@ -4,7 +4,7 @@
 import type { EditOp } from '../../../main/hosts/slides/channels'
 import type { Texts } from '../../../page/strings'
 import { foundPicture, type AssistantTool } from '../../assistant'
-import { dataUrlOf } from '../../shared'
+import { dataUrlOf } from '../../clipboard'
 import { pictureExtension } from '../editing/media'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../desk/desk'

@@ -8,7 +8,7 @@ import type { RenderNode, RenderSlide } from '../../../main/slides/render/channe
 import { SPEC_CANVAS_W } from '../../../main/slides/render/page-spec/channels'
 import type { Texts } from '../../../page/strings'
 import { foundPicture, type AssistantDocument, type AssistantTool } from '../../assistant'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { hasText, layoutsIn, nameOf, ownNodes, paragraphsOf } from '../deck/nodes'
 import { emuRect } from '../deck/places'
 import { pictureExtension } from '../editing/media'

@@ -2,7 +2,7 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { ShownSlide } from '../../../main/hosts/slides/channels'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { nameOf, ownNodes } from '../deck/nodes'
 import { useSlideDetails } from '../desk/use-details'
 import { ShownStep } from '../shown/ShownStep'

@@ -1,6 +1,6 @@
 // The whole picture while it is cut, with the part that goes in the dark.
 
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { ShownSlide } from '../../../main/hosts/slides/channels'
 import { findNode } from '../deck/nodes'
 import type { Rect } from '../deck/places'

@@ -3,7 +3,7 @@
 import type { RenderNode, RenderTableCell, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { ShownSlide } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { selectedCells } from '../text/cell-range'
 import { boxOnSlide, canTurn, coversMiddle, findNode, isMainTitle, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { strokePath } from '../ink/strokes'

@@ -2,7 +2,7 @@
 
 import { useLayoutEffect, useRef, type RefObject } from 'react'
 import type { RenderSlide, ShapeNode, TableNode } from '../../../main/slides/render/channels'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { findNode } from '../deck/nodes'
 import { caretAt, lineAt, rangeRects } from '../text/caret-places'
 import { measureStart } from '../text/measure'

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { drawForTests } from '../../../test/fakes/react-page'
 import type { SlidesDesk } from '../desk/desk'
-import { Store } from '../../shared'
+import { Store } from '../../editor'
 import { FieldText } from './field-text'
 import { holdKeys } from './held-keys'
 

@@ -1,6 +1,6 @@
 // Whoever asks for a new slide writes on without waiting for it. Until it is there its keys are held, and pressed again afterwards.
 
-import { isOtherTextField, regionOf } from '../../shared'
+import { isOtherTextField, regionOf } from '../../editor'
 import type { SlidesDesk } from '../desk/desk'
 import type { FieldText } from './field-text'
 

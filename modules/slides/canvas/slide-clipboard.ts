@@ -1,7 +1,7 @@
 // Copying and pasting whole slides in their list, across decks too.
 
 import type { SlideBundle } from '../../../main/hosts/slides/channels'
-import { isOtherTextField } from '../../shared'
+import { isOtherTextField } from '../../editor'
 import { cutSlides, pasteSlides } from '../deck/slide-edits'
 import type { SlidesDesk } from '../desk/desk'
 

@@ -3,7 +3,7 @@
 import type { TableNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { MenuLine, Submenu } from '../../../page/ui'
-import { CommandItem, useStore } from '../../shared'
+import { CommandItem, useStore } from '../../editor'
 import { SLIDES_STRINGS } from '../strings'
 import { gridCommands } from '../editing/table-edits'
 import { CutAndCopy, Paste } from './ClipboardItems'

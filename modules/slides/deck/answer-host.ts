@@ -2,7 +2,8 @@
 
 import type { SlidesApi } from '../../../bridge'
 import { measureTexts } from '../../../main/fonts/page-measuring'
-import { dataUrlOf, drawnPicture } from '../../shared'
+import { dataUrlOf } from '../../clipboard'
+import { drawnPicture } from '../../editor'
 import { faceSource } from './private-fonts'
 
 export function answerHost(api: SlidesApi): void {

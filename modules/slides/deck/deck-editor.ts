@@ -2,7 +2,7 @@
 
 import type { SlidesApi } from '../../../bridge'
 import type { DeckState, EditOp, EditRequest, EditResult, ShownSlide } from '../../../main/hosts/slides/channels'
-import { Store } from '../../shared'
+import { Store } from '../../editor'
 import { firstView, type DeckView } from './deck-view'
 import { EditQueue } from './edit-queue'
 import { findNode, nameOf, type FoundNode } from './nodes'

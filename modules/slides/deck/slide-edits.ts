@@ -1,7 +1,7 @@
 // New, copied, moved and deleted slides.
 
 import type { EditOp, SlideBundle } from '../../../main/hosts/slides/channels'
-import { dataUrlOf } from '../../shared'
+import { dataUrlOf } from '../../clipboard'
 import type { DeckEditor } from './deck-editor'
 
 /** Behind the slide that is shown, which gives way to the new one. */

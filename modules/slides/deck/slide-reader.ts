@@ -2,7 +2,7 @@
 
 import type { SlidesApi } from '../../../bridge'
 import { shownSlide, type ShownSlide } from '../../../main/hosts/slides/channels'
-import type { Store } from '../../shared'
+import type { Store } from '../../editor'
 import { versionOf, type DeckView } from './deck-view'
 import { renamedNodes } from './nodes'
 import { SLIDE_WIDTH_PX } from './places'

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { DeckEditor } from './deck-editor'
 import { useSettled } from './use-settled'
 

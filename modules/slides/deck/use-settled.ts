@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { Store } from '../../shared'
+import type { Store } from '../../editor'
 
 const SETTLED_MS = 300
 

@@ -2,7 +2,7 @@
 
 import type { SlidesApi } from '../../../bridge'
 import type { StyleTemplate } from '../../../main/hosts/slides/channels'
-import { Store, type DocumentWork, type Observed } from '../../shared'
+import { Store, type DocumentWork, type Observed } from '../../editor'
 import type { Guide } from '../deck/snapping'
 import type { CellRange } from '../text/cell-range'
 import type { DeckEditor } from '../deck/deck-editor'

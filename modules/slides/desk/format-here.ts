@@ -2,7 +2,7 @@
 
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import type { TextLayout, TextRun } from '../../../main/slides/render/text/channels'
-import type { Observed } from '../../shared'
+import type { Observed } from '../../editor'
 import { selectedCells, type RangeDesk } from '../text/cell-range'
 import type { DeckView } from '../deck/deck-view'
 import type { FoundNode } from '../deck/nodes'

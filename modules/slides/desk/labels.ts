@@ -2,7 +2,7 @@
 
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import { useStrings, type Texts } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { DeckEditor } from '../deck/deck-editor'
 import { useSettled } from '../deck/use-settled'
 import { hasText, ownNodes, plainText, titleOf } from '../deck/nodes'

@@ -1,5 +1,5 @@
 import type { SlideDetails, TextParagraph } from '../../../main/hosts/slides/channels'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { SlidesDesk } from './desk'
 import type { DeckEditor } from '../deck/deck-editor'
 import { hasText, nameOf } from '../deck/nodes'

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { CHARTS, CHART_TYPES, isRound } from '../../../main/charts/kinds'
-import { CHART_ICONS } from '../../shared'
+import { CHART_ICONS } from '../../editor'
 import type { SlidesKey } from '../strings'
 
 /** A kind as users choose it. */

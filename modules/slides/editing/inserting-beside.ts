@@ -1,7 +1,7 @@
 // What was one text elsewhere, with tables and pictures in it: on a slide these stand beside the words.
 
 import type { CopiedChart } from '../../../main/charts/edit'
-import { fileOfDataUrl } from '../../shared'
+import { fileOfDataUrl } from '../../clipboard'
 import { boxOnSlide, nameOf } from '../deck/nodes'
 import type { Rect } from '../deck/places'
 import type { SlidesDesk } from '../desk/desk'

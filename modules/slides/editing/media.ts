@@ -3,7 +3,7 @@
 import { imageTypeOf } from '../../../common'
 import { pictureSize } from '../../../main/office-graphics/pictures'
 import type { EditOp, PickedPicture } from '../../../main/hosts/slides/channels'
-import { dataUrlOf, keptPicture, uprightPicture, pictureFailureText } from '../../shared'
+import { dataUrlOf, keptPicture, uprightPicture, pictureFailureText } from '../../clipboard'
 import type { SlidesDesk } from '../desk/desk'
 import { drawnAsPng } from '../deck/answer-host'
 import { insertInMiddle } from './inserting'

@@ -1,7 +1,7 @@
 // Opens the deck of the page, and keeps its work safe. The host has the deck, so what counts as a version is whether it is unsaved.
 
 import type { SlidesApi } from '../../../bridge'
-import { DocumentWork } from '../../shared'
+import { DocumentWork } from '../../editor'
 import { TextEditing } from '../text/text-editing'
 import { createCanvasState, createViewState, type SlidesDesk } from '../desk/desk'
 import { formatHere } from '../desk/format-here'

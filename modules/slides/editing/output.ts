@@ -1,6 +1,6 @@
 // Decks as files and on paper, made by the host.
 
-import { output } from '../../shared'
+import { output } from '../../editor'
 import type { SlidesDesk } from '../desk/desk'
 import { finishWork } from './open-deck'
 

@@ -3,7 +3,7 @@
 import { MessageSquare, Trash2 } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { IconButton } from '../../../page/ui'
-import { CommentField, SidePanel, WrittenAt } from '../../shared'
+import { CommentField, SidePanel, WrittenAt } from '../../editor'
 import { useSlideDetails } from '../desk/use-details'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../desk/desk'

@@ -3,7 +3,7 @@
 import { Crop, Plus } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Field, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { canCrop, startCrop } from '../canvas/cropping'
 import { pickPicture, replaceSelectedPicture } from '../editing/media'
 import { nameOf, type FoundNode } from '../deck/nodes'

@@ -3,7 +3,7 @@
 import { Layers } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { IconButton, MenuButton, PanelGroup } from '../../../page/ui'
-import { CommandIcon, CommandItem, SidePanel, useStore } from '../../shared'
+import { CommandIcon, CommandItem, SidePanel, useStore } from '../../editor'
 import { fillSelected } from '../editing/fills'
 import { hasText, type FoundNode } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'

@@ -15,7 +15,7 @@ import {
   PanelRow,
   type DropdownOption,
 } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { fillSlides } from '../editing/fills'
 import { fullLayoutName } from '../deck/layout-names'
 import { LayoutPicture } from '../shown/LayoutPicture'

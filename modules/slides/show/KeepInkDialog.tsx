@@ -3,7 +3,7 @@
 import { useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, Dialog } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { strokeElement } from '../ink/strokes'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../desk/desk'

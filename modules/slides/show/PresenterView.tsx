@@ -20,7 +20,7 @@ import { useEffect, useEffectEvent, useMemo, useRef, useState, type ReactElement
 import type { SlidesApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton, ThumbnailList } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 import { useSlideNames } from '../desk/labels'

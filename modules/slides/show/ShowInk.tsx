@@ -1,7 +1,7 @@
 // What the presenter draws and points at, over the slide.
 
 import type { PointerEvent, SVGProps } from 'react'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { DeckEditor } from '../deck/deck-editor'
 import { SLIDE_WIDTH_PX, type Point } from '../deck/places'
 import { isTouched, strokePath, withPoint, type ShownStroke } from '../ink/strokes'

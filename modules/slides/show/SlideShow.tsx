@@ -2,7 +2,7 @@
 
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, type RefObject } from 'react'
 import { useStrings } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 import { slideLabel } from '../desk/labels'

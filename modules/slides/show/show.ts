@@ -2,7 +2,7 @@
 
 import type { SlideDetails } from '../../../main/hosts/slides/channels'
 import type { Texts } from '../../../page/strings'
-import { Store, openLink } from '../../shared'
+import { Store, openLink } from '../../editor'
 import type { Point } from '../deck/places'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { ShownStroke } from '../ink/strokes'

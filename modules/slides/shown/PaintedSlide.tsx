@@ -2,7 +2,7 @@
 
 import { useLayoutEffect, useRef } from 'react'
 import type { RenderSlide } from '../../../main/slides/render/channels'
-import { drawnPicture } from '../../shared'
+import { drawnPicture } from '../../editor'
 import { slideSvg } from '../../../main/slides/painting'
 import './painted-slide.css'
 

@@ -2,7 +2,7 @@
 
 import { useCallback, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import type { SlideAnimation } from '../../../main/hosts/slides/channels'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { PaintedSlide } from './PaintedSlide'
 import { Recordings } from './Recordings'
 import { SlideWords } from './SlideWords'

@@ -2,7 +2,7 @@
 
 import { MessageSquare } from 'lucide-react'
 import { useDeferredValue, useEffect } from 'react'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { PaintedSlide } from './PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
 import { versionOf } from '../deck/deck-view'

@@ -2,7 +2,7 @@
 
 import type { RenderTableCell, TableNode } from '../../../main/slides/render/channels'
 import type { EditOp } from '../../../main/hosts/slides/channels'
-import type { Store } from '../../shared'
+import type { Store } from '../../editor'
 import { editedText, paragraphFields, type EditedParagraph, type TextRange } from './edited-text'
 import { endOf, type Cell, type TextEditing } from './text-editing'
 import type { DeckEditor } from '../deck/deck-editor'

@@ -1,6 +1,6 @@
 // Text and tables of other programs. Emphasis, lists and links come along; typefaces, sizes and colours are those of the deck.
 
-import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks, type PastedLook } from '../../shared'
+import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks, type PastedLook } from '../../clipboard'
 import type { LinkTarget } from './edited-text'
 
 export interface PastedParagraph {

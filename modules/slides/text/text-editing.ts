@@ -4,7 +4,7 @@
 import type { RenderTableCell, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { EditOp, EditableParagraph, TextParagraph, TextTarget } from '../../../main/hosts/slides/channels'
-import { Store } from '../../shared'
+import { Store } from '../../editor'
 import type { DeckEditor } from '../deck/deck-editor'
 import { versionOf } from '../deck/deck-view'
 import { findNode, nameOf, targetOf, type FoundNode } from '../deck/nodes'

@@ -1,7 +1,7 @@
 // Finds words in all slides, opens their text where they stand, and replaces them.
 
 import { useCallback, useState } from 'react'
-import { FindBar as SharedFindBar, type FindQuery } from '../../shared'
+import { FindBar as SharedFindBar, type FindQuery } from '../../editor'
 import { selectedText } from '../text/edited-text'
 import type { SlidesDesk } from '../desk/desk'
 import { DeckSearch } from './deck-search'

@@ -2,7 +2,7 @@
 
 import { useStrings } from '../../../page/strings'
 import { ThumbnailList } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { layoutName, masterName } from '../deck/layout-names'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../desk/desk'

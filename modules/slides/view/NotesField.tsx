@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import { useSettled } from '../deck/use-settled'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../desk/desk'

@@ -3,7 +3,7 @@
 import { useEffect, useRef } from 'react'
 import { shownSlide, type PrintOptions } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
-import { useStore, whenNear } from '../../shared'
+import { useStore, whenNear } from '../../editor'
 import { drawPictures } from '../shown/PaintedSlide'
 import { SLIDE_WIDTH_PX } from '../deck/places'
 import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg } from '../../../main/slides/painting'

@@ -4,7 +4,7 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, typ
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { useStrings } from '../../../page/strings'
 import { Menu } from '../../../page/ui'
-import { hearZoomWheel, useStore } from '../../shared'
+import { hearZoomWheel, useStore } from '../../editor'
 import { SLIDES_STRINGS } from '../strings'
 import { composing, typing } from '../text/text-keys'
 import { ZOOM_BOUNDS, type SlidesDesk } from '../desk/desk'

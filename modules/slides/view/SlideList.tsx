@@ -4,7 +4,7 @@ import { ArrowDown, ArrowUp, ChevronDown, ChevronRight, Ellipsis, X } from 'luci
 import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Dropdown, Field, IconButton, Menu, MenuButton, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
-import { CommandItem, useStore } from '../../shared'
+import { CommandItem, useStore } from '../../editor'
 import { listenForSlides } from '../canvas/slide-clipboard'
 import type { DeckEditor } from '../deck/deck-editor'
 import { addSection, addSlide, moveSlides, pasteAgain, type PasteMode } from '../deck/slide-edits'

@@ -16,7 +16,7 @@ import {
   runFromMenu,
   usePageTitle,
   useStore,
-} from '../../shared'
+} from '../../editor'
 import { DeckAssistant } from '../assistant/DeckAssistant'
 import { focusCanvas } from '../canvas/held-keys'
 import { SlideCanvas } from './SlideCanvas'

@@ -1,7 +1,7 @@
 // The line below the slide: where one is, whether the work is saved, notes and zoom.
 
 import { useStrings } from '../../../page/strings'
-import { CommandIcon, SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
+import { CommandIcon, SaveState, StatusRoom, ZoomControl, useStore } from '../../editor'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../commands/commands'
 import type { SlidesDesk } from '../desk/desk'

@@ -25,7 +25,7 @@ import {
   fontOptions,
   sizeOptions,
   useStore,
-} from '../../shared'
+} from '../../editor'
 import { insertChart, insertTable } from '../editing/inserting'
 import { fullLayoutName } from '../deck/layout-names'
 import { addSameSlide, addSlide } from '../deck/slide-edits'

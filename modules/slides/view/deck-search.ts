@@ -3,7 +3,7 @@
 import type { EditOp, EditableParagraph, TextTarget } from '../../../main/hosts/slides/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
-import { findPattern, type FindQuery, type FoundMatches, type LongTask } from '../../shared'
+import { findPattern, type FindQuery, type FoundMatches, type LongTask } from '../../editor'
 import { nameOf, ownNodes } from '../deck/nodes'
 import { editedText, paragraphFields, replaceText, textOf, type TextRange } from '../text/edited-text'
 import { typing } from '../text/text-keys'

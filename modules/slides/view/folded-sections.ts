@@ -1,7 +1,7 @@
 // Sections of which the list shows only the names.
 
 import { useState } from 'react'
-import { useStore } from '../../shared'
+import { useStore } from '../../editor'
 import type { DeckEditor } from '../deck/deck-editor'
 
 export interface ListedSlides {

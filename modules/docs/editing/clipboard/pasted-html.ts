@@ -4,7 +4,7 @@
 import { readCopiedChart } from '../../../../main/charts/edit'
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
-import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../shared'
+import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../clipboard'
 import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
 import type { ListSort } from '../lists'

@@ -29,7 +29,7 @@ import {
   PanelRow,
   Segments,
 } from '../../../../page/ui'
-import { useStore } from '../../../shared'
+import { useStore } from '../../../editor'
 import { applyStyle, setBorders, type BorderChoice } from '../../editing/formats'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../desk/desk'

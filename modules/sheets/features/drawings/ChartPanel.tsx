@@ -18,7 +18,7 @@ import {
   PanelRow,
   Segments,
 } from '../../../../page/ui'
-import { CHART_ICONS } from '../../../shared'
+import { CHART_ICONS } from '../../../editor'
 import { SHEETS_STRINGS } from '../../strings'
 import { mayChange } from '../change'
 import { changeChart } from './chart-cells'

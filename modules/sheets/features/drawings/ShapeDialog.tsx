@@ -2,7 +2,7 @@
 
 import { useStrings } from '../../../../page/strings'
 import { Button, Dialog } from '../../../../page/ui'
-import { ShapeTable } from '../../../shared'
+import { ShapeTable } from '../../../editor'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import { insertShape } from './insert'

@@ -2,7 +2,7 @@
 
 import { fontStack } from '../../../../common'
 import type { VisualObject } from '../../../../main/xlsx/contract'
-import { outlineOf } from '../../../shared'
+import { outlineOf } from '../../../editor'
 import type { Box } from '../../grid/layout'
 import { frameOf } from './place'
 import { textPath } from './text-path'

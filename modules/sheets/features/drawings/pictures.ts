@@ -1,7 +1,7 @@
 // Pictures of the workbook, loaded when they are first seen.
 
 import type { SheetsApi } from '../../../../bridge'
-import { pictureElement, sharpenPictures } from '../../../shared'
+import { pictureElement, sharpenPictures } from '../../../editor'
 
 type Api = Pick<SheetsApi, 'readMedia'>
 

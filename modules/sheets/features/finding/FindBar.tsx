@@ -2,7 +2,7 @@
 
 import { useCallback, useEffect, useState } from 'react'
 import { useStrings } from '../../../../page/strings'
-import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../../shared'
+import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../../editor'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import { CellSearch } from './search'

@@ -3,7 +3,7 @@
 import { formatValue, readValue } from '../../../../main/xlsx/number-format'
 import { LAST_COLUMN, LAST_ROW, type CellArea, type RichRun } from '../../../../main/xlsx/contract'
 import { areaAround } from '../../../../main/xlsx/package'
-import { Store, findPattern, type FindQuery, type FoundMatches, type LongTask, type Observed } from '../../../shared'
+import { Store, findPattern, type FindQuery, type FoundMatches, type LongTask, type Observed } from '../../../editor'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import { isDateFormat } from '../../book/styles'

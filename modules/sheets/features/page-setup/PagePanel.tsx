@@ -19,7 +19,7 @@ import {
   PanelRow,
   Segments,
 } from '../../../../page/ui'
-import { useStore } from '../../../shared'
+import { useStore } from '../../../editor'
 import { areasText, readAreas } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../desk/desk'

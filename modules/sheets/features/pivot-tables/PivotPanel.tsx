@@ -3,7 +3,7 @@
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { PanelGroup, Spinner } from '../../../../page/ui'
-import { useStore } from '../../../shared'
+import { useStore } from '../../../editor'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import type { PivotDesign } from '../../model/features/pivots/design'

@@ -1,7 +1,7 @@
 // What the panel of a pivot table shows. It is ahead of the sheet, since people click faster than a long list is counted: each change goes
 // on from the last one, and the table follows.
 
-import { Store, type Observed } from '../../../shared'
+import { Store, type Observed } from '../../../editor'
 import type { Desk } from '../../desk/desk'
 import { designFault, type PivotDesign } from '../../model/features/pivots/design'
 import { openPivot, pivotFailed, showPivot, type OpenPivot } from './open-pivot'

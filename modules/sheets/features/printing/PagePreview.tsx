@@ -2,7 +2,7 @@
 
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../../page/strings'
-import { useStore, whenNear } from '../../../shared'
+import { useStore, whenNear } from '../../../editor'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import { printSurface } from './print-sheet'

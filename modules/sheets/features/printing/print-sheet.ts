@@ -3,7 +3,7 @@
 import { ToldError } from '../../../../common'
 import type { WorkbookExportPdfRequest } from '../../../../main/xlsx/contract'
 import { showMessage } from '../../../../page/ui'
-import { output, type LongTask } from '../../../shared'
+import { output, type LongTask } from '../../../editor'
 import { dateAndTime } from '../../entry/date-and-time'
 import type { SheetLines } from '../../grid/sheet-lines'
 import type { Sheet } from '../../model/workbook'

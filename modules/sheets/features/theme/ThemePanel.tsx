@@ -3,7 +3,7 @@
 import type { WorkbookThemeState } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
 import { ColourField, Dropdown, Field, FieldGroup, PanelGroup, Segments } from '../../../../page/ui'
-import { fontOptions, useStore } from '../../../shared'
+import { fontOptions, useStore } from '../../../editor'
 import { colorsInFile, themeColors, themeFonts } from '../../book/theme'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../desk/desk'

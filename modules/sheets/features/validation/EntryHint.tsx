@@ -1,6 +1,6 @@
 // What a rule says about the selected cell before anything is typed.
 
-import { useStore } from '../../../shared'
+import { useStore } from '../../../editor'
 import { cellArea } from '../../model/selection'
 import type { Desk } from '../../desk/desk'
 import { validationAt } from './allowed'

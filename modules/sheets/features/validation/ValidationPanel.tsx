@@ -5,7 +5,7 @@ import type { CellArea, DataValidationRecord } from '../../../../main/xlsx/contr
 import { toA1Address } from '../../../../main/xlsx/package'
 import { useStrings } from '../../../../page/strings'
 import { AppliedText, Button, Checkbox, Dropdown, Field, Option, PanelGroup, PanelRow, TextArea, showMessage } from '../../../../page/ui'
-import { useStore } from '../../../shared'
+import { useStore } from '../../../editor'
 import { areasText, selectionOf } from '../../formula/cell-ranges'
 import { faultOf } from '../../formula/tokens'
 import type { Selection } from '../../model/selection'

@@ -1,6 +1,6 @@
 // Pictures from anywhere, in a form that documents can hold.
 
-import { withoutOrientation } from '../../../main/office-graphics/pictures'
+import { withoutOrientation } from '../../main/office-graphics/pictures'
 
 const KEPT = ['image/png', 'image/jpeg', 'image/gif']
 /** Nobody sees a difference. */

@@ -1,0 +1,7 @@
+export { copyWithoutLook } from './copy-without-look'
+export { dataUrlOf, fileOfDataUrl, keptPicture, pngOf, uprightPicture } from './kept-picture'
+export { isPasted, pastedAddress, pastedLook, writeOutCellLooks, type PastedLook } from './pasted-look'
+export { htmlWithPictures } from './pasted-pictures'
+export { trimSpans } from './pasted-spans'
+export { cellsOf, columnWidths, pastedTable, textOfCell } from './pasted-table'
+export { pictureFailureText } from './picture-failure'
