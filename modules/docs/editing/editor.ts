@@ -1,26 +1,19 @@
 // The editor of one document: its state, its view on pages, and what the page's controls need to know of it.
 
-import { dropCursor } from 'prosemirror-dropcursor'
-import { closeHistory, history } from 'prosemirror-history'
-import { keymap } from 'prosemirror-keymap'
+import { closeHistory } from 'prosemirror-history'
 import type { Node } from 'prosemirror-model'
 import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from 'prosemirror-state'
 import { EditorView, type NodeViewConstructor } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
 import type { ParsedDocx, RevisionInfo, SectionEdit } from '../../../main/docx'
-import { selectContents } from './input/select-contents'
 import type { OpenedDocument } from '../engine/engine'
 import type { DocumentSettings, ShownDocument, StyleEdits } from '../records/messages'
-import { formControls } from './input/controls'
 import { BlockDom } from '../layout/block-dom'
 import { blockView, rowView, storyView } from '../layout/block-views'
 import { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { ListNumbers } from '../layout/numbers/list-numbers'
-import { heightOfBlankLines } from '../layout/live-blank-lines'
-import { liveBoxes, withStoriesOfBoxes } from '../layout/live-boxes'
-import { liveStoryPlugin } from '../layout/live-story'
+import { withStoriesOfBoxes } from '../layout/live-boxes'
 import { PagedView, type Book } from '../layout/paged-view'
-import { pagesPlugin } from '../layout/pages'
 import type { PrintSource } from '../layout/printable'
 import { Sections, type SectionPart } from '../layout/sections'
 import { Stories } from '../layout/stories'
@@ -35,39 +28,22 @@ import { commentsLeft } from '../model/comment-ranges'
 import { shownWords } from '../model/shown-words'
 import { bodyOf, storyAt, withoutBoxes } from '../model/stories'
 import { savedDocument, type FileKnowledge } from '../model/write-document'
-import { selectOnPress } from './input/select-on-press'
-import { readingPlace } from './reading-place'
-import { followNewNumbers, followReferences } from './references/follow'
-import { keepBookmarks } from './references/keep-bookmarks'
-import { onlyBeginning } from './beginning'
-import { clipboardPlugin } from './clipboard/clipboard'
+import { followNewNumbers } from './references/follow'
 import type { Comments } from './comments'
-import { emptyLines } from './empty-lines'
-import { findPlugin } from './find'
-import { columnLines } from './input/column-lines'
 import { prepareComposing } from './input/composing'
-import { KEY_BINDINGS } from './input/key-bindings'
 import { writeBesideBlock } from './input/keys'
-import { lineKeys } from './input/line-keys'
-import { selectPieces } from './input/select-pieces'
-import { navigation } from './input/navigation'
-import { pictureHandle } from './input/picture-handle'
 import { hearPresses } from './input/press-beside-text'
 import { screenKeys } from './input/screen-keys'
 import { readCursor, trustCursor } from './input/trust-cursor'
 import { keepDrawn } from './keep-drawn'
-import { keptSelections } from './kept-selection'
-import { textBehindLinks } from './links'
-import { Lists, listsPlugin } from './lists'
-import { noteCopies } from './notes'
+import { Lists } from './lists'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
+import { editorPlugins } from './plugins'
 import { NO_STYLE_EDITS, putStyling, stylingOf, themedFormats } from './restyling'
-import { sectionEnds, setSection } from './sections'
-import { editTables } from './table-repairs'
+import { setSection } from './sections'
 import { writeInCells } from './tables'
 import { keepNextFormat } from './text-format'
 import { recorded, suggested } from './tracking/tracked-changes'
-import { wholeParagraphs } from './whole-paragraphs'
 
 export interface EditorPages {
   page: number
@@ -97,8 +73,6 @@ export interface EditorOptions {
   /** Set for the first pages of a document while the rest is read: what is written there is saved with the whole. */
   beginning?: { save: () => void }
 }
-
-const UNDO_STEPS = 1000
 
 export class DocsEditor {
   readonly shown: ShownDocument
@@ -168,38 +142,18 @@ export class DocsEditor {
       doc,
       // In the first text: a picture or a box before it would be selected.
       selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
-      plugins: [
-        ...(beginning ? [onlyBeginning(beginning.save)] : []),
-        selectContents(),
-        listsPlugin(this.lists),
-        keymap({ Enter: this.lists.endHeading }),
-        keymap(KEY_BINDINGS),
-        lineKeys(),
-        selectPieces(),
-        navigation(openAddress),
-        textBehindLinks(),
-        selectOnPress(),
-        formControls(),
-        history({ depth: UNDO_STEPS }),
-        editTables(),
-        dropCursor({ class: 'drop-cursor' }),
-        pagesPlugin(this.blocks, doc => numbers.of(doc), sections),
-        repair,
-        noteCopies(),
-        sectionEnds(),
-        keepBookmarks(),
-        followReferences(this.clauses, lostReference),
-        liveBoxes(this.lists),
-        liveStoryPlugin(key => stories.blocks(key)),
-        findPlugin(),
-        readingPlace(),
-        keptSelections(),
-        emptyLines(),
-        heightOfBlankLines(),
-        wholeParagraphs(),
-        pictureHandle(book.pages, () => this.#snapshot.zoom),
-        columnLines(book.pages, () => this.#snapshot.zoom, this.look),
-        clipboardPlugin({
+      plugins: editorPlugins({
+        beginning,
+        lists: this.lists,
+        numbers,
+        clauses: this.clauses,
+        blocks: this.blocks,
+        sections,
+        stories,
+        look: this.look,
+        layer: book.pages,
+        zoom: () => this.#snapshot.zoom,
+        clipboard: {
           schema: this.schema,
           look: this.look,
           shown: this.shown,
@@ -207,8 +161,11 @@ export class DocsEditor {
           markersOf: doc => numbers.of(doc),
           copyImage,
           isRecording: () => this.#snapshot.isRecording,
-        }),
-      ],
+        },
+        lostReference,
+        openAddress,
+        repair,
+      }),
     })
     // Changes in text boxes are reviewed like all others.
     const boxes = withStoriesOfBoxes(opened, holdsChanges)
