@@ -3,12 +3,14 @@
 import { workerData } from 'node:worker_threads'
 import { answerWorkerCalls } from '../../files'
 import {
+  calledTexts,
   checkTextEdits,
   drawChangedPage,
   drawPageImage,
   insertTexts,
   listFieldLimits,
   listPageImages,
+  withCalledTexts,
   type OpenDocument,
   type PdfTools,
 } from '../../pdf/edit'
@@ -27,10 +29,11 @@ const fonts = installedEditFonts(start.fonts)
 let opening: ReturnType<typeof open> | undefined
 
 const jobs = {
-  checkTextEdits: (edits: readonly PdfTextEdit[]) => inDocument(document => checkTextEdits(document, edits)),
+  checkTextEdits: (edits: readonly PdfTextEdit[]) => inDocument(document => checkTextEdits(document, edits), edits),
   listPageImages: () => inDocument(listPageImages),
   drawPageImage: (request: PageImageRequest) => inDocument(document => drawPageImage(document, request)),
-  drawChangedPage: (request: ChangedPageRequest) => inDocument((document, pageFonts) => drawChangedPage(document, pageFonts, request)),
+  drawChangedPage: (request: ChangedPageRequest) =>
+    inDocument((document, pageFonts) => drawChangedPage(document, pageFonts, request), request.textEdits),
   checkTextInserts: (inserts: readonly PdfTextInsert[]) =>
     inDocument((document, pageFonts) => insertTexts(document, pageFonts, inserts).skipped),
   async listFieldLimits() {
@@ -50,9 +53,27 @@ const jobs = {
 }
 
 /** The document is opened anew for each question, which takes a moment: most of them change what they look at. */
-async function inDocument<Result>(use: (document: OpenDocument, fonts: PdfTools['fonts']) => Result): Promise<Result> {
+async function inDocument<Result>(
+  use: (document: OpenDocument, fonts: PdfTools['fonts']) => Result,
+  edits: readonly PdfTextEdit[] = [],
+): Promise<Result> {
   const { pdfium, file, fonts: pageFonts } = await opened()
-  return file.use(doc => use({ pdfium, doc }, pageFonts))
+  const called = edits.length > 0 ? file.use(doc => calledTexts({ pdfium, doc }, edits)) : []
+  const asked = called.length > 0 ? await fileWith(called) : file
+  return asked.use(doc => use({ pdfium, doc }, pageFonts))
+}
+
+/** Whoever writes asks again and again for the same texts. */
+let kept: { key: string; file: PdfFile } | undefined
+
+async function fileWith(called: readonly PdfTextEdit[]): Promise<PdfFile> {
+  const { pdfium, file } = await opened()
+  const key = JSON.stringify(called.map(({ pageIndex, rect }) => [pageIndex, rect]))
+  if (kept?.key === key) return kept.file
+  const bytes = await withCalledTexts(pdfium, file.read(), called)
+  kept?.file.close()
+  kept = { key, file: new PdfFile(pdfium, bytes) }
+  return kept.file
 }
 
 function opened(): ReturnType<typeof open> {

@@ -2,8 +2,10 @@
 
 import { degrees, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
 import { UnsoundFileError, errorCode, errorText } from '../../../common'
+import { withPdfDocument } from '../pdfium'
 import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, forgetAnnotations, type WrittenNotes } from './annotations'
 import { arrangePages, placeOf } from './pages'
+import { calledTexts, withCalledTexts } from './called-drawings'
 import type { PdfDrawing, PdfFormCut, PdfSaveRequest, PdfSkips } from './channels'
 import { editContent, hasContentEdits, verifyContent, withoutPages, type PdfTools } from './edit-content'
 import { movedFills, writeStaticFormFills } from './form-fills'
@@ -60,12 +62,15 @@ interface Work {
   tools: PdfTools
 }
 
-async function applyTo(bytes: Uint8Array, { original, request, origin, tools }: Work): Promise<AppliedRequest> {
-  const { formValues, staticFormFills, metadata } = request
+async function applyTo(given: Uint8Array, { original, request, origin, tools }: Work): Promise<AppliedRequest> {
+  const { pdfium } = tools
+  const { formValues, staticFormFills, metadata, textEdits = [] } = request
+  const called = textEdits.length > 0 ? withPdfDocument(pdfium, given, doc => calledTexts({ pdfium, doc }, textEdits)) : []
+  const bytes = await withCalledTexts(pdfium, given, called)
   let content = hasContentEdits(request) ? editContent(tools, bytes, request) : undefined
-  const doc = await openDocument(tools.pdfium, content?.bytes ?? bytes)
+  const doc = await openDocument(pdfium, content?.bytes ?? bytes)
   if (content) {
-    const unwritten = writeChangedPages(doc, content.changes, content.sheets && (await openDocument(tools.pdfium, content.sheets)))
+    const unwritten = writeChangedPages(doc, content.changes, content.sheets && (await openDocument(pdfium, content.sheets)))
     if (unwritten.length > 0) content = withoutPages(content, unwritten, request)
     labelOpenTypeFonts(doc)
     forgetAnnotations(doc, content.deletedAnnotations)
@@ -95,7 +100,7 @@ async function applyTo(bytes: Uint8Array, { original, request, origin, tools }: 
   const pageOf = (index: number): number | undefined => placeOf(arranged, pages[index])
   if (staticFormFills) writeStaticFormFills(doc, movedFills(staticFormFills, pageOf))
   const result = await writeDocument(doc)
-  readBack(tools.pdfium, original, result, {
+  readBack(pdfium, original, result, {
     pages: arranged,
     placeBefore: page => pages.indexOf(page),
     changed: changedPages(request),

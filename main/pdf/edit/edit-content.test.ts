@@ -1,7 +1,7 @@
 import { createCanvas } from '@napi-rs/canvas'
 import { PDFDocument, PDFName } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
-import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
+import { area, pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
 import { bitmapToRgba, drawPage, readUtf8, topObjects, withAlloc, withPdfDocument } from '../pdfium'
 import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, listPageImages, type OpenDocument } from '.'
@@ -83,6 +83,37 @@ test('a page looks and reads as if the changed word had always stood there', asy
     expect([skips, seen(bytes)], name).toEqual([{}, seen(made(page('dune')))])
     expect(Buffer.from(bytes).toString('latin1'), name).not.toContain('(band)')
   }
+})
+
+test('a text in a stamp or form that the page only calls by name is changed there alone', async () => {
+  const resources = '/Resources<</Font<</F1 4 0 R>>/Pattern<</P 8 0 R>>/XObject<</Mark 7 0 R>>>>'
+  const made = (word: string): Uint8Array =>
+    pdfBytes([`q 0.5 0 0 0.5 20 300 cm /Mark Do Q ${text(60, 100, 'abdenu')}`, '/Mark Do'], {
+      objects: [
+        pdfStream(
+          `/Pattern cs /P scn 50 690 80 30 re f 0 g /Mark Do ${text(60, 650, 'abdenu')}`,
+          `/Subtype/Form/BBox[0 0 600 800]${resources}`,
+        ),
+        pdfStream(`/P <</MCID 0>>BDC ${text(30, 350, word)}EMC`, `/Subtype/Form/BBox[0 0 300 400]/Matrix[2 0 0 2 0 0]${resources}`),
+        pdfStream('1 0 0 rg 0 0 2 2 re f', '/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 4 4]/XStep 4/YStep 4/Resources<<>>'),
+      ],
+      resources: '/XObject<</Mark 6 0 R>>',
+    })
+  const before = made('band')
+  const place = inDocument(before, document => placeOf(document, 'band'))
+  const textEdits = [edit('band', 'dune', { rect: place })]
+  const { bytes, ...skips } = await apply(before, { textEdits })
+  const pageOf = (file: Uint8Array, index: number): string =>
+    inDocument(file, document => readPageText(document, index).text + Buffer.from(drawWholePage(document, index, 2)).toString('base64'))
+  expect([skips, pageOf(bytes, 0), pageOf(bytes, 1)]).toEqual([{}, pageOf(made('dune'), 0), pageOf(before, 1)])
+
+  // What shines through as a whole would look otherwise in pieces.
+  const group = pdfBytes(['/Half gs /Mark Do'], {
+    objects: [pdfStream(`${area(50, 690, 80, 30)}${text(60, 700, 'band')}`, `/Subtype/Form/BBox[0 0 600 800]/Group<</S/Transparency>>`)],
+    resources: '/XObject<</Mark 6 0 R>>/ExtGState<</Half<</ca 0.5>>>>',
+  })
+  const left = await apply(group, { textEdits: [edit('band', 'dune')] })
+  expect([left.skippedTextEdits?.[0]?.code, pageOf(left.bytes, 0)]).toEqual(['text-not-found', pageOf(group, 0)])
 })
 
 test('a text that makes room goes down with its changes, and the page tells where its letters are now', () => {

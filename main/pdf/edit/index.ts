@@ -1,4 +1,5 @@
 export { applySaveRequest, type AppliedRequest, type SaveOrigin } from './apply-save-request'
+export { calledTexts, withCalledTexts } from './called-drawings'
 export { createBlankPdf } from './blank-pdf'
 export {
   cropPages,

@@ -13,26 +13,15 @@ import {
   type PDFPageLeaf,
 } from '@pdfme/pdf-lib'
 import { composeMatrix } from '../layout/measures'
-import {
-  SpliceError,
-  pageContentOf,
-  readMarks,
-  readTokens,
-  spliceDrawing,
-  type AddedPiece,
-  type NewText,
-  type ReadDrawing,
-} from './content-stream'
+import { SpliceError, readMarks, readTokens, spliceDrawing, type AddedPiece, type NewText, type ReadDrawing } from './content-stream'
 import { ObjectCopier } from './pages'
 import { WORDS, type AddedObject, type PageChanges } from './page-content'
+import { LISTS, PROPERTIES, drawingOf, ownResources } from './page-drawing'
 
 const RESOURCES = PDFName.of('Resources')
 const CONTENTS = PDFName.of('Contents')
-const NOTHING_DRAWN = { content: new Uint8Array(), drawing: { marks: [], gaps: [], open: 0, surplus: [] } }
+const NOTHING_DRAWN = { content: new Uint8Array(), drawing: { marks: [], calls: [], gaps: [], open: 0, surplus: [] } }
 const TELLING = ['Type', 'Subtype', 'BaseFont', 'Width', 'Height'].map(name => PDFName.of(name))
-const PROPERTIES = PDFName.of('Properties')
-/** What a page is drawn with, by the names that its drawing has for them. */
-const LISTS = ['Font', 'XObject', 'ExtGState', 'ColorSpace', 'Pattern', 'Shading'].map(name => PDFName.of(name))
 /** Pictures of the page, and what the program that made it keeps for itself: both show what was there before. */
 const OLD_VIEWS = ['Thumb', 'PieceInfo'].map(name => PDFName.of(name))
 /** Between what PDFium and this reader take for the place of a text. */
@@ -105,28 +94,6 @@ function isThere({ marks }: ReadDrawing, index: number, at: { x: number; y: numb
     Math.abs(matrix.a * x + matrix.c * y + matrix.e - at.x) < MOST_OFF_PT &&
     Math.abs(matrix.b * x + matrix.d * y + matrix.f - at.y) < MOST_OFF_PT
   )
-}
-
-/** Nothing when a part of it cannot be decoded. */
-function drawingOf(node: PDFPage['node']): { content: Uint8Array; drawing: ReadDrawing } | undefined {
-  const content = pageContentOf(node)
-  if (!content) return undefined
-  const pictures = node.Resources()?.lookup(PDFName.of('XObject'))
-  const isPicture = (name: string): boolean => {
-    const found = pictures instanceof PDFDict ? pictures.lookup(PDFName.of(name)) : undefined
-    return found instanceof PDFStream && found.dict.lookup(PDFName.of('Subtype')) === PDFName.of('Image')
-  }
-  return { content, drawing: readMarks(content, isPicture) }
-}
-
-/** Other pages may have the same list. */
-function ownResources(node: PDFPage['node']): PDFDict {
-  const own = node.Resources()?.clone() ?? node.context.obj({})
-  for (const list of [...LISTS, PROPERTIES]) {
-    const entries = own.lookup(list)
-    if (entries instanceof PDFDict) own.set(list, entries.clone())
-  }
-  return own
 }
 
 /** Fonts and pictures of the copy that the document lacks. */

@@ -69,6 +69,12 @@ export interface Tag extends Word {
   outer: Tag | undefined
 }
 
+/** A drawing that is called by its name. */
+export interface Call extends Word {
+  name: string
+  state: DrawingState
+}
+
 /** A place between two objects at which something else may be drawn. */
 export interface Gap {
   at: number
@@ -77,6 +83,7 @@ export interface Gap {
 
 export interface ReadDrawing {
   marks: (TextMark | PictureMark)[]
+  calls: Call[]
   gaps: Gap[]
   /** How many states are still kept at the end, and the places of words that take back one more than was kept. */
   open: number
@@ -108,6 +115,7 @@ interface Operand {
 export function readMarks(content: Uint8Array, isPicture: (name: string) => boolean): ReadDrawing {
   const text = Buffer.from(content.buffer, content.byteOffset, content.length).toString('latin1')
   const marks: (TextMark | PictureMark)[] = []
+  const calls: Call[] = []
   const gaps: Gap[] = [{ at: 0, state: START }]
   const surplus: Word[] = []
   const kept: DrawingState[] = []
@@ -249,8 +257,10 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
     EMC: () => void (tag = tag?.outer),
     BI: from => void (inlinePicture = from),
     Do(from, to) {
-      const name = operands.findLast(({ kind }) => kind === 'name')
-      if (name && isPicture(raw(name).slice(1))) picture(from, to)
+      const operand = operands.findLast(({ kind }) => kind === 'name')
+      const name = operand ? raw(operand).slice(1) : ''
+      if (isPicture(name)) picture(from, to)
+      else if (begin < 0) calls.push({ name, from, to, state })
     },
   }
   const picture = (from: number, to: number): void => {
@@ -280,7 +290,7 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
       operands = []
     } else operands.push({ kind, from, to })
   })
-  return { marks, gaps, open: kept.length, surplus }
+  return { marks, calls, gaps, open: kept.length, surplus }
 }
 
 /** The words that choose a colour space; a colour of a space that needs no choice takes its place. */
