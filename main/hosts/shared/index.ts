@@ -23,15 +23,5 @@ export {
 export { choosePdfPlace, mergePdfs, printPdf, savePdf, writePdf } from './save-pdf'
 export { OpenFile, OpenFiles, type FileSave } from './open-file'
 export { askToCloseAnyway, askToOverwrite } from './save-questions'
-export {
-  readBackOfficeFile,
-  readBackText,
-  readFileStatus,
-  replaceFile,
-  sha256Hex,
-  stateOf,
-  type DiskState,
-  type KnownFile,
-  type Replacement,
-} from './saving'
+export { readBackOfficeFile, readBackText, readFileStatus, replaceFile, sha256Hex, stateOf, type DiskState, type KnownFile } from './saving'
 export { WORD_PICTURE_EXTS, pickWordPicture } from './word-pictures'

@@ -46,8 +46,6 @@ export interface ParagraphMarks {
   rtl?: boolean
   spcBef?: boolean
   spcAft?: boolean
-  /** Limits the change to these paragraphs. */
-  paraIndices?: number[]
 }
 
 /** A "text" has a text body and no geometry. Connectors are shapes too. */

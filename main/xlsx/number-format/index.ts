@@ -1,7 +1,7 @@
 export { builtInFormat } from './built-in-formats'
 export { usualMoney } from './currency'
 export { roundNumber } from './digits'
-export { formatValue, showValue, type FormatSettings, type Separators } from './format-value'
+export { formatValue, showValue, type FormatSettings } from './format-value'
 export { SIGNS_OF_MONEY, readTruth, readValue, valueWriting, type ValueWriting } from './read-value'
 export { toldNumber } from './told-number'
 export { textInFormat } from './written-format'

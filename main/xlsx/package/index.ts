@@ -30,15 +30,7 @@ export {
 } from './references/column-names'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
 export { SheetMap, formatSheetQualifier, renameSheetInFormula, unquoteSheetName } from './references/sheet-names'
-export {
-  StructuralShiftError,
-  unlessRefused,
-  movePosition,
-  moveRange,
-  toSheetShifts,
-  type Shift,
-  type ShiftingOp,
-} from './references/shifts'
+export { unlessRefused, movePosition, moveRange, toSheetShifts, type Shift, type ShiftingOp } from './references/shifts'
 export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'
 export { formulaPartOf, rewriteAllFormulas, type FormulaPart } from './dependents/formula-texts'
 export { noteBoxesIn } from './dependents/notes'

@@ -3,15 +3,7 @@
 
 import type { RenderGradient } from '../../../office-graphics/paints'
 
-export type {
-  GradientRenderFill,
-  ImageAdjustments,
-  ImageRenderFill,
-  PatternRenderFill,
-  RenderFill,
-  RenderGradient,
-  RenderSides,
-} from '../../../office-graphics/paints'
+export type { ImageAdjustments, RenderFill, RenderGradient, RenderSides } from '../../../office-graphics/paints'
 
 export interface RenderStroke {
   /** Of a gradient, the first one. */

@@ -1,4 +1,4 @@
-export { parseFormula, type Home } from './parse'
+export { type Home } from './parse'
 export { referencesIn } from './references'
 export { SharedTrees } from './shared-trees'
 export { THIS_ROW } from './table-text'
