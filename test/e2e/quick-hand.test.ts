@@ -44,8 +44,7 @@ test('what is typed before the first document is there reaches it whole: half a 
   }
 })
 
-// Fails in two of five runs: the list and the letters are right, but a key behind them is lost, and the cursor stands a row too high.
-test.skip('a list that has just been copied is what is pasted, and the next letters come after it', async () => {
+test('a list that has just been copied is what is pasted, and the next letters come after it', async () => {
   const home = testFolder()
   const path = join(home, 'list.xlsx')
   const row = (at: number): string =>
@@ -59,8 +58,8 @@ test.skip('a list that has just been copied is what is pasted, and the next lett
     await page.getByLabel('1, A1').waitFor()
     await program.press('ArrowDown', 'Control+c', 'Control+Home', 'Control+a')
     await program.press('Control+c', 'Control+PageDown', 'Control+Home', 'Control+v', 'ArrowDown')
-    await program.type('7')
-    await program.press('Enter', 'ArrowUp')
+    await program.type('79')
+    await program.press('Backspace', 'Enter', 'ArrowUp')
     await page.getByLabel('7, A2').waitFor()
     await program.press('Control+End')
     await page.getByLabel('3000, F3000').waitFor()

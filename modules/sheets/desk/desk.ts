@@ -10,6 +10,7 @@ import type { TypingRules } from '../entry/typed-value'
 import type { Grid } from '../grid/grid'
 import type { SheetsSession } from '../saving/session'
 import type { SelectionKeys } from '../selection/keys'
+import type { Turns } from '../selection/turns'
 import type { Observed, Store } from '../../editor'
 import type { SheetsKey } from '../strings'
 import type { ClipboardState, PointingState, ViewState } from './view-state'
@@ -27,8 +28,8 @@ export interface Desk {
   /** Missing until the grid stands on the page. */
   readonly place: { grid: Grid; keys: SelectionKeys } | undefined
   setPlace: (place: Desk['place']) => void
-  /** At once, or when the keys have selected what they lead to: people press the next ones before that. */
-  whenSelected: (run: () => void) => void
+  /** For what acts on the selection, which the keys before it may still look for. */
+  turns: Turns
   /** Says why something was not done. */
   refuse: (refusal: Refusal) => void
   t: Texts<SheetsKey>

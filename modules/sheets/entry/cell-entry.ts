@@ -1,7 +1,7 @@
 // An entry in the making: what is typed into a cell or into the formula bar, the cells that a formula points at, and its end.
 
 import { redo, undo } from '@codemirror/commands'
-import type { EditorView, ViewUpdate } from '@codemirror/view'
+import { runScopeHandlers, type EditorView, type ViewUpdate } from '@codemirror/view'
 import type { CellArea, RichRun } from '../../../main/xlsx/contract'
 import { formatOfText } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -228,6 +228,11 @@ export class CellEntry implements Observed<EntryState> {
     if (!view) return
     view.dispatch(view.state.replaceSelection(text))
     view.focus()
+  }
+
+  /** What the key does in a text, such as deleting the letter before the caret. */
+  edit(event: KeyboardEvent): void {
+    if (this.#active) runScopeHandlers(this.#active, event, 'editor')
   }
 
   /** Writes `text` over a part of the entry, and puts the caret behind it or where it says. */

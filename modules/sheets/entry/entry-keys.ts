@@ -36,7 +36,7 @@ export function pressEntryKey(entry: CellEntry, editor: SheetsEditor, keys: Sele
   if (!key.startsWith('Arrow') || altKey) return false
   if (!isControl) return pressArrow(entry, editor, keys, event)
   if (!entry.snapshot.isTyped || !entry.canPoint) return false
-  void pointAtEdge(entry, editor, keys, event)
+  keys.turns.take(() => pointAtEdge(entry, editor, keys, event))
   return true
 }
 

@@ -60,7 +60,7 @@ export function featureCommands(desk: Desk) {
     theme: panel('theme', 'theme', { icon: <Palette /> }),
     protection: panel('protection', 'protection', { icon: <Lock /> }),
 
-    'insert-chart': { text: 'chart', icon: <ChartColumn />, shortcut: 'Alt+F1', run: () => void insertChart(desk, 'column') },
+    'insert-chart': { text: 'chart', icon: <ChartColumn />, shortcut: 'Alt+F1', run: () => insertChart(desk, 'column') },
     'insert-pivot': { text: 'pivotTable', icon: <TableProperties />, run: () => void insertPivot(desk) },
     'refresh-pivots': {
       text: 'refreshPivots',

@@ -7,20 +7,21 @@ import type { Grid } from '../grid/grid'
 import type { Place } from '../model/steps'
 import { dataBlock, dataEdge, extendTo, freeCorner, neighbour, selectOnly, walk, type Direction, type Ground } from './moves'
 import { areaOf, isSameArea, lastRange, type Selection } from '../model/selection'
+import type { Turns } from './turns'
 
 const ARROWS: Record<string, Direction> = { ArrowUp: 'up', ArrowDown: 'down', ArrowLeft: 'left', ArrowRight: 'right' }
 
 export class SelectionKeys {
   readonly #editor: SheetsEditor
   readonly #grid: Grid
+  readonly turns: Turns
   /** The column in which a row of Tabs began, and where the last one has led to: from there Enter goes back to it. */
   #tabs: { start: number; to: Selection } | undefined
-  /** While the cells are looked for to which the last key leads. */
-  settled: Promise<void> | undefined
 
-  constructor(editor: SheetsEditor, grid: Grid) {
+  constructor(editor: SheetsEditor, grid: Grid, turns: Turns) {
     this.#editor = editor
     this.#grid = grid
+    this.turns = turns
   }
 
   get ground(): Ground {
@@ -35,7 +36,7 @@ export class SelectionKeys {
     if (altKey) return false
     const direction = this.#arrow(key)
     if (direction) {
-      if (isControl) this.settle(this.#toEdge(direction, shiftKey))
+      if (isControl) this.turns.take(() => this.#toEdge(direction, shiftKey))
       else this.#go(from => neighbour(from, direction, this.ground), shiftKey)
       return true
     }
@@ -48,7 +49,7 @@ export class SelectionKeys {
       Enter: isControl ? undefined : () => this.#editor.select(this.afterEnter(this.#editor.snapshot.selection, shiftKey)),
       Tab: isControl ? undefined : () => this.#editor.select(this.afterTab(this.#editor.snapshot.selection, shiftKey)),
       ' ': isControl || shiftKey ? () => this.#selectLines(isControl, shiftKey) : undefined,
-      a: isControl && !shiftKey ? () => this.settle(this.#selectBlock()) : undefined,
+      a: isControl && !shiftKey ? () => this.turns.take(() => this.#selectBlock()) : undefined,
     }
     const answer = Object.hasOwn(keys, key) ? keys[key] : undefined
     answer?.()
@@ -95,14 +96,6 @@ export class SelectionKeys {
     // On the way the active cell's row or column counts, not that of the corner.
     const edge = await dataEdge({ ...active, [axis]: from[axis] }, direction, this.ground, book.usedArea(sheet), filledCells(book, sheet))
     return { ...from, [axis]: edge[axis] }
-  }
-
-  /** Who acts on the selection waits for this. */
-  settle(search: Promise<void>): void {
-    const settled = search.finally(() => {
-      if (this.settled === settled) this.settled = undefined
-    })
-    this.settled = settled
   }
 
   async #toEdge(direction: Direction, isExtending: boolean): Promise<void> {

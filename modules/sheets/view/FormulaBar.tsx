@@ -8,6 +8,7 @@ import { IconButton, MenuButton, MenuItem, MenuLine, showMessage } from '../../.
 import { useStore } from '../../editor'
 import { createEntryView, refreshAttributes } from '../entry/entry-view'
 import { pressEntryKey } from '../entry/entry-keys'
+import { pressInTurn } from '../entry/waiting-keys'
 import { namesOfCells } from '../formula/defined-names'
 import { nameSelection } from '../features/names/name-selection'
 import { areaText, lastRange } from '../model/selection'
@@ -34,9 +35,10 @@ export function FormulaBar({ desk }: { desk: Desk }) {
       attributes: () => ({ 'aria-label': t('formulaBar'), ...comboboxOf(desk, 'bar') }),
       updated: update => entry.updated(view, update),
       keyPressed: event =>
-        desk.place !== undefined &&
-        entry.snapshot.isOpen &&
-        (completion.press(event) || pressEntryKey(entry, editor, desk.place.keys, event)),
+        pressInTurn(desk.turns, entry, event, () => {
+          if (!desk.place || !entry.snapshot.isOpen) return false
+          return completion.press(event) || pressEntryKey(entry, editor, desk.place.keys, event)
+        }),
       focused: () => entry.open(undefined, 'bar'),
     })
     entry.attach('bar', view)

@@ -34,10 +34,13 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
     if (picture && text === '') return void pastePicture(desk, picture)
     const { next, copying } = clipboard.snapshot
     clipboard.change({ next: 'all' })
-    const keys = desk.place?.keys
-    // Hands are faster than long lists: what they have just copied is pasted, and the next keys wait for it.
-    if (copying && keys) keys.settle(copying.then(copied => paste(desk, copied ?? { html, text }, next)))
-    else desk.whenSelected(() => void paste(desk, { html, text }, next))
+    desk.turns.take(async () => {
+      // What has just been copied may not be on the system's clipboard yet.
+      const content = (await copying) ?? { html, text }
+      // The keys before have begun an entry by now.
+      if (entry.snapshot.isOpen) entry.insert(content.text)
+      else await paste(desk, content, next)
+    })
   }
   // What was cut is no longer there as it was; what was copied can still be pasted.
   const endFrame = editor.store.watch(
@@ -59,8 +62,10 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
 }
 
 export function copy(desk: Desk, isCut: boolean): void {
-  const { clipboard } = desk
-  const copying = copySelected(desk, isCut).finally(() => {
+  const { clipboard, turns } = desk
+  // Only the selection has its turn: the next keys need not wait until all is read.
+  const copied = new Promise<PastedContent | undefined>(resolve => turns.take(() => resolve(copySelected(desk, isCut))))
+  const copying = copied.finally(() => {
     if (clipboard.snapshot.copying === copying) clipboard.change({ copying: undefined })
   })
   clipboard.change({ copying })
@@ -69,7 +74,6 @@ export function copy(desk: Desk, isCut: boolean): void {
 /** Answers what the system's clipboard got. */
 async function copySelected(desk: Desk, isCut: boolean): Promise<PastedContent | undefined> {
   const { editor, clipboard, place, refuse, t } = desk
-  await place?.keys.settled
   const drawing = selectedDrawing(editor)
   if (drawing?.chart && place) return copySelectedChart(desk, { ...drawing, chart: drawing.chart }, isCut)
   const refusal = isCut ? refusalOf(editor, editor.snapshot.selection.ranges) : undefined
@@ -123,8 +127,10 @@ export function pasteFromMenu({ editor, entry, clipboard }: Desk, what: PasteWha
 export function pasteAgain(desk: Desk, what: PasteWhat): void {
   const { pasted } = desk.clipboard.snapshot
   if (!pasted) return
-  desk.editor.undo()
-  void paste(desk, pasted.content, what)
+  desk.turns.take(() => {
+    desk.editor.undo()
+    return paste(desk, pasted.content, what)
+  })
 }
 
 async function paste(desk: Desk, { html, text }: PastedContent, what: PasteWhat): Promise<void> {

@@ -54,12 +54,12 @@ type Toggled = 'bold' | 'italic' | 'underline' | 'strikethrough'
 export const ZOOM_BOUNDS = [0.25, 4] as const
 
 export function sheetsCommands(desk: Desk) {
-  const { editor, entry, format, view, session, t } = desk
+  const { editor, entry, format, view, session, turns, t } = desk
   /** What changes cells ends the entry first, and asks whether it may. */
   const change =
     (run: () => void | Promise<void>, needs: 'contents' | 'sheet' | 'nothing' = 'contents') =>
     (): void =>
-      desk.whenSelected(() => {
+      turns.take(() => {
         if (!entry.commit()) return
         const refusal =
           needs === 'contents' ? refusalOf(editor, selectedAreas(editor)) : needs === 'sheet' ? sheetRefusal(editor) : undefined
@@ -109,16 +109,17 @@ export function sheetsCommands(desk: Desk) {
   }
   const formatted = (value: 'number' | 'date' | 'currency' | 'percent', shortcut: string): Row =>
     lines(value, () => applyStyle(editor, { numberFormat: numberFormats(editor, t).find(one => one.value === value)!.code }), { shortcut })
-  const typeNow = (part: 'date' | 'time'): void => {
-    const text = dateAndTime(desk.rules(), editor.format)[part]
-    if (entry.snapshot.isOpen) entry.insert(text)
-    else entry.open(text)
-  }
+  const typeNow = (part: 'date' | 'time'): void =>
+    turns.take(() => {
+      const text = dateAndTime(desk.rules(), editor.format)[part]
+      if (entry.snapshot.isOpen) entry.insert(text)
+      else entry.open(text)
+    })
   /** While something is typed, that is what is taken back. */
   const history = (): { undo: () => void; redo: () => void } => (entry.snapshot.isOpen ? entry : editor)
   const showSheet = (step: 1 | -1): void => {
     // A formula in the making may point at other sheets.
-    desk.whenSelected(() => {
+    turns.take(() => {
       if (entry.canPoint || entry.commit()) showNeighbour(editor, step)
     })
   }
@@ -140,17 +141,17 @@ export function sheetsCommands(desk: Desk) {
       text: 'undo',
       icon: <Undo2 />,
       shortcut: 'Control+Z',
-      run: () => history().undo(),
+      run: () => turns.take(() => history().undo()),
       isUsable: now => now.canUndo || entry.snapshot.isOpen,
     },
     redo: {
       text: 'redo',
       icon: <Redo2 />,
       shortcut: ['Control+Y', 'Control+Shift+Z'],
-      run: () => history().redo(),
+      run: () => turns.take(() => history().redo()),
       isUsable: now => now.canRedo || entry.snapshot.isOpen,
     },
-    save: { text: 'save', shortcut: 'Control+S', run: () => void (entry.commit() && session.work.save()) },
+    save: { text: 'save', shortcut: 'Control+S', run: () => turns.take(() => void (entry.commit() && session.work.save())) },
     find: {
       text: 'findAndReplace',
       icon: <Search />,
@@ -201,7 +202,7 @@ export function sheetsCommands(desk: Desk) {
     'clear-format': lines('clearFormatting', () => clearFormats(editor), { icon: <RemoveFormatting /> }),
     today: { text: 'todaysDate', shortcut: 'Control+;', run: () => typeNow('date') },
     now: { text: 'timeNow', shortcut: 'Control+:', run: () => typeNow('time') },
-    sum: cells('sum', () => desk.place?.keys.settle(insertSum(editor, entry)), { icon: <Sigma />, shortcut: 'Alt+=' }),
+    sum: cells('sum', () => turns.take(() => insertSum(editor, entry)), { icon: <Sigma />, shortcut: 'Alt+=' }),
 
     filter: lines('filter', () => toggleFilter(editor), {
       icon: <ListFilter />,

@@ -10,6 +10,7 @@ import { CellEntry } from '../entry/cell-entry'
 import { Completion } from '../entry/completion'
 import type { TypingRules } from '../entry/typed-value'
 import type { SheetsSession } from '../saving/session'
+import { Turns } from '../selection/turns'
 import type { SheetsKey } from '../strings'
 import { createClipboard, createPointing, createViewState } from '../desk/view-state'
 import type { Desk } from '../desk/desk'
@@ -36,11 +37,7 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
       return place
     },
     setPlace: next => (place = next),
-    whenSelected: run => {
-      const settled = place?.keys.settled
-      if (settled) void settled.then(run)
-      else run()
-    },
+    turns: new Turns(),
   }
 }
 

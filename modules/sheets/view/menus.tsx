@@ -20,7 +20,7 @@ export function InsertItems({ desk, commands }: ItemsProps & { desk: Desk }) {
     <>
       <Submenu icon={<ChartColumn />} label={t('chart')}>
         {CHART_TYPES.map(kind => (
-          <MenuItem key={kind} shortcut={kind === 'column' ? 'Alt+F1' : undefined} onPick={() => void insertChart(desk, kind)}>
+          <MenuItem key={kind} shortcut={kind === 'column' ? 'Alt+F1' : undefined} onPick={() => insertChart(desk, kind)}>
             {t(`chart-${kind}`)}
           </MenuItem>
         ))}

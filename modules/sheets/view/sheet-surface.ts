@@ -10,6 +10,7 @@ import { growLines } from '../editing/grown-lines'
 import { fitLines } from '../editing/rows-columns'
 import { pressEntryKey } from '../entry/entry-keys'
 import { createEntryView, refreshAttributes } from '../entry/entry-view'
+import { pressInTurn } from '../entry/waiting-keys'
 import type { CellList } from '../features/cell-lists/cell-buttons'
 import { addFeatureLayers, type FeatureLayers } from '../features/layers'
 import { Grid } from '../grid/grid'
@@ -36,13 +37,11 @@ export interface SurfaceOptions {
   openList: (list: CellList) => void
 }
 
-const MOVES = /^(?:Arrow\w+|Enter|Tab|Home|End)$/
-
 /** Answers what takes it from the page. */
 export function openSurface(desk: Desk, { root, field, openMenu, hovered, openList }: SurfaceOptions): () => void {
-  const { editor, entry, completion, t } = desk
+  const { editor, entry, completion, turns, t } = desk
   const grid = new Grid(root, editor)
-  const keys = new SelectionKeys(editor, grid)
+  const keys = new SelectionKeys(editor, grid, turns)
   const features = addFeatureLayers(grid, editor, openList)
   desk.setPlace({ grid, keys })
   const heard = new HeardCell(root, t('sheet'))
@@ -56,7 +55,7 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
       ...comboboxOf(desk, 'cell'),
     }),
     updated: update => entry.updated(view, update),
-    keyPressed: event => pressKey(desk, keys, features, event),
+    keyPressed: event => pressInTurn(turns, entry, event, () => pressKey(desk, keys, features, event)),
   })
   const tellCell = (): void => {
     label = cellLabel(editor, t)
@@ -132,13 +131,6 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
 function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, event: KeyboardEvent): boolean {
   const { editor, entry, completion, clipboard } = desk
   const { drawings, buttons } = features
-  const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
-  if (keys.settled && (isText || MOVES.test(event.key))) {
-    void keys.settled.then(() => {
-      if (!pressKey(desk, keys, features, event) && isText) entry.insert(event.key)
-    })
-    return true
-  }
   if (entry.snapshot.isOpen) return completion.press(event) || pressEntryKey(entry, editor, keys, event)
   if (editor.snapshot.drawing !== undefined) {
     if (event.key === 'Escape' || event.key === 'Enter') {
@@ -160,12 +152,10 @@ function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, even
     return true
   }
   if (event.key === 'Delete' || event.key === 'Backspace') {
-    desk.whenSelected(() => {
-      const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
-      if (refusal) desk.refuse(refusal)
-      else if (event.key === 'Backspace') entry.open('')
-      else void clearContents(editor)
-    })
+    const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
+    if (refusal) desk.refuse(refusal)
+    else if (event.key === 'Backspace') entry.open('')
+    else void clearContents(editor)
     return true
   }
   return keys.press(event)

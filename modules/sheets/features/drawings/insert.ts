@@ -21,17 +21,14 @@ const TEXT_BOX_SIZE = { width: 200, height: 60 }
 const MOST_PICTURE_PX = 480
 
 /** Of the selected cells. The next keys are for the chart. */
-export function insertChart(desk: Desk, kind: ChartType): Promise<void> {
-  const { editor, place, t } = desk
-  const make = async (): Promise<void> => {
+export function insertChart(desk: Desk, kind: ChartType): void {
+  const { editor, turns, t } = desk
+  turns.take(async () => {
     if (!mayChange(desk)) return
     const chart = await chartOfCells(editor, kind, t('series'))
     if (chart) await insert(desk, { kind: 'chart', chart, added: { chartColors: accentColors(editor.book) } }, CHART_SIZE)
     else showMessage(t('noNumbers'))
-  }
-  const made = make()
-  place?.keys.settle(made)
-  return made
+  })
 }
 
 /** Answers what else was copied with them. */

@@ -39,7 +39,7 @@ export function FindBar({ desk, onClose }: { desk: Desk; onClose: () => void }) 
   // Whoever closes the bar and writes on means the cell that was found.
   const go = (step: 1 | -1): void => {
     const found = search.go(step)
-    desk.place?.keys.settle(found)
+    desk.turns.take(() => found)
   }
   return (
     <SharedFindBar

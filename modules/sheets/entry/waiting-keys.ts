@@ -1,0 +1,27 @@
+// Keys that come while the ones before them are still at work.
+
+import type { Turns } from '../selection/turns'
+import type { CellEntry } from './cell-entry'
+
+const KEYS = /^(?:Arrow\w+|Enter|Tab|Home|End|PageUp|PageDown|Backspace|Delete|Escape|F2)$/
+/** With others the browser brings something, such as what was copied: that has its own turn. */
+const KEYS_WITH_CONTROL = /^(?:Arrow\w+|Enter|Home|End|[ aA])$/
+
+/** True when the key was not meant for the text, or has to wait. `press` answers whether it meant something else. */
+export function pressInTurn(turns: Turns, entry: CellEntry, event: KeyboardEvent, press: () => boolean): boolean {
+  const isText = typesText(event)
+  const isControl = event.ctrlKey || event.metaKey
+  if (!turns.areTaken || !(isText || (isControl ? KEYS_WITH_CONTROL : KEYS).test(event.key))) return press()
+  turns.take(() => {
+    if (press()) return
+    if (isText) entry.insert(event.key)
+    else entry.edit(event)
+  })
+  return true
+}
+
+function typesText(event: KeyboardEvent): boolean {
+  // Some systems tell AltGr by the names of two other keys.
+  const isCommand = (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')
+  return event.key.length === 1 && !isCommand
+}
