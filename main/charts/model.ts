@@ -297,6 +297,7 @@ export interface ChartUserShape {
   turnDeg?: number
   fill?: string
   line?: { color: string; widthEmu: number; dash?: string; startsWithArrow?: true; endsWithArrow?: true }
+  picture?: Fill
   text?: ChartWriting
 }
 

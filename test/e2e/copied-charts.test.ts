@@ -4,8 +4,10 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readChartData } from '../../main/charts/edit'
+import { userShapesOf } from '../../main/charts/parts'
 import { buildChartSpaceXml } from '../../main/charts/write'
 import { ZipArchive } from '../../main/files/zip'
+import { A_NS, CHART_NS, R_NS } from '../../main/office-graphics/package'
 import { docxBytes } from '../fakes/docx'
 import { buildXlsx } from '../fakes/xlsx'
 import { pptxBytes } from '../fakes/pptx'
@@ -26,7 +28,11 @@ const DATA = {
     { name: 'Tax', values: [3, null] },
   ],
 }
-const CHART = buildChartSpaceXml({ kind: 'line', title: 'Costs', ...DATA }, 'rId1').replace('<c:marker ', '<!--own--><c:marker ')
+const CHART = buildChartSpaceXml({ kind: 'line', title: 'Costs', ...DATA }, 'rId1')
+  .replace('<c:marker ', '<!--own--><c:marker ')
+  .replace('</c:chartSpace>', '<c:userShapes r:id="rId2"/></c:chartSpace>')
+const SPOTS = '<cdr:from><cdr:x>0.1</cdr:x><cdr:y>0.1</cdr:y></cdr:from><cdr:to><cdr:x>0.9</cdr:x><cdr:y>0.3</cdr:y></cdr:to>'
+const DRAWN_ONTO = `<c:userShapes xmlns:c="${CHART_NS}" xmlns:a="${A_NS}" xmlns:cdr="http://schemas.openxmlformats.org/drawingml/2006/chartDrawing"><cdr:relSizeAnchor>${SPOTS}<cdr:sp textlink=""><cdr:nvSpPr><cdr:cNvPr id="2" name="Note"/><cdr:cNvSpPr txBox="1"/></cdr:nvSpPr><cdr:spPr><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></cdr:spPr><cdr:txBody><a:bodyPr/><a:lstStyle/><a:p><a:r><a:t>Unaudited</a:t></a:r></a:p></cdr:txBody></cdr:sp></cdr:relSizeAnchor></c:userShapes>`
 
 let program: StartedProgram
 beforeAll(async () => {
@@ -34,7 +40,13 @@ beforeAll(async () => {
   // There is no text that a cursor could stand in.
   const block =
     '<w:p><w:r><w:drawing><wp:inline><wp:extent cx="3810000" cy="1905000"/><a:graphic><a:graphicData><c:chart r:id="rId1"/></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>'
-  writeFileSync(letter, await docxBytes(block, { 'word/_rels/document.xml.rels': relationship, 'word/charts/chart1.xml': CHART }))
+  const parts = {
+    'word/_rels/document.xml.rels': relationship,
+    'word/charts/chart1.xml': CHART,
+    'word/charts/_rels/chart1.xml.rels': `<Relationships><Relationship Id="rId2" Type="${R_NS}/chartUserShapes" Target="../drawings/drawing1.xml"/></Relationships>`,
+    'word/drawings/drawing1.xml': DRAWN_ONTO,
+  }
+  writeFileSync(letter, await docxBytes(block, parts))
   writeFileSync(pitch, await pptxBytes({ slides: [''] }))
   writeFileSync(book, await buildXlsx({ sheets: { Fees: '' } }))
   writeFileSync(report, await docxBytes('<w:p><w:r><w:t>Text</w:t></w:r></w:p>'))
@@ -44,8 +56,10 @@ afterAll(() => program?.stop())
 
 const savedChart = async (path: string, part: string) => {
   await program.save()
-  const xml = (await ZipArchive.open(readFileSync(path)).text(part)) ?? ''
-  return { isWhole: xml.includes('<!--own-->'), data: readChartData(xml) }
+  const archive = ZipArchive.open(readFileSync(path))
+  const xml = (await archive.text(part)) ?? ''
+  const drawnOnto = await userShapesOf(part, one => archive.bytes(one))
+  return { isWhole: xml.includes('<!--own-->') && drawnOnto?.includes('Unaudited'), data: readChartData(xml) }
 }
 
 test('from a document to a slide, on to a workbook, and back into a document', async () => {

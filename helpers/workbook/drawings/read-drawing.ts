@@ -1,5 +1,6 @@
 // The objects that float over a worksheet: charts, pictures and shapes, with the cells that they cover.
 
+import { userShapesOf } from '../../../main/charts/parts'
 import { partPictureType } from '../../../main/office-graphics/pictures'
 import { chartInfo } from '../../../main/xlsx/chart-info'
 import { LAST_COLUMN, LAST_ROW, type DrawingAnchor, type VisualObject } from '../../../main/xlsx/contract'
@@ -76,8 +77,7 @@ async function readContent(
     const read = (chartXml: string) => ({ chartXml, chart: chartInfo(chartXml, context.theme) })
     const { chart, chartXml } = (chartPath === undefined ? undefined : await context.pack.parsed(chartPath, read)) ?? {}
     if (!chart) return []
-    const shapes = (await context.pack.relationships(chartPath!)).find(({ kind, external }) => kind === 'chartUserShapes' && !external)
-    const chartShapes = shapes && (await context.pack.text(shapes.target))
+    const chartShapes = await userShapesOf(chartPath!, path => context.pack.bytes(path))
     return [{ ...base, kind: 'chart', chart, chartPath, chartXml, ...(chartShapes !== undefined && { chartShapes }) }]
   }
   const frame = child(content, 'spPr', 'xfrm')

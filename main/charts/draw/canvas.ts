@@ -1,8 +1,8 @@
 // Paints a drawn chart onto a canvas: sheets are painted so.
 
-import type { PatternRenderFill, RenderFill } from '../../office-graphics/paints'
+import type { ImageRenderFill, PatternRenderFill, RenderFill } from '../../office-graphics/paints'
 import { patternDots } from '../../office-graphics/svg'
-import type { ChartBox, ChartLine, ChartPolyline, ChartRect, ChartWedge, DrawnChart } from './channels'
+import type { ChartBox, ChartLine, ChartPlace, ChartPolyline, ChartRect, ChartWedge, DrawnChart } from './channels'
 import { markerPath } from './markers'
 import { BASELINE, HAIRLINE, MARKER_LINE, smoothCurves } from './svg'
 
@@ -10,16 +10,19 @@ export interface CanvasTools {
   /** A family of fonts with what stands in for it. */
   fontStack: (family: string) => string
   pathOf: (d: string) => Path2D
+  /** Nothing until it has been loaded. */
+  pictureOf: (url: string) => HTMLImageElement | undefined
 }
 
 const RADIANS = Math.PI / 180
 
 /** Its upper left corner lies where the context begins. */
-export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart, { fontStack, pathOf }: CanvasTools): void {
+export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart, tools: CanvasTools): void {
+  const { fontStack, pathOf } = tools
   const { box, bgFill, border, plotRect } = chart
   const rectangle = (box: ChartRect): void => {
     const { x, y, w, h, color, fill = { kind: 'solid', color }, border } = box
-    paintArea(context, fill, x, y, box, pathOf)
+    paintArea(context, fill, x, y, box, tools)
     if (border) outline(x, y, { w, h }, border.color, border.widthPx)
   }
   const outline = (x: number, y: number, { w, h }: ChartBox, color: string, width: number): void => {
@@ -36,10 +39,10 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
     paint()
     context.restore()
   }
-  if (bgFill) paintArea(context, bgFill, 0, 0, box, pathOf)
+  if (bgFill) paintArea(context, bgFill, 0, 0, box, tools)
   if (border) outline(0, 0, box, border.color, border.widthPx)
   if (plotRect) {
-    if (plotRect.fill) paintArea(context, plotRect.fill, plotRect.x, plotRect.y, plotRect, pathOf)
+    if (plotRect.fill) paintArea(context, plotRect.fill, plotRect.x, plotRect.y, plotRect, tools)
     if (plotRect.borderColor) outline(plotRect.x, plotRect.y, plotRect, plotRect.borderColor, plotRect.borderWidthPx ?? HAIRLINE)
   }
   for (const line of chart.gridLines) strokeLine(context, line)
@@ -93,19 +96,22 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
     context.fillText(text, 0, BASELINE * fontSizePx)
     context.restore()
   }
-  for (const drawing of chart.over ?? []) paintChart(context, drawing, { fontStack, pathOf })
+  for (const drawing of chart.over ?? []) paintChart(context, drawing, tools)
 }
 
-/** Pictures are left out. */
 function paintArea(
   context: CanvasRenderingContext2D,
   fill: RenderFill,
   x: number,
   y: number,
   { w, h }: ChartBox,
-  pathOf: CanvasTools['pathOf'],
+  { pathOf, pictureOf }: CanvasTools,
 ): void {
-  if (fill.kind === 'none' || fill.kind === 'image') return
+  if (fill.kind === 'none') return
+  if (fill.kind === 'image') {
+    const picture = fill.dataUrl === undefined ? undefined : pictureOf(fill.dataUrl)
+    return picture && paintPicture(context, picture, fill, { x, y, w, h })
+  }
   if (fill.kind === 'gradient') {
     const angle = fill.angleDeg * RADIANS
     const half = (Math.abs(w * Math.cos(angle)) + Math.abs(h * Math.sin(angle))) / 2
@@ -117,6 +123,21 @@ function paintArea(
   } else context.fillStyle = fill.kind === 'solid' ? fill.color : fill.bg
   context.fillRect(x, y, w, h)
   if (fill.kind === 'pattern') paintDots(context, fill, x, y, { w, h }, pathOf(patternDots(fill.preset)))
+}
+
+/** Those that are laid like tiles are stretched. */
+function paintPicture(
+  context: CanvasRenderingContext2D,
+  picture: HTMLImageElement,
+  { fillRect: { l, t, r, b } = { l: 0, t: 0, r: 0, b: 0 } }: ImageRenderFill,
+  { x, y, w, h }: ChartPlace,
+): void {
+  context.save()
+  context.beginPath()
+  context.rect(x, y, w, h)
+  context.clip()
+  context.drawImage(picture, x + l * w, y + t * h, (1 - l - r) * w, (1 - t - b) * h)
+  context.restore()
 }
 
 function paintDots(

@@ -27,7 +27,7 @@ export function drawUserShapes(chart: ChartInput): DrawnChart[] {
 
 function drawn(shape: ChartUserShape, chart: ChartInput): DrawnChart {
   const pen = new ChartPen(chart)
-  const { kind, from, to, flipX, flipY, turnDeg = 0, fill = 'none', line, text } = shape
+  const { kind, from, to, flipX, flipY, turnDeg = 0, fill = 'none', line, picture, text } = shape
   const place = ({ x, y, dx = 0, dy = 0 }: ChartSpot): Point => [x * chart.box.w + pen.emuPx(dx), y * chart.box.h + pen.emuPx(dy)]
   const [[x1, y1], [x2, y2]] = [place(from), place(to)]
   const [middleX, middleY] = [(x1 + x2) / 2, (y1 + y2) / 2]
@@ -38,7 +38,8 @@ function drawn(shape: ChartUserShape, chart: ChartInput): DrawnChart {
   }
   const widthPx = line ? Math.max(pen.emuPx(line.widthEmu), THINNEST) : 0
   const stroke = { color: line?.color ?? 'none', widthPx, ...(line?.dash && { dash: dashArray(line.dash, widthPx) }) }
-  const { polylines } = pen.node
+  const { polylines, bars } = pen.node
+  if (picture) bars.push({ x: x1, y: y1, w: x2 - x1, h: y2 - y1, color: 'none', ...pen.look({ fill: picture }) })
   if (kind === 'line') {
     const start = turned([flipX ? x2 : x1, flipY ? y2 : y1])
     const end = turned([flipX ? x1 : x2, flipY ? y1 : y2])

@@ -2,7 +2,7 @@
 
 import { elementsOf, findElements, firstElement, intAttr, readRoot, withoutElements } from '../../office-graphics/markup'
 import { applySplices, decodeXmlEntities, escapeXmlText, xmlFault } from '../../office-graphics/xml'
-import { textDataXml, withUsualPrefix } from '../parts'
+import { textDataXml, withUserShapes, withUsualPrefix, withoutBoundShapes } from '../parts'
 import { readChartData } from './chart-data'
 import { childNamed, putSetting } from './elements'
 import { AXIS_ORDER, SERIES_ORDER } from './schema-orders'
@@ -15,18 +15,23 @@ export interface CopiedChart {
 }
 
 /** What names other parts of the file that the chart comes from. */
-const BOUND = ['c:externalData', 'c:pivotSource', 'c:printSettings', 'c:userShapes', 'a:blipFill', 'a:hlinkClick']
+const BOUND = ['c:externalData', 'c:pivotSource', 'c:printSettings', 'a:blipFill', 'a:hlinkClick']
 const COPIED = /<table[^>]*\sdata-chart="([^"]*)"[^>]*>.*?<\/table>/gs
 const MOST_LABELS = 10_000
 const REFERENCES = ['c:numRef', 'c:strRef', 'c:multiLvlStrRef']
 
-/** Undefined for the newer kinds of charts, which have parts of another sort. */
-export function copiedChartHtml(chart: CopiedChart): string | undefined {
-  const xml = withUsualPrefix(chart.xml)
+/** `userShapes` is the text of what is drawn onto the chart. Undefined for the newer kinds of charts, which have parts of another sort. */
+export function copiedChartHtml({ userShapes, ...chart }: CopiedChart & { userShapes?: string | undefined }): string | undefined {
+  const own = withUsualPrefix(chart.xml)
+  const xml = userShapes === undefined ? own : withUserShapes(own, userShapes)
   if (readRoot(xml)?.name !== 'c:chartSpace') return undefined
   const rows = copiedChartRows(xml).map(row => `<tr>${row.map(text => `<td>${escapeXmlText(text)}</td>`).join('')}</tr>`)
-  const copy = { ...chart, xml: withPlainLines(withoutElements(xml, BOUND)) }
+  const copy = { ...chart, xml: withPlainLines(unbound(xml)) }
   return `<table data-chart="${encodeURIComponent(JSON.stringify(copy))}">${rows.join('')}</table>`
+}
+
+function unbound(chartXml: string): string {
+  return withoutBoundShapes(withoutElements(chartXml, BOUND))
 }
 
 /** Older workbooks leave out that lines are not curved and axes have no small marks. In other files that would mean the opposite. */
@@ -61,7 +66,7 @@ export function readCopiedChart(attribute: string): CopiedChart | undefined {
   try {
     const { xml, widthPx, heightPx } = JSON.parse(decodeURIComponent(attribute)) as Partial<Record<keyof CopiedChart, unknown>>
     if (typeof xml !== 'string' || readRoot(xml)?.name !== 'c:chartSpace' || xmlFault(xml)) return undefined
-    return { xml: withoutElements(xml, BOUND), widthPx: sizeOf(widthPx, 480), heightPx: sizeOf(heightPx, 280) }
+    return { xml: unbound(xml), widthPx: sizeOf(widthPx, 480), heightPx: sizeOf(heightPx, 280) }
   } catch {
     return undefined
   }

@@ -28,4 +28,15 @@ export {
 export { SECOND_AXES, admitsLabelPosition, isStacked, plotXml, secondLineXml } from './plots'
 export { readCellRun, writeCellRun } from './references'
 export { shadeOf } from './shades'
+export {
+  PARTS_ORDER,
+  PICTURE_TYPES,
+  USER_SHAPES_REL_TYPE,
+  takeUserShapes,
+  userShapesOf,
+  withPictures,
+  withStoredUserShapes,
+  withUserShapes,
+  withoutBoundShapes,
+} from './user-shapes'
 export { withUsualPrefix } from './usual-prefix'

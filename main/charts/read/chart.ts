@@ -123,7 +123,7 @@ export function parseChartXml(
     ...axes,
     dates: axes.catAxis?.isDate ? datesOf(plotArea, main) : undefined,
     ...(isLinked && { valAxis: { ...axes.valAxis, numFmt: valuesFormat } }),
-    userShapes: userShapes === undefined ? undefined : readUserShapes(userShapes, theme),
+    userShapes: readUserShapes(chartSpace, userShapes, theme),
   })
 }
 

@@ -262,14 +262,13 @@ test('what somebody has drawn onto a chart is read with its place and its look',
     `<cdr:absSizeAnchor>${spot('from', 0.5, 0)}<cdr:ext cx="900" cy="300"/>${shape('<a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="FFFF00"/></a:solidFill>', note)}</cdr:absSizeAnchor>`,
     `<cdr:relSizeAnchor>${spot('from', 0, 0)}${spot('to', 1, 0.5)}<cdr:grpSp><cdr:grpSpPr><a:xfrm><a:chOff x="100" y="0"/><a:chExt cx="200" cy="100"/></a:xfrm></cdr:grpSpPr>` +
       `${shape(`${frame(200, 50, 50, 50)}<a:prstGeom prst="ellipse"/><a:noFill/>`)}</cdr:grpSp></cdr:relSizeAnchor>`,
+    `<cdr:relSizeAnchor>${spot('from', 0, 0)}${spot('to', 0.5, 1)}<cdr:pic><cdr:blipFill><a:blip r:embed="media/logo.png"/><a:srcRect r="50000"/></cdr:blipFill><cdr:spPr/></cdr:pic></cdr:relSizeAnchor>`,
   ]
-  const model = parseChartXml(
-    `<c:chartSpace><c:chart><c:plotArea><c:barChart>${series()}</c:barChart></c:plotArea></c:chart></c:chartSpace>`,
-    theme,
-    {
-      userShapes: `<c:userShapes>${anchors.join('')}</c:userShapes>`,
-    },
-  )
+  const userShapes = `<c:userShapes>${anchors.join('')}</c:userShapes>`
+  const plot = `<c:chart><c:plotArea><c:barChart>${series()}</c:barChart></c:plotArea></c:chart>`
+  const model = parseChartXml(`<c:chartSpace>${plot}</c:chartSpace>`, theme, { userShapes })
+  // A copied chart has them in its own text.
+  expect(parseChartXml(`<c:chartSpace>${plot}${userShapes}</c:chartSpace>`, theme)).toEqual(model)
   expect(model?.userShapes).toEqual([
     {
       kind: 'line',
@@ -290,6 +289,12 @@ test('what somebody has drawn onto a chart is read with its place and its look',
       },
     },
     { kind: 'ellipse', from: { x: 0.5, y: 0.25, dx: 0, dy: 0 }, to: { x: 0.75, y: 0.5, dx: 0, dy: 0 } },
+    {
+      kind: 'box',
+      from: { x: 0, y: 0 },
+      to: { x: 0.5, y: 1 },
+      picture: { type: 'image', mediaRef: 'media/logo.png', mode: 'stretch', fillRect: { l: -0, t: -0, r: -1, b: -0 } },
+    },
   ])
 })
 

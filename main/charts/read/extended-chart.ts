@@ -50,7 +50,7 @@ export function parseChartExXml(xml: string, theme: ChartTheme | undefined, { us
     gapWidthPct: kind === 'funnel' ? gapWidth(at(chart, 'cx:plotArea')) : undefined,
     themePalette: themePalette(theme),
     ...chartText(chartSpace, theme),
-    userShapes: userShapes === undefined ? undefined : readUserShapes(userShapes, theme),
+    userShapes: readUserShapes(chartSpace, userShapes, theme),
   })
 }
 

@@ -1,6 +1,7 @@
 // What somebody has drawn onto a chart: text such as sources and reservations, lines and arrows. It stands in a part of its own.
 
 import { present } from '../../../common'
+import { sidesOf, type Fill } from '../../office-graphics/paints'
 import {
   at,
   attr,
@@ -30,9 +31,9 @@ interface Place {
   to: ChartSpot
 }
 
-/** Nothing where there are none. */
-export function readUserShapes(xml: string, theme: ChartTheme | undefined): ChartUserShape[] | undefined {
-  const shapes = childrenOf(rootOf(xml)).flatMap(anchor => {
+/** `xml` is the text of their part. A chart that has no part of its own yet has them in its own text. Nothing where there are none. */
+export function readUserShapes(chartSpace: XNode, xml: string | undefined, theme: ChartTheme | undefined): ChartUserShape[] | undefined {
+  const shapes = childrenOf(xml === undefined ? at(chartSpace, 'c:userShapes') : rootOf(xml)).flatMap(anchor => {
     const place = placeOf(anchor)
     return place ? childrenOf(anchor).flatMap(shape => shapesIn(shape, place, theme)) : []
   })
@@ -49,12 +50,13 @@ function placeOf(anchor: XNode): Place | undefined {
 
 function shapesIn(shape: XNode, place: Place, theme: ChartTheme | undefined, depth = 0): ChartUserShape[] {
   if ('cdr:grpSp' in shape) return depth > MOST_DEPTH ? [] : membersOf(shape, place, theme, depth)
-  if (!('cdr:sp' in shape) && !('cdr:cxnSp' in shape)) return []
+  if (!('cdr:sp' in shape) && !('cdr:cxnSp' in shape) && !('cdr:pic' in shape)) return []
   const spPr = at(shape, 'cdr:spPr')
   const style = at(shape, 'cdr:style')
   const preset = attr(at(spPr, 'a:prstGeom'), 'prst') ?? ''
   const frame = at(spPr, 'a:xfrm')
   const isLine = 'cdr:cxnSp' in shape || LINE.test(preset)
+  const picture = pictureIn(at(shape, 'cdr:blipFill'))
   const isSeen = isLine || preset === 'ellipse' || BOX.test(preset)
   const turn = intAttr(frame, 'rot')
   return [
@@ -69,9 +71,26 @@ function shapesIn(shape: XNode, place: Place, theme: ChartTheme | undefined, dep
           ? (fillColorIn(spPr, theme) ?? (has(spPr, 'a:noFill') ? undefined : styled(style, 'a:fillRef', theme)))
           : undefined,
       line: isSeen ? lineOf(at(spPr, 'a:ln'), styled(style, 'a:lnRef', theme), theme) : undefined,
+      picture,
       text: textIn(at(shape, 'cdr:txBody'), styled(style, 'a:fontRef', theme), theme),
     }),
   ]
+}
+
+/** What is cut off of it lies outside of its box. */
+function pictureIn(fill: XNode): Fill | undefined {
+  const mediaRef = attr(at(fill, 'a:blip'), 'r:embed')
+  if (!mediaRef) return undefined
+  const { l, t, r, b } = sidesOf(at(fill, 'a:srcRect'))
+  const [across, down] = [1 - l - r, 1 - t - b]
+  if (across <= 0 || down <= 0) return undefined
+  const isCut = [l, t, r, b].some(side => side !== 0)
+  return {
+    type: 'image',
+    mediaRef,
+    mode: 'stretch',
+    ...(isCut && { fillRect: { l: -l / across, t: -t / down, r: -r / across, b: -b / down } }),
+  }
 }
 
 /** Of a group: they stand in its own measures. */

@@ -1,2 +1,3 @@
 export { followChart } from './follow-chart'
+export { addChartParts, type PartsOfFile } from './new-parts'
 export { buildChartWorkbook, withWorkbook, workbookOfChart } from './new-workbook'

@@ -5,7 +5,7 @@ import { CONTENT_TYPES_PATH, R_NS, SHEET_NS, XML_DECLARATION, contentTypesXml, r
 import { editChild, element } from '../../office-graphics/markup'
 import { escapeXmlText } from '../../office-graphics/xml'
 import { readChartCells } from '../edit'
-import { chartSettings, columnLetters, numberOf } from '../parts'
+import { PARTS_ORDER, chartSettings, columnLetters, numberOf } from '../parts'
 
 export interface WorkbookData {
   /** Numbers say where the points of a scatter chart stand. */
@@ -20,7 +20,6 @@ interface WorkbookCell {
 }
 
 const SHEET_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
-const WORKBOOK_ORDER = ['c:chart', 'c:spPr', 'c:txPr', 'c:externalData', 'c:printSettings', 'c:userShapes', 'c:extLst']
 /** Of other workbooks, or none that a sheet can have. */
 const NO_SHEET = /[[\]*?:/\\]|^$/
 
@@ -48,7 +47,7 @@ export function workbookOfChart(chartXml: string): Uint8Array | undefined {
 /** `workbookId` is the relationship to the chart's workbook; without one it has none. */
 export function withWorkbook(chartXml: string, workbookId: string | undefined): string {
   const data = workbookId && element('c:externalData', { 'xmlns:r': R_NS, 'r:id': workbookId }, chartSettings({ autoUpdate: 0 }))
-  return editChild(chartXml, WORKBOOK_ORDER, 'c:externalData', () => data)
+  return editChild(chartXml, PARTS_ORDER, 'c:externalData', () => data)
 }
 
 function workbookOf(sheets: ReadonlyMap<string, readonly WorkbookCell[]>): Uint8Array {

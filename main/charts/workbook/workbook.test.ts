@@ -2,9 +2,11 @@ import { expect, test } from 'vitest'
 import { ZipArchive } from '../../files/zip'
 import { attrsOf, collectNodes, textOf, xmlParser } from '../../office-graphics/xml'
 import { buildChartSpaceXml } from '../write'
-import { readChartData, setChartData } from '../edit'
-import { buildChartWorkbook, followChart, withWorkbook, workbookOfChart } from '.'
+import { copiedChartHtml, readChartData, setChartData, takeCopiedCharts } from '../edit'
+import { userShapesOf } from '../parts'
+import { addChartParts, buildChartWorkbook, followChart, withWorkbook, workbookOfChart } from '.'
 
+const SHAPES = '<c:userShapes xmlns:c="c" xmlns:a="a" xmlns:r="r" xmlns:cdr="d">'
 const DATA = {
   categories: ['North', 'Sou<th', ''],
   series: [{ name: 'North', values: [1, null, 0.1, 4, 5] }, { values: [] }],
@@ -37,6 +39,50 @@ test('the workbook holds the same cells, each text once', async () => {
     'xl/worksheets/sheet1.xml',
     'xl/sharedStrings.xml',
   ])
+})
+
+test('what is drawn onto a chart goes with its copy, pictures too, but for what stays in the old file', async () => {
+  const related = (...all: [id: string, kind: string, target: string][]): string =>
+    `<Relationships>${all.map(([id, kind, target]) => `<Relationship Id="${id}" Type="t/${kind}" Target="${target}"/>`).join('')}</Relationships>`
+  const anchor = (content: string): string => `<cdr:relSizeAnchor>${content}</cdr:relSizeAnchor>`
+  const [note, logo] = [
+    anchor('<cdr:sp>Unaudited</cdr:sp>'),
+    (id: string): string => anchor(`<cdr:pic><a:blip r:embed="${id}"/></cdr:pic>`),
+  ]
+  const old: Record<string, string> = {
+    'xl/charts/_rels/chart7.xml.rels': related(['rId9', 'chartUserShapes', '../drawings/drawing3.xml']),
+    'xl/drawings/drawing3.xml': `<?xml version="1.0"?>${SHAPES}${note}${logo('rId4')}${logo('rId5')}</c:userShapes>`,
+    'xl/drawings/_rels/drawing3.xml.rels': related(['rId4', 'image', '../media/logo.png'], ['rId5', 'image', '../media/plan.emf']),
+    'xl/media/logo.png': 'PNG',
+    'xl/media/plan.emf': 'EMF',
+  }
+  const bytesIn = (parts: Record<string, string>) => (path: string) =>
+    parts[path] === undefined ? undefined : new TextEncoder().encode(parts[path])
+  const userShapes = await userShapesOf('xl/charts/chart7.xml', bytesIn(old))
+  const xml = buildChartSpaceXml({ kind: 'bar', categories: ['Q1'], series: [{ name: 'Fees', values: [1] }] }, 'rId1').replace(
+    '</c:chartSpace>',
+    '<c:userShapes r:id="rId9"/></c:chartSpace>',
+  )
+  const [copy] = takeCopiedCharts(copiedChartHtml({ xml, userShapes, widthPx: 9, heightPx: 9 })!).charts
+
+  const parts: Record<string, string> = {}
+  const path = addChartParts(copy!.xml, {
+    folder: 'word',
+    freePath: (before, after) => `${before}1${after}`,
+    put: (part, content) => void (parts[part] = typeof content === 'string' ? content : new TextDecoder().decode(content)),
+  })
+  expect(Object.keys(parts).toSorted()).toEqual([
+    'word/charts/_rels/chart1.xml.rels',
+    'word/charts/chart1.xml',
+    'word/drawings/_rels/drawing1.xml.rels',
+    'word/drawings/drawing1.xml',
+    'word/embeddings/workbook1.xlsx',
+    'word/media/image1.png',
+  ])
+  expect(parts['word/media/image1.png']).toBe('PNG')
+  expect(parts['word/drawings/drawing1.xml']).toContain(`${SHAPES}${note}${logo('rId1')}</c:userShapes>`)
+  expect(parts[path]).not.toContain('Unaudited')
+  expect(await userShapesOf(path, bytesIn(parts))).toContain(`${note}${logo('data:image/png;base64,UE5H')}`)
 })
 
 test('the workbook of a changed chart says the same, and keeps all else that it holds', async () => {

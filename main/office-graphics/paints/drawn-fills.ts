@@ -114,7 +114,7 @@ function gradientFill(fill: GradientFill): GradientRenderFill {
 
 function imageFill(fill: ImageFill, scale: number, media?: MediaResolver): ImageRenderFill {
   const { mediaRef, mode, alpha, fillRect, duotone, lum, clrChange, tile } = fill
-  const dataUrl = media?.(mediaRef)
+  const dataUrl = mediaRef.startsWith('data:') ? mediaRef : media?.(mediaRef)
   const size = tile && (media?.sizeOf?.(mediaRef) ?? naturalSize(dataUrl ?? ''))
   return {
     kind: 'image',

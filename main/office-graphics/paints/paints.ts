@@ -31,7 +31,7 @@ export interface GradientStop {
 
 export interface ImageFill extends PictureAdjustments {
   type: 'image'
-  /** The path of the picture's part. */
+  /** The path of the picture's part, or the picture itself as a data URL. */
   mediaRef: string
   mode: 'tile' | 'stretch'
   /** Present below 1. */

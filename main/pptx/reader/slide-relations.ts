@@ -1,5 +1,6 @@
 // The parts that a slide refers to, by the ids under which its elements name them.
 
+import { USER_SHAPES_REL_TYPE, withPictures } from '../../charts/parts'
 import { ElementFinder, firstTagAttr, readAttr } from '../../office-graphics/markup'
 import { relationshipKind, resolveRelTarget } from '../../office-graphics/package'
 import type { PackageArchive } from '../model'
@@ -50,7 +51,13 @@ export function slideRelations(archive: PackageArchive, path: string) {
         if (!archive.has(part)) break
         setText(relations.chartXmls, id, part)
         relations.chartMediaRels.set(id, partMediaRels(archive, part))
-        for (const [, shapes] of relatedParts(archive, part, 'chartUserShapes')) setText(relations.chartUserShapes, id, shapes)
+        for (const [, shapes] of relatedParts(archive, part, USER_SHAPES_REL_TYPE)) {
+          const pictures = partMediaRels(archive, shapes)
+          relations.chartUserShapes.set(
+            id,
+            withPictures(archive.readText(shapes) ?? '', name => pictures.get(name)),
+          )
+        }
         for (const [, override] of relatedParts(archive, part, 'themeOverride')) setText(relations.chartThemeOverrides, id, override)
         if (relatedParts(archive, part, 'chartStyle').length > 0) relations.chartStyleRels.add(id)
         break

@@ -1,6 +1,7 @@
 // New parts of a presentation, and what makes them count: relationships and content types.
 
 import type { ReadonlyBytes } from '../../../common'
+import type { PartsOfFile } from '../../charts/workbook'
 import {
   CONTENT_TYPES_PATH,
   RELATIONSHIPS_TYPE,
@@ -39,6 +40,19 @@ export function addNumberedPart(
   else archive.entries.set(path, content)
   declareTypes(archive, { [path]: contentType })
   return path
+}
+
+/** For parts that are made together. */
+export function partsOfDeck(archive: PackageArchive): PartsOfFile {
+  return {
+    folder: 'ppt',
+    freePath: (before, after) => nextPartPath(archive.entries.keys(), before, after),
+    put: (path, content, type) => {
+      if (typeof content === 'string') archive.writeText(path, content)
+      else archive.entries.set(path, content)
+      declareTypes(archive, type ? { [path]: type } : {}, type ? undefined : RELATIONSHIPS_TYPE)
+    },
+  }
 }
 
 /** Tells what parts are, by path or by extension. What is told already stays. */

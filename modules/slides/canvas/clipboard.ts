@@ -17,7 +17,7 @@ import { copiedParagraphs, pasting } from '../text/pasted-text'
 import { endOf, type OpenText } from '../text/text-editing'
 import { typing } from '../text/text-keys'
 import type { SlidesDesk } from '../desk/desk'
-import { copiedHtml, copiedLines } from './copied-html'
+import { copiedHtml, copiedLines, htmlOf } from './copied-html'
 import { readPasted, type PastedParagraph } from '../text/pasted-html'
 import { SLIDES } from './slide-clipboard'
 
@@ -36,7 +36,7 @@ interface CopiedElements {
 export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => void {
   const { api, editor, text } = desk
   /** The host has the elements, and the clipboard takes only what is there at once. So they are fetched, and copied again. */
-  let fetched: { copied: CopiedElements; nodes: readonly RenderNode[]; text?: OpenText } | undefined
+  let fetched: { copied: CopiedElements; html: string; nodes: readonly RenderNode[]; text?: OpenText } | undefined
   /** How often the copy was pasted, by slide. */
   let pastes = { copy: '', counts: new Map<string, number>() }
 
@@ -51,7 +51,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
         const { paragraphs } = fetched.text
         setLetters(clipboardData!, paragraphs, { anchor: { para: 0, offset: 0 }, head: endOf(paragraphs) })
       } else {
-        clipboardData!.setData('text/html', copiedHtml(fetched.nodes, fetched.copied.items))
+        clipboardData!.setData('text/html', fetched.html)
         clipboardData!.setData('text/plain', copiedLines(fetched.nodes))
       }
       fetched = undefined
@@ -72,7 +72,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     const range = selectedCells(desk)
     if (range) {
       const part = [{ ...range.table, cells: range.cells }]
-      clipboardData!.setData('text/html', copiedHtml(part, []))
+      clipboardData!.setData('text/html', htmlOf(part))
       clipboardData!.setData('text/plain', copiedLines(part))
       if (type === 'cut') clearSelectedCells(desk)
       return
@@ -88,7 +88,8 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     const nodes = selection.map(({ node }) => node)
     const items = await api.copyElements(shown.id, nodes.map(nameOf))
     if (items.length === 0) return
-    fetched = { copied: { items, ...(!isCut && { slideId: shown.id }) }, nodes, ...(text.text && { text: text.text }) }
+    const html = await copiedHtml(nodes, items)
+    fetched = { copied: { items, ...(!isCut && { slideId: shown.id }) }, html, nodes, ...(text.text && { text: text.text }) }
     document.execCommand('copy')
     if (isCut) await deleteSelected(editor, { shown, selection })
   }

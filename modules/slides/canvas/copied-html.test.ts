@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { renderedSlide } from '../../../test/fakes/rendered-slide'
-import { copiedHtml, copiedLines } from './copied-html'
+import { copiedLines, htmlOf } from './copied-html'
 import { readPasted } from '../text/pasted-html'
 
 const WORDS = 'delivers what both have agreed upon before the day of closing'
@@ -24,7 +24,7 @@ test('copied elements bring their paragraphs, lists and tables to other programs
   const { nodes } = await renderedSlide(shape(2, paragraph) + shape(4, item('One') + item('Two')) + table)
 
   expect(copiedLines(nodes)).toBe(`The seller ${WORDS}\nOne\nTwo\nFee\t5 < 6\nTax\t1`)
-  const { paragraphs, tables } = readPasted(copiedHtml(nodes, []))
+  const { paragraphs, tables } = readPasted(htmlOf(nodes))
   expect(paragraphs.map(({ runs, bullet }) => [bullet, runs.map(({ text }) => text).join('')])).toEqual([
     [undefined, `The seller ${WORDS}`],
     ['char', 'One'],

@@ -1,7 +1,9 @@
 // What other programs get of copied elements: their texts with emphasis and lists, tables, pictures, and the data of charts. Our other
 // editors get the charts themselves.
 
+import type { ReadonlyBytes } from '../../../common'
 import { copiedChartHtml } from '../../../main/charts/edit'
+import { userShapesOf } from '../../../main/charts/parts'
 import { fromBase64 } from '../../../main/office-graphics/base64'
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import type { ElementClipboardItem } from '../../../main/hosts/slides/channels'
@@ -13,11 +15,19 @@ import { inParagraphs } from '../../../main/slides/painting'
 /** Those of newer kinds, too. */
 const CHART = /\/relationships\/chart(?:Ex)?$/
 
+/** What the table of a chart comes from. */
+type CopiedPart = Pick<Parameters<typeof copiedChartHtml>[0], 'xml' | 'userShapes'>
+
 /** `items` have the bytes of the pictures, whose addresses lead nowhere outside of the page, and the parts of charts. */
-export function copiedHtml(nodes: readonly RenderNode[], items: readonly ElementClipboardItem[], charts = chartsOf(items)): string {
+export async function copiedHtml(nodes: readonly RenderNode[], items: readonly ElementClipboardItem[]): Promise<string> {
+  return htmlOf(nodes, items, await chartsOf(items))
+}
+
+/** Without any charts. */
+export function htmlOf(nodes: readonly RenderNode[], items: readonly ElementClipboardItem[] = [], charts: CopiedPart[] = []): string {
   return nodes
     .map(node => {
-      if (node.type === 'group') return copiedHtml(node.children, items, charts)
+      if (node.type === 'group') return htmlOf(node.children, items, charts)
       if (node.type === 'table') return tableHtml(node)
       if (node.type === 'chart') return chartHtml(node, charts.shift())
       if (node.type === 'picture') return pictureHtml(node, items)
@@ -71,13 +81,20 @@ function copiedPicture(address: string, items: readonly ElementClipboardItem[]):
 }
 
 /** In the order in which the elements show them. */
-function chartsOf(items: readonly ElementClipboardItem[]): (string | undefined)[] {
-  const paths = items.flatMap(({ rels, parts = {} }) => rels.flatMap(({ type, target }) => (CHART.test(type) ? [parts[target]] : [])))
-  return paths.map(base64 => base64 && new TextDecoder().decode(fromBase64(base64)))
+function chartsOf(items: readonly ElementClipboardItem[]): Promise<CopiedPart[]> {
+  const read = items.flatMap(({ rels, parts = {} }) => {
+    const bytesOf = (path: string): ReadonlyBytes | undefined => (parts[path] === undefined ? undefined : fromBase64(parts[path]))
+    const charts = rels.filter(({ type }) => CHART.test(type))
+    return charts.map(async ({ target }) => ({
+      xml: new TextDecoder().decode(bytesOf(target)),
+      userShapes: await userShapesOf(target, bytesOf),
+    }))
+  })
+  return Promise.all(read)
 }
 
-function chartHtml({ box }: ChartNode, xml = ''): string {
-  return copiedChartHtml({ xml, widthPx: Math.round(box.w), heightPx: Math.round(box.h) }) ?? ''
+function chartHtml({ box }: ChartNode, part: CopiedPart = { xml: '' }): string {
+  return copiedChartHtml({ ...part, widthPx: Math.round(box.w), heightPx: Math.round(box.h) }) ?? ''
 }
 
 function textHtml(text: TextLayout | undefined): string {

@@ -1,10 +1,9 @@
 // The chart of a drawing. Its part stays in the package untouched, and its text in the context is all that is needed to draw it.
 
+import { userShapesOf } from '../../../charts/parts'
 import { readAnyChart } from '../../../charts/read'
 import { firstTag, firstTagAttr, intAttr } from '../../../office-graphics/markup'
-import { relationshipKind, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import { present, type BuildContext, type ChartDisplay } from '../../model'
-import { parseRels } from '../../package'
 import { relPartPath } from '../pictures/media'
 import { sizePx } from '../pictures/units'
 
@@ -21,12 +20,6 @@ export async function extractChart(paragraphXml: string, context: BuildContext):
     title: chart.title,
     widthPx: sizePx(intAttr(extent, 'cx')),
     heightPx: sizePx(intAttr(extent, 'cy')),
-    userShapes: await userShapesOf(context, partPath!),
+    userShapes: await userShapesOf(partPath!, path => context.zip.bytes(path)),
   })
-}
-
-async function userShapesOf({ zip }: BuildContext, chartPath: string): Promise<string | undefined> {
-  const related = await parseRels(zip, relsPathFor(chartPath))
-  const shapes = Array.from(related.values()).find(({ type }) => relationshipKind(type) === 'chartUserShapes')
-  return shapes && shapes.targetMode !== 'External' ? zip.text(resolveRelTarget(chartPath, shapes.target)) : undefined
 }

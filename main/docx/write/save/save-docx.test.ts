@@ -334,8 +334,8 @@ test('pictures, charts and ink become parts with relationships, types and ids of
     'word/media/qelmar10.emf',
     'word/charts/chart1.xml',
     'word/charts/_rels/chart1.xml.rels',
-    'word/charts/embeddings/workbook1.xlsx',
     'word/theme/theme1.xml',
+    'word/embeddings/workbook1.xlsx',
   ])
   const written = (await text('[Content_Types].xml'))!
   expect(written.match(/Extension="png"/gi)).toHaveLength(1)

@@ -3,7 +3,7 @@
 
 import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
 import { chartTable } from '../../../charts/edit'
-import { withWorkbook, workbookOfChart } from '../../../charts/workbook'
+import { addChartParts } from '../../../charts/workbook'
 import { childTexts, editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
 import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
 import type { ChartElement, Offset, OpenedDeck, PackageArchive, Slide } from '../../model'
@@ -11,7 +11,7 @@ import { removeRelationshipsAndCollectOwnedTargets } from '../cleanup'
 import { setElementXml } from '../durable-ids'
 import { appendRawElements } from '../materialize'
 import { graphicFrameXml } from '../new-elements/placed'
-import { addNumberedPart, addRelationship, dropRelationships, relatePart } from '../parts'
+import { addNumberedPart, addRelationship, dropRelationships, partsOfDeck, relatePart } from '../parts'
 import { packageRelationshipGraph } from '../relationship-graph'
 import { nextCNvPrId } from '../shape-ids'
 import { categoriesOf, editedSpec, type ChartEditPatch } from './chart-edits'
@@ -51,7 +51,7 @@ export function addChart(
   return added && { slide: added.slide, elementId: added.elementIds.at(-1)! }
 }
 
-/** `xml` names nothing outside of its part. The workbook of the copy holds the cells that it names. */
+/** `xml` names nothing outside of itself. The workbook of the copy holds the cells that it names. */
 export function addCopiedChart(
   opened: OpenedDeck,
   slideIndex: number,
@@ -61,9 +61,7 @@ export function addCopiedChart(
   const { archive, deck } = opened
   const slide = deck.slides[slideIndex]
   if (!slide) return null
-  const path = addNumberedPart(archive, 'ppt/charts/chart', '.xml', xml, CHART_CONTENT_TYPE)
-  const workbook = workbookOfChart(xml)
-  if (workbook) archive.writeText(path, withWorkbook(xml, addWorkbook(archive, path, workbook)))
+  const path = addChartParts(xml, partsOfDeck(archive))
   const id = nextCNvPrId(slide)
   const frame = chartFrameXml({ id, name: `Chart ${id}` }, relatePart(archive, slide.path, 'chart', path), offset)
   const added = appendRawElements(opened, slideIndex, [frame])

@@ -1,9 +1,9 @@
 // New charts, pictures and shapes.
 
 import { fromBase64 } from '../../../office-graphics/base64'
-import { CHART_CONTENT_TYPE } from '../../../charts/parts'
+import { addChartParts } from '../../../charts/workbook'
 import { appendChildren, element, rawAttr, readRoot } from '../../../office-graphics/markup'
-import { A_NS, XDR_NS, type PackageEditor } from '../../../office-graphics/package'
+import { A_NS, RELATIONSHIPS_TYPE, XDR_NS, type PackageEditor } from '../../../office-graphics/package'
 import { localName } from '../../../office-graphics/xml'
 import type { DrawingAnchor, NewImage, WorkbookVisualAdd } from '../../contract'
 import { buildChartXml } from '../../../charts/write'
@@ -33,9 +33,16 @@ export async function applyVisualAdditions(editor: PackageEditor, additions: rea
 }
 
 async function addChart(editor: PackageEditor, drawing: string, chartXml: string): Promise<string> {
-  const path = editor.allocatePartPath('xl/charts/chart', '.xml')
-  editor.add(path, chartXml)
-  await editor.addContentTypes({ [path]: CHART_CONTENT_TYPE })
+  const types: Record<string, string> = {}
+  const path = addChartParts(chartXml, {
+    folder: 'xl',
+    freePath: (before, after) => editor.allocatePartPath(before, after),
+    put: (part, content, type) => {
+      editor.add(part, content)
+      if (type) types[part] = type
+    },
+  })
+  await editor.addContentTypes(types, RELATIONSHIPS_TYPE)
   return editor.relate(drawing, 'chart', path)
 }
 

@@ -94,7 +94,7 @@ export class CopySerializer extends DOMSerializer {
 function chartTable(node: Node, { charts }: ShownDocument): HTMLElement | undefined {
   const { chartDisplay: chart } = (node.attrs.block ?? {}) as Partial<PassthroughBlock>
   const xml = chart && (chart.xml ?? charts?.get(chart.partPath))
-  const html = xml && copiedChartHtml({ xml, widthPx: chart.widthPx ?? 0, heightPx: chart.heightPx ?? 0 })
+  const html = xml && copiedChartHtml({ xml, userShapes: chart.userShapes, widthPx: chart.widthPx ?? 0, heightPx: chart.heightPx ?? 0 })
   if (!html) return undefined
   const holder = document.createElement('template')
   holder.innerHTML = html

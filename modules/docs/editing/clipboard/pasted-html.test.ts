@@ -2,7 +2,7 @@
 import { DOMParser as EditorParser } from 'prosemirror-model'
 import { expect, test } from 'vitest'
 import { copiedChartHtml } from '../../../../main/charts/edit'
-import type { DocRun } from '../../../../main/docx'
+import type { DocRun, PassthroughBlock } from '../../../../main/docx'
 import { testDocument } from '../../../../test/fakes/docs-document'
 import { runsOf } from '../../records/runs'
 import { readableHtml, type OwnStyle } from './pasted-html'
@@ -33,7 +33,10 @@ function pasted(html: string): unknown[] {
         ...(format.align ? [format.align] : []),
         ...runsOf(node.content).map(shownRun),
       ])
-    else if (['table', 'picture', 'kept'].includes(node.type.name)) shown.push(node.type.name)
+    else if (node.type.name === 'kept') {
+      const { widthPx, heightPx } = (node.attrs.block as PassthroughBlock).chartDisplay!
+      shown.push(`chart ${widthPx} x ${heightPx}`)
+    } else if (['table', 'picture'].includes(node.type.name)) shown.push(node.type.name)
     return !node.isTextblock
   })
   return shown
@@ -80,7 +83,7 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
     ['<b style="font-weight:normal"><p>all <span style="font-weight:700">due</span></p></b>', [['all ', { due: { bold: true } }]]],
     ['plain\n text', [['plain text']]],
-    [copiedChartHtml({ xml: '<c:chartSpace xmlns:c="c"/>', widthPx: 9, heightPx: 9 })!, ['kept']],
+    [copiedChartHtml({ xml: '<c:chartSpace xmlns:c="c"/>', widthPx: 1240, heightPx: 300 })!, ['chart 620 x 150']],
     // No document holds letters of such sizes.
     ['<p style="font-size:0">a<span style="font-size:99999px">b</span></p>', [['ab']]],
     // Wider than the tables of documents can be.

@@ -187,9 +187,7 @@ class Reader {
     const url = image.getAttribute('src') ?? ''
     // The engine can save these; pictures of other pages stay there.
     if (!/^data:image\/(?:png|jpeg|gif);base64,/.test(url)) return
-    const [width, height] = sizePx(image)
-    const scale = Math.min(1, MAX_PICTURE_PX / width, MAX_PICTURE_HEIGHT_PX / height)
-    const [widthPx, heightPx] = [width, height].map(length => Math.max(1, Math.round(length * scale))) as [number, number]
+    const { widthPx, heightPx } = onPage(...sizePx(image))
     if (place.isInTable || image.closest(PARAGRAPHS)?.textContent?.trim()) {
       const piece = this.#make('span', { fields: linePicture(url, widthPx, heightPx) })
       piece.className = 'piece'
@@ -200,7 +198,7 @@ class Reader {
 
   #table(table: HTMLTableElement, to: HTMLElement, place: Place): void {
     const chart = place.isInTable ? undefined : readCopiedChart(table.dataset.chart ?? '')
-    if (chart) return this.#block(() => to.append(this.#make('aside', newChart(chart))))
+    if (chart) return this.#block(() => to.append(this.#make('aside', newChart({ ...chart, ...onPage(chart.widthPx, chart.heightPx) }))))
     const endOf = (cell: HTMLTableCellElement | undefined): number => (cell ? this.#starts.get(cell)! + cell.colSpan : 1)
     const columns = [...table.rows].reduce((most, { cells }) => Math.max(most, endOf([...cells].at(-1))), 1)
     if (columns > MOST_COLUMNS) return this.#tabbedLines(table, to, place)
@@ -257,6 +255,12 @@ function sizePx({ style, width, height }: HTMLImageElement): [width: number, hei
   const read = (length: string): number =>
     Number.parseFloat(length) * (length.endsWith('pt') ? 4 / 3 : length.endsWith('px') ? 1 : Number.NaN)
   return [width || read(style.width) || 320, height || read(style.height) || 240]
+}
+
+/** As large as a page shows as a whole. */
+function onPage(width: number, height: number): { widthPx: number; heightPx: number } {
+  const scale = Math.min(1, MAX_PICTURE_PX / width, MAX_PICTURE_HEIGHT_PX / height)
+  return { widthPx: Math.max(1, Math.round(width * scale)), heightPx: Math.max(1, Math.round(height * scale)) }
 }
 
 function endsWithBreak(paragraph: Node): boolean {

@@ -40,7 +40,11 @@ export class DrawingPainter {
       if (drawn) {
         context.save()
         context.translate(box.x, box.y)
-        paintChart(context, drawn, { fontStack: stackOf, pathOf: textPath })
+        paintChart(context, drawn, {
+          fontStack: stackOf,
+          pathOf: textPath,
+          pictureOf: url => this.#pictures.image(url, url),
+        })
         context.restore()
       }
     } else if (kind === 'image') {

@@ -19,7 +19,7 @@ export async function copyChart(
 ): Promise<ChartCopy | undefined> {
   const { chart } = drawing
   const xml = withCells(chartXmlOf(drawing, accentColors(editor.book)), chart, await readChartNow(editor, chart))
-  const html = copiedChartHtml({ xml, ...size })
+  const html = copiedChartHtml({ xml, userShapes: drawing.chartShapes, ...size })
   const text = copiedChartRows(xml).map(row => row.join('\t'))
   return html === undefined ? undefined : { html, text: text.join('\n'), chart }
 }
