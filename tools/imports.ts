@@ -270,6 +270,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     ...MODULE,
     'main/charts/edit',
     'main/charts/kinds',
+    'main/charts/parts',
     'main/fonts/page-measuring',
     'main/office-graphics',
     'main/pptx/edit/page-script',

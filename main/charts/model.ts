@@ -119,6 +119,8 @@ export interface ChartSeriesModel {
   valuesRef?: string
   categoriesRef?: string
   valuesFormat?: string
+  /** Its values are written in percent. */
+  areShares?: true
   /** The kind of the series' own plot, where a chart has several. */
   plotKind?: ChartKind
   paletteIdx?: number

@@ -26,7 +26,7 @@ export function AppliedText({ value, onApply, ...rest }: AppliedTextProps) {
 export interface NumberFieldProps extends AppliedProps {
   /** Missing while the selected things differ, or for what has no value of its own. */
   value: number | undefined
-  onApply: (value: number) => void
+  onApply: (value: number, typed: string) => void
   /** For fields that may be empty. */
   onClear?: () => void
   /** Stands after the number. Other units of length may be typed, and are converted. */
@@ -54,7 +54,7 @@ export function NumberField(props: NumberFieldProps) {
     }
     const number = read(text)
     if (number === undefined || !isAllowed(number)) return false
-    onApply(number)
+    onApply(number, text)
     return true
   }
   const stepped = (text: string, direction: 1 | -1): string => {

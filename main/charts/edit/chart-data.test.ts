@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { chartProblems } from '../../../test/fakes/chart-schema'
+import { readAnyChart } from '../read'
 import { ChartEditError, readChartData, setChartData, type ChartData } from '.'
 
 const point = (index: number, value: string | number): string => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`
@@ -39,6 +40,14 @@ test('a change of the data changes its own points and no other byte', () => {
     [{ ...DATA, categories: ['Q1', 'H2'] }, point(1, 'Q2'), point(1, 'H2')],
   ] as const)
     expect(setChartData(combined(), data)).toBe(combined().replaceAll(old, now))
+})
+
+test('shares are written in percent, on their axis as well', () => {
+  const shares = { values: [0.15, 0.125], areShares: true }
+  const xml = setChartData(combined(), withFirst(shares))
+  expect(readChartData(xml)).toEqual(withFirst(shares))
+  expect(setChartData(xml, withFirst(shares))).toBe(xml)
+  expect(readAnyChart(xml, undefined)).toMatchObject({ series: [{ areShares: true }, {}], valAxis: { numFmt: '0.00%' } })
 })
 
 test('a series keeps categories of its own, however many it has', () => {

@@ -2,7 +2,17 @@
 
 import { ElementFinder, setAttrs, type MarkupElement } from '../../office-graphics/markup'
 import { applySplices, escapeXmlText, type Splice } from '../../office-graphics/xml'
-import { dateSerial, numberOf, readCellRun, seriesNameXml, textDataXml, writeCellRun, withUsualPrefix } from '../parts'
+import {
+  dateSerial,
+  isShareFormat,
+  numberOf,
+  readCellRun,
+  shareFormat,
+  seriesNameXml,
+  textDataXml,
+  writeCellRun,
+  withUsualPrefix,
+} from '../parts'
 import { chartTable, seriesOf, type ChartData } from './chart-table'
 import { ChartEditError } from './elements'
 import { withSeriesCount } from './series-count'
@@ -20,6 +30,7 @@ export function readChartData(chartXml: string): ChartData | undefined {
     series.map(({ name, categories, values, sizes }) => ({
       name: nameOf(xml, name),
       values: numbers(values)!,
+      areShares: isShareFormat(values.format),
       places: categories?.holder.name === 'c:xVal' ? numbers(categories) : undefined,
       sizes: numbers(sizes),
     })),
@@ -39,7 +50,7 @@ export function setChartData(chartXml: string, data: ChartData): string {
   const all = seriesPlaces(xml)
   const haveColumns = all.some(({ values }) => values.holder.name === 'c:val')
   const changes = all.flatMap((one, index): Splice[] => {
-    const { name, values, places, sizes } = wanted[index]!
+    const { name, values, areShares, places, sizes } = wanted[index]!
     const { categories } = one
     return [
       ...nameChange(xml, one, name),
@@ -50,6 +61,7 @@ export function setChartData(chartXml: string, data: ChartData): string {
           : haveColumns && categories.holder.name === 'c:xVal'
             ? []
             : categoryChanges(xml, categories, ownCategories(xml, categories, old, data))),
+      ...(areShares ? inPercent(one.values, values) : []),
       ...numbers(one.values, values),
       ...(one.sizes && sizes ? numbers(one.sizes, sizes) : []),
     ]
@@ -93,6 +105,13 @@ function valueTexts(xml: string, list: PointList, values: readonly (number | nul
     const value = values[at] ?? null
     return value === numberOf(stored) ? stored : value === null ? null : String(value)
   })
+}
+
+/** Labels and axes are written as the values are. */
+function inPercent({ cache, format, formatCode }: PointList, values: readonly (number | null)[]): Splice[] {
+  if (isShareFormat(format)) return []
+  const { from, to } = formatCode ?? { from: cache.contentFrom, to: cache.contentFrom }
+  return [{ from, to, insert: `<c:formatCode>${shareFormat(values)}</c:formatCode>` }]
 }
 
 function nameChange(xml: string, { element, name: place }: SeriesPlaces, name: string): Splice[] {

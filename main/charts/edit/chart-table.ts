@@ -13,6 +13,8 @@ export interface ChartData {
 export interface ChartColumn {
   name: string
   values: readonly (number | null)[]
+  /** They are written in percent: 0.15 is 15%. */
+  areShares?: boolean
 }
 
 export interface SeriesData extends ChartColumn {
@@ -38,9 +40,9 @@ export function chartTable(categories: readonly string[], series: readonly Serie
   return {
     categories: havePlaces ? categories.map((_, row) => String(row + 1)) : categories,
     ...(arePlaces && { arePlaces }),
-    series: series.flatMap(({ name, values, places = [], sizes = [] }) => [
+    series: series.flatMap(({ name, values, areShares, places = [], sizes = [] }) => [
       ...(havePlaces ? [{ name: `${name}${PLACES}`, values: places }] : []),
-      { name, values },
+      { name, values, ...(areShares && { areShares }) },
       ...(haveSizes ? [{ name: `${name}${SIZES}`, values: sizes }] : []),
     ]),
   }
@@ -58,11 +60,12 @@ export function seriesOf(data: ChartData, old: ChartData): SeriesData[] {
   }
   return Array.from({ length: Math.ceil(columns.length / width) }, (_, at) => {
     const [first, second, third] = columns.slice(at * width, (at + 1) * width)
-    const { name, values } = (havePlaces ? second : first) ?? first!
+    const { name, values, areShares } = (havePlaces ? second : first) ?? first!
     const sizes = havePlaces ? third : second
     return {
       name,
       values,
+      ...(areShares && { areShares }),
       ...(havePlaces && { places: first!.values }),
       ...(haveSizes && { sizes: sizes?.values ?? values.map(() => 1) }),
     }

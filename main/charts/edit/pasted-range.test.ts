@@ -23,7 +23,7 @@ test('a copied range fills the data of a chart from the chosen field on, one val
       ['Lisbon', 'Porto'],
       [
         ['2024', 1234.5, 1234.5],
-        ['2025', -7, 12],
+        ['2025', -7, 0.12],
       ],
     ],
     // Years are names beside amounts, and amounts among themselves.
@@ -36,11 +36,23 @@ test('a copied range fills the data of a chart from the chosen field on, one val
         ['2026', 9100, 5600],
       ],
     ],
+    [
+      '15%\t3\n12,5%\t4%',
+      { row: 0, col: 0 },
+      ['Q1', 'Q2'],
+      [
+        ['Fees in percent', 0.15, 0.125],
+        ['Series 2', 3, 0.04],
+      ],
+    ],
     ['Founded\t1998\nMoved\t2007', { row: 0, col: -1 }, ['Founded', 'Moved'], [['Fees', 1998, 2007]]],
     ['Office\tCosts\nLisbon\t1,234\nPorto\tnone', { row: 1, col: 0 }, ['Lisbon', 'Porto'], [['Costs', 1234, 2]]],
   ] as const) {
     const filled = withRange(chart, copiedRange(range)!, field, names, 0)
-    expect([filled.categories, filled.series.map(({ name, values }) => [name, ...values])]).toEqual([categories, series])
+    expect([
+      filled.categories,
+      filled.series.map(({ name, areShares, values }) => [areShares ? `${name} in percent` : name, ...values]),
+    ]).toEqual([categories, series])
   }
   // Points stand at numbers: a word among these would move them all.
   const points = { categories: ['0.5', '0.125'], arePlaces: true, series: chart.series }

@@ -17,16 +17,18 @@ interface NewNames {
 interface NamedValues<Value> {
   categories: readonly string[]
   arePlaces?: boolean
-  series: readonly { name: string; values: readonly Value[] }[]
+  series: readonly { name: string; values: readonly Value[]; areShares?: boolean }[]
 }
 
 interface FilledValues<Value> {
   categories: string[]
-  series: { name: string; values: Value[] }[]
+  series: { name: string; values: Value[]; areShares?: boolean }[]
 }
 
 /** "P-001" is the number of a case, and so is what begins with zeros. */
 const AMOUNT = /^\(?[-+−]?\s*(?:\p{Lu}{0,3}\p{Sc}\s*|\p{Lu}{3}\s+)?([-+−]?(?!0\d)[\d.,'’\s]*\d)\s*(?:%|\p{Sc}|\p{Lu}{3})?\)?$/u
+/** More are not told apart. */
+const MOST_DIGITS = 15
 const YEAR = /^(?:19|20)\d\d$/
 const POWER = /^[-+]?\d+(?:[.,]\d+)?e[-+]?\d+$/i
 
@@ -53,8 +55,10 @@ export function withRange<Value>(
   const lines = Array.from({ length: Math.max(categories.length, rows) }, (_, row) => row)
   const made = Array.from({ length: Math.max(series.length, columns) }, (_, col) => {
     const { name, values = [], ...rest } = series[col] ?? {}
+    const amounts = lines.flatMap(row => given(row, col) || [])
     return {
       ...rest,
+      ...(amounts.length > 0 && amounts.every(isShare) && { areShares: true }),
       name: given(-1, col) || (name ?? names.series(col + 1)),
       values: lines.map(row => amountIn(given(row, col)) ?? values[row] ?? gap),
     }
@@ -83,6 +87,23 @@ function isYear(amount: number): boolean {
   return YEAR.test(String(amount))
 }
 
+/** "15%", which is 0.15. */
+export function isShare(text: string): boolean {
+  return text.includes('%') && amountIn(text) !== undefined
+}
+
+/** As it can be typed again. */
+export function writtenAmount(value: number | null, isShare = false): string {
+  if (value === null) return ''
+  const shown = isShare ? `${Number((value * 100).toPrecision(MOST_DIGITS))}%` : String(value)
+  return shown.replace('.', numberSeparators().decimal)
+}
+
+/** For a field that shows shares in percent: "15" and "15%" are both 15 there. */
+export function percentIn(text: string): number | undefined {
+  return amountIn(text.replace('%', ''))
+}
+
 /** As workbooks show them and people type them, with currencies and groups of digits. */
 export function amountIn(text = ''): number | undefined {
   if (POWER.test(text.trim())) return Number(text.replace(',', '.'))
@@ -94,6 +115,7 @@ export function amountIn(text = ''): number | undefined {
   const decimal = last === undefined || isGroup ? undefined : last
   const plain = Array.from(digits, sign => (sign === decimal ? '.' : /[.,]/.test(sign) ? '' : sign.replace('−', '-'))).join('')
   const isNegative = /^(?:\(.*\)|[-−].*)$/.test(text.trim())
-  const value = Math.abs(Number(plain))
+  const amount = Math.abs(Number(plain))
+  const value = text.includes('%') ? Number((amount / 100).toPrecision(MOST_DIGITS)) : amount
   return isNegative || plain.startsWith('-') ? -value : value
 }

@@ -14,6 +14,7 @@ export interface PointList {
   reference?: MarkupElement
   /** Of numbers. */
   format?: string
+  formatCode?: MarkupElement
   length: number
 }
 
@@ -66,6 +67,7 @@ function pointList(xml: string, finder: ElementFinder, holder: MarkupElement): P
     cache,
     ...(count && { count }),
     ...(inside[0]?.name === 'c:f' && { reference: inside[0] }),
+    ...(format && { formatCode: format }),
     ...(source.name.startsWith('c:num') && { format: format ? textIn(xml, format) : 'General' }),
     length: Math.min(length, MOST_POINTS),
   }

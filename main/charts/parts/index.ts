@@ -28,6 +28,7 @@ export {
 export { SECOND_AXES, admitsLabelPosition, isStacked, plotXml, secondLineXml } from './plots'
 export { readCellRun, writeCellRun } from './references'
 export { shadeOf } from './shades'
+export { isShareFormat, shareFormat } from './shares'
 export {
   PARTS_ORDER,
   PICTURE_TYPES,

@@ -8,6 +8,7 @@ export interface SeriesData {
   /** Null is a gap. */
   values: readonly (number | null)[]
   valuesRef?: string
+  valuesFormat?: string
   categories?: readonly string[]
   categoriesRef?: string
 }
@@ -47,8 +48,8 @@ export function seriesColorXml(color: string, plot: string): string {
 
 /** What a series ends with. */
 export function seriesDataXml(series: SeriesData, plot: string): string {
-  const { values, valuesRef, categories = [], categoriesRef } = series
-  const data = numberDataXml(values, valuesRef)
+  const { values, valuesRef, valuesFormat, categories = [], categoriesRef } = series
+  const data = numberDataXml(values, valuesRef, valuesFormat)
   const kind = kindOfPlot(plot)
   const straight = kind?.series.isStraight ? chartSettings({ smooth: 0 }) : ''
   if (kind?.standsOn === 'numbers') {

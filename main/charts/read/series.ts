@@ -1,6 +1,6 @@
 // The series of a chart's plots, and the labels that they share.
 
-import type { PositionRoom } from '../parts'
+import { isShareFormat, type PositionRoom } from '../parts'
 import { EMU_PER_PT } from '../../office-graphics/geometry'
 import { present } from '../../../common'
 import {
@@ -109,6 +109,7 @@ function readOneSeries(
       categoriesRef: referenceIn(at(node, kind === 'scatter' ? 'c:xVal' : 'c:cat')),
       valuesFormat: formatOf(source),
     }),
+    areShares: isShareFormat(formatOf(source)) || undefined,
     paletteIdx: intAttr(at(node, 'c:idx'), 'val'),
     secondaryAxis: isOnSecondary || undefined,
     fromStock: plot.isStock || undefined,

@@ -2,7 +2,7 @@
 
 import { present } from '../../../common'
 import { CHARTS, CHART_TYPES, SLIDE_KINDS, chartOnSlide, isRound, type SlideKind } from '../kinds'
-import { columnLetters, legendPlace } from '../parts'
+import { columnLetters, legendPlace, shareFormat } from '../parts'
 import type { ChartModel } from '../model'
 import { buildChartWorkbook } from '../workbook'
 import { buildChartXml, type NewChart, type NewSeries } from './new-chart'
@@ -33,6 +33,8 @@ export interface ChartSpecSeries {
   name: string
   /** A missing value leaves a gap. */
   values: readonly (number | null)[]
+  /** They are written in percent. */
+  areShares?: boolean
 }
 
 /** From outside, any other text stands for columns side by side. */
@@ -90,7 +92,7 @@ export function chartWorkbook({ kind, categories, series }: ChartSpec): Uint8Arr
 
 /** No more values than there are categories. */
 function newSeries({ kind, categories, series, colorScheme = [], pointColors }: ChartSpec, index: number): NewSeries {
-  const { name, values } = series[index]!
+  const { name, values, areShares } = series[index]!
   const rowsOf = (column: string): string => `Sheet1!$${column}$2:$${column}$${categories.length + 1}`
   const column = columnLetters(index + 1)
   const { chartType } = chartOnSlide(kind)
@@ -103,6 +105,7 @@ function newSeries({ kind, categories, series, colorScheme = [], pointColors }: 
     nameRef: `Sheet1!$${column}$1`,
     values: values.slice(0, categories.length).map(finiteOrGap),
     valuesRef: rowsOf(column),
+    ...(areShares && { valuesFormat: shareFormat(values) }),
     ...(hasPlaces(kind)
       ? { categories: positionsOf(categories).map(String), categoriesRef: rowsOf('A') }
       : isNamed && { categories, categoriesRef: rowsOf('A') }),

@@ -2,7 +2,7 @@
 
 import { ChevronDown, Plus } from 'lucide-react'
 import type { ClipboardEvent } from 'react'
-import { amountIn, copiedRange, withRange } from '../../../main/charts/edit'
+import { amountIn, copiedRange, isShare, percentIn, withRange } from '../../../main/charts/edit'
 import type { ChartElementData } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
@@ -110,11 +110,16 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
             <NumberField
               key={`${row} ${at}`}
               aria-label={t('valueOf', { series: one.name, category })}
-              value={one.values[row] ?? 0}
-              read={amountIn}
+              {...(one.areShares
+                ? { value: 100 * (one.values[row] ?? 0), read: percentIn, unit: '%' }
+                : { value: one.values[row] ?? 0, read: amountIn })}
               decimals={MOST_DECIMALS}
               onFocus={() => onPlace({ series: at, row })}
-              onApply={value => setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, value) }))}
+              onApply={(value, typed) => {
+                const areShares = one.areShares || isShare(typed)
+                const amount = one.areShares ? value / 100 : value
+                setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, amount), areShares }))
+              }}
             />
           )),
         ])}

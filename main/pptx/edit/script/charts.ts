@@ -53,10 +53,10 @@ export function readCategories(op: EditOp, categories: unknown): string[] {
 export function readSeries(op: EditOp, series: unknown): ChartSpecSeries[] {
   ensure(op, Array.isArray(series), '"series" must be an array of {name, values[]}.')
   return series.map((item: unknown, index) => {
-    const { name, values } = isFields(item) ? item : {}
+    const { name, values, areShares } = isFields(item) ? item : {}
     const isValue = (value: unknown): boolean => value === null || Number.isFinite(value)
     ensure(op, Array.isArray(values) && values.every(isValue), `"series[${index}].values" must be an array of numbers.`)
-    return { name: typeof name === 'string' ? name : '', values }
+    return { name: typeof name === 'string' ? name : '', values, ...(areShares === true && { areShares }) }
   })
 }
 

@@ -50,7 +50,7 @@ function editedData(chart: ChartModel, patch: ChartEditPatch): ChartData {
   }
   return {
     categories: patch.categories ?? categoriesOf(chart),
-    series: patch.series ?? chart.series.map(({ name = '', values }) => ({ name, values })),
+    series: patch.series ?? chart.series.map(({ name = '', values, areShares }) => ({ name, values, ...(areShares && { areShares }) })),
     pointColors,
   }
 }

@@ -25,7 +25,7 @@ export interface ChartElementData {
   /** They are numbers, as the file writes them: where the points of all series stand. */
   arePlaces?: boolean
   /** Missing values are 0. */
-  series: { name: string; values: number[] }[]
+  series: { name: string; values: number[]; areShares?: boolean }[]
   seriesColors: (string | undefined)[]
   pointColors: ((string | null)[] | undefined)[]
 }
@@ -135,7 +135,13 @@ export function getChartElementData(slide: Slide, elementId: string): ChartEleme
   if (!chart) return null
   const { categories, arePlaces, series } = chartTable(
     categoriesOf(chart),
-    chart.series.map(({ name = '', values, xValues, bubbleSizes }) => ({ name, values, places: xValues, sizes: bubbleSizes })),
+    chart.series.map(({ name = '', values, areShares, xValues, bubbleSizes }) => ({
+      name,
+      values,
+      ...(areShares && { areShares }),
+      places: xValues,
+      sizes: bubbleSizes,
+    })),
   )
   const seriesAt = (column: number) => chart.series[Math.floor((column * chart.series.length) / series.length)]!
   return {
@@ -143,7 +149,7 @@ export function getChartElementData(slide: Slide, elementId: string): ChartEleme
     title: chart.title ?? '',
     categories: [...categories],
     ...(arePlaces && { arePlaces }),
-    series: series.map(({ name, values }) => ({ name, values: values.map(value => value ?? 0) })),
+    series: series.map(one => ({ ...one, values: one.values.map(value => value ?? 0) })),
     seriesColors: series.map((_, column) => seriesAt(column).color),
     pointColors: series.map((_, column) => seriesAt(column).pointColors?.slice()),
   }

@@ -113,8 +113,9 @@ function editedData(old: ChartData, chart: ChartModel, { categories, series, swi
   const drawn = chart.kind === 'scatter' ? [...old.series.keys()] : chart.series.map(({ partIndex }, index) => partIndex ?? index)
   const hidden = old.series.filter((_, index) => !drawn.includes(index))
   const shown = drawn.map(index => old.series[index]!)
-  const edited = series?.map(({ name, values }, at) => ({
+  const edited = series?.map(({ name, values, areShares }, at) => ({
     name,
+    ...(areShares && { areShares }),
     values: values.map((value, row) => (value === 0 && shown[at]?.values[row] === null ? null : value)),
   }))
   const data: ChartData = {

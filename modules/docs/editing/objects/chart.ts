@@ -7,10 +7,12 @@ import {
   amountIn,
   applyChartEdit,
   convertibleType,
+  isShare,
   placeIn,
   readChartData,
   setChartData,
   withRange,
+  writtenAmount,
   type DataField,
 } from '../../../../main/charts/edit'
 import type { EditableType } from '../../../../main/charts/kinds'
@@ -63,19 +65,19 @@ export function dataOf(chartXml: string): ChartData | undefined {
   const data = readChartData(chartXml)
   if (!data) return undefined
   const { decimal } = numberSeparators()
-  const textOf = (value: number | null | undefined): string => (typeof value === 'number' ? String(value).replace('.', decimal) : '')
   return [
     ['', ...data.series.map(({ name }) => name)],
     ...data.categories.map((category, row) => [
       data.arePlaces ? category.replace('.', decimal) : category,
-      ...data.series.map(({ values }) => textOf(values[row])),
+      ...data.series.map(({ values, areShares }) => writtenAmount(values[row] ?? null, areShares)),
     ]),
   ]
 }
 
 export function withData(chartXml: string, data: ChartData): string {
-  const { categories, series } = numbersOf(data)
-  return setChartData(chartXml, { categories: readChartData(chartXml)?.arePlaces ? categories.map(placeIn) : categories, series })
+  const old = readChartData(chartXml)
+  const { categories, series } = numbersOf(data, old)
+  return setChartData(chartXml, { categories: old?.arePlaces ? categories.map(placeIn) : categories, series })
 }
 
 /** The names of the series are row 0 of the table, and those of the categories column 0. */
@@ -102,9 +104,17 @@ function displayIn(selection: EditorState['selection']): ChartDisplay | undefine
   return (selection.node.attrs.block as Partial<PassthroughBlock> | null | undefined)?.chartDisplay
 }
 
-function numbersOf([names = [], ...rows]: ChartData) {
+/** A number among shares is one, too: "15" stands for "15%" there. */
+function numbersOf([names = [], ...rows]: ChartData, old?: ReturnType<typeof readChartData>) {
   return {
     categories: rows.map(([category = '']) => category),
-    series: names.slice(1).map((name, column) => ({ name, values: rows.map(row => amountIn(row[column + 1]) ?? null) })),
+    series: names.slice(1).map((name, column) => {
+      const texts = rows.map(row => row[column + 1] ?? '')
+      const wereShares = old?.series[column]?.areShares === true
+      const amountOf = (text: string): number | undefined =>
+        amountIn(wereShares && amountIn(text) !== undefined && !isShare(text) ? `${text}%` : text)
+      const areShares = wereShares || texts.some(isShare)
+      return { name, values: texts.map(text => amountOf(text) ?? null), ...(areShares && { areShares }) }
+    }),
   }
 }

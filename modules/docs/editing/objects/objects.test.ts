@@ -70,6 +70,21 @@ test('a chart is saved with its data, and these can be changed again', async () 
   expect(again.xml.match(/<c:chart /g)).toHaveLength(1)
 })
 
+test('what is typed in percent is a share, and so are numbers beside it from then on', () => {
+  const chart = buildChartSpaceXml({ kind: 'bar', categories: ['Fees', 'Tax'], series: [{ name: '2026', values: [3, 0.4] }] }, 'rId1')
+  const shares = withData(chart, dataOf(chart)!.with(1, ['Fees', '15%']))
+  expect(dataOf(shares)).toEqual([
+    ['', '2026'],
+    ['Fees', '15%'],
+    ['Tax', '40%'],
+  ])
+  expect(dataOf(withData(shares, dataOf(shares)!.with(2, ['Tax', '12.5'])))).toEqual([
+    ['', '2026'],
+    ['Fees', '15%'],
+    ['Tax', '12.5%'],
+  ])
+})
+
 test('where the points of a chart stand stays a number, however it is written', async () => {
   const series = ['Fees', 'Hours'].map(name => ({ name, values: [3, 4] }))
   const chart = buildChartSpaceXml({ kind: 'scatter', categories: ['0.5', '2'], series }, 'rId1')

@@ -68,7 +68,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
           </Field>
           {series.valuesRef === undefined && series.values.length > 0 ? (
             <Field label={t('values')}>
-              <AppliedText value={typedValues(series.values)} onApply={text => setValues(at, text)} />
+              <AppliedText value={typedValues(series)} onApply={text => setValues(at, text)} />
             </Field>
           ) : (
             <RangeField desk={desk} label={t('values')} namesSheet value={series.valuesRef ?? ''} onApply={setCells(at + 1)} />

@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
-import { amountIn } from '../../../../main/charts/edit'
+import { amountIn, percentIn } from '../../../../main/charts/edit'
 import { CHARTS, EDITABLE_TYPES, isBars, isRound, type EditableType } from '../../../../main/charts/kinds'
 import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
@@ -170,7 +170,7 @@ function AxesGroup({ chart, change }: ChartPartProps) {
           <Field key={name} label={t(name === 'min' ? 'from' : 'to')}>
             <NumberField
               value={valueAxis[name] === undefined ? undefined : valueAxis[name] * whole}
-              read={amountIn}
+              read={whole === 1 ? amountIn : percentIn}
               decimals={6}
               placeholder={t('automatic')}
               onApply={bound => setBound(name, bound / whole)}

@@ -1,7 +1,7 @@
 // The cells that a chart shows. They go by their place: first the categories, then the values of each series.
 
-import { numberSeparators } from '../../../../common'
-import { amountIn } from '../../../../main/charts/edit'
+import { amountIn, writtenAmount } from '../../../../main/charts/edit'
+import { isShareFormat } from '../../../../main/charts/parts'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { readRanges } from '../../formula/cell-ranges'
@@ -27,9 +27,8 @@ export async function setChartCells(editor: SheetsEditor, drawingId: string, pla
 }
 
 /** Of a series that no cells hold, as its user types them. */
-export function typedValues(values: readonly (number | null)[]): string {
-  const { decimal } = numberSeparators()
-  return values.map(value => (value === null ? '' : String(value).replace('.', decimal))).join('; ')
+export function typedValues({ values, numberFormat }: Pick<ChartSeries, 'values' | 'numberFormat'>): string {
+  return values.map(value => writtenAmount(value, isShareFormat(numberFormat))).join('; ')
 }
 
 /** Nothing for a text that is no list of numbers. Between two marks there may be a gap. */
