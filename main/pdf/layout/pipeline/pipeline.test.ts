@@ -21,7 +21,12 @@ test('ruled tables hold the text between their lines, merged cells as one', asyn
   const sums = ['17,542', '32,000', '3,508', '0']
   const labels = ['Gross Income', 'Standard Rate Band', 'Income Tax', 'Levies']
   const tall = grid([50, 150, 200], [704, 640]) + lines(55, 690, labels) + lines(160, 690, sums)
-  expect(await shownPage(tall)).toEqual([`table: ${labels.join(' ¶ ')} | ${sums.join(' ¶ ')}`])
+  expect(await shownPage(tall)).toEqual([`table: ${labels.map((label, at) => `${label} | ${sums[at]}`).join('; ')}`])
+  // The first column has no currency above, and a label may take two lines.
+  const gains = lines(55, 678, ['Gross Income', 'Levies', 'Gain from Child', 'Benefit']) + lines(160, 690, ['-', '17,542', '0'])
+  expect(await shownPage(`${grid([50, 150, 200], [704, 620])}${gains}${text(160, 642, '180')}`)).toEqual([
+    'table:  | -; Gross Income | 17,542; Levies | 0; Gain from Child / Benefit | 180',
+  ])
   // Words on one baseline are aligned alike, whatever their letters are.
   const row = grid([50, 150, 250, 350], [704, 680]) + text(55, 688.5, 'Agency') + text(155, 688.5, '2') + text(255, 688.5, '150,00')
   const [bill] = (await analysed([row])).irPages[0]!.blocks

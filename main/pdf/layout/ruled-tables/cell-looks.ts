@@ -46,14 +46,15 @@ export function withOneVAlign(row: readonly IrTableCell[]): IrTableCell[] {
   return row.map(cell => {
     const baseline = baselineOf(cell)
     if (baseline === undefined) return cell
-    const beside = row.filter(other => Math.abs((baselineOf(other) ?? Infinity) - baseline) < SAME_BASELINE_PT).map(({ vAlign }) => vAlign)
-    const count = (wanted: IrTableCell['vAlign']): number => beside.filter(vAlign => vAlign === wanted).length
-    const [vAlign] = ([undefined, 'center', 'bottom'] as const).toSorted((one, other) => count(other) - count(one))
-    const aligned = { ...cell, vAlign }
-    if (!vAlign) delete aligned.vAlign
-    return aligned as IrTableCell
+    const beside = row.filter(other => Math.abs((baselineOf(other) ?? Infinity) - baseline) < SAME_BASELINE_PT)
+    const shareOf = (place: VerticalPlace): number => beside.filter(({ vAlign = 'top' }) => vAlign === place).length
+    const [place] = (['top', 'center', 'bottom'] as const).toSorted((one, other) => shareOf(other) - shareOf(one))
+    const { vAlign: _, ...plain } = cell
+    return place === 'top' ? plain : { ...plain, vAlign: place! }
   })
 }
+
+type VerticalPlace = 'top' | NonNullable<IrTableCell['vAlign']>
 
 /** Of a paragraph's lines; nothing for text at the left. */
 export function detectCellHAlign(cell: Rect, lines: readonly IrLine[]): 'center' | 'right' | undefined {

@@ -5,7 +5,7 @@ import type { ExtractedChar, IrTable, IrTableCell, IrTextBlock, PageShapes, Shap
 import { analyzeChars, groupIntoBlocks } from '../text'
 import { augmentGridColumnBoundaries, augmentGridRowBoundaries, isInked, trimGhostEdgeColumns } from './implied-lines'
 import { cellFill, detectCellVAlign, latticeBorderColor, withOneVAlign } from './cell-looks'
-import { withListedLines } from './listed-cells'
+import { listedRows } from './listed-cells'
 import { layoutCells, type GridCell } from './merged-cells'
 import { columnCount, rowCount, solvePageGrids, type LatticeGrid } from './solve-grids'
 import { splitRunByColumns } from './split-cells'
@@ -103,15 +103,15 @@ function buildTable(grid: LatticeGrid, chars: readonly ExtractedChar[], { fills,
     kind: 'table',
     box: grid.box,
     colWidthsPt: grid.vLines.slice(1).map((line, index) => line.pos - grid.vLines[index]!.pos),
-    rows: cells.map((places, row) =>
-      withOneVAlign(
-        withListedLines(
+    rows: cells
+      .flatMap((places, row) =>
+        listedRows(
           places.flatMap((cell, column) =>
             cell.column === column ? buildCells(grid, cell, row, texts.get(cell) ?? [], fills, paddingPt) : [],
           ),
         ),
-      ),
-    ),
+      )
+      .map(withOneVAlign),
     ...(borderColor && { borderColor }),
   }
 }

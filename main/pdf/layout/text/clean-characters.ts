@@ -23,6 +23,9 @@ const NEAR_PRIME = 7919
 /** Measured size to declared size. */
 const CALIBRATE_MIN_RATIO = 0.3
 const CALIBRATE_MAX_RATIO = 0.9
+const TALL_LETTER = /[A-Zbdfhkl]/
+/** How high these are in nearly every font, at least, in its declared size. */
+const TALL_MIN_EMS = 0.6
 const MAX_SAMPLE = 100
 
 const REGIONAL_MIN_SC_CHARS = 10
@@ -90,6 +93,9 @@ export function calibrateFontSizes(chars: ExtractedChar[]): void {
     const sample = upright.slice(0, MAX_SAMPLE).filter(char => char.text.trim() !== '' && !isSameBox(char.box, char.looseBox))
     const size = median(sample.flatMap(char => Math.max(0, rectHeight(char.looseBox)) || []))
     const ratio = size / declared
+    // Other fonts are drawn as they declare, and tell too little of what they reach below the line.
+    const tall = sample.filter(({ text }) => TALL_LETTER.test(text))
+    if (tall.length > 0 && median(tall.map(({ box }) => rectHeight(box))) >= TALL_MIN_EMS * declared) continue
     if (ratio >= CALIBRATE_MIN_RATIO && ratio <= CALIBRATE_MAX_RATIO) for (const char of group) char.fontSize = size
   }
 }
