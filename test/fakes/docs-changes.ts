@@ -49,7 +49,7 @@ const CHANGES = {
     if (!change) return false
     return (
       run(editor, (state, dispatch) => {
-        const tr = settled(state, true, ...(change.cells ?? [[change.from, change.to] as const]))
+        const tr = settled(state, true, change.cells ?? [[change.from, change.to]])
         if (tr) dispatch?.(tr)
         return tr !== undefined
       }) && change.deleted

@@ -1,16 +1,17 @@
 // What there is to review, told in the notation of small documents.
 
-import { Selection, TextSelection, type Command } from 'prosemirror-state'
+import { Selection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { beforeAll, expect, test } from 'vitest'
 import { shownText, testDocument, type TestDocument } from '../../../test/fakes/docs-document'
 import { openFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
 import { setParagraphFormat } from '../editing/paragraph-format'
+import { formatOf } from '../records/runs'
 import { setTextFormat } from '../editing/text-format'
 import { settled } from '../editing/tracking/settle-changes'
 import { recorded } from '../editing/tracking/tracked-changes'
 import { changesOf, type Change } from '../editing/review/changes'
-import { currentEntry, entriesOf, neighbourEntry } from '../editing/review/entries'
+import { currentEntry, decided, entriesOf, neighbourEntry, type ChangeEntry } from '../editing/review/entries'
 import { stack } from '../review/stack'
 
 let file: TestDocument
@@ -30,7 +31,7 @@ test('a replaced word and a deleted clause are one change each, and a decision t
     ['added', '', 'New'],
   ])
   const after = (index: number, isAccepted: boolean): string =>
-    shownText({ doc: settled(state, isAccepted, [changes[index]!.from, changes[index]!.to])!.doc })
+    shownText({ doc: settled(state, isAccepted, [[changes[index]!.from, changes[index]!.to]])!.doc })
   expect(after(0, true)).toBe(text.replace('[-100-][+150+]', '150'))
   expect(after(0, false)).toBe(text.replace('[-100-][+150+]', '100'))
   expect(after(2, true)).toBe(text.replace('[-This clause goes.-]¶-\n', ''))
@@ -41,7 +42,7 @@ test('rejecting a deletion leaves what somebody else inserted there as his chang
   const state = file.state('one [+two+] three')
   const deleted = state.schema.mark('deleted', { change: { author: 'Tom' } })
   const both = state.apply(state.tr.addMark(5, 8, deleted))
-  expect(shownText({ doc: settled(both, false, [5, 8])!.doc })).toBe('one [+two+] three')
+  expect(shownText({ doc: settled(both, false, [[5, 8]])!.doc })).toBe('one [+two+] three')
 })
 
 test('steps go from where the cursor is, and around the ends', () => {
@@ -93,11 +94,37 @@ test('formats that change while changes are tracked are saved as changes, and ca
 
   const other = await opened.reopened()
   const [{ from, to }] = changesOf(other.state.doc) as [Change]
-  other.run((state, dispatch) => (dispatch?.(settled(state, false, [from, to])!), true))
+  other.run((state, dispatch) => (dispatch?.(settled(state, false, [[from, to]])!), true))
   const rejected = await other.reopened()
   expect(rejected.xml).toContain(`<w:p>${look}<w:r><w:rPr><w:i/></w:rPr>`)
 
   // What was changed before, without tracking, is how it was.
   rejected.run(selectAll, setParagraphFormat({ align: 'left' }), track(setParagraphFormat({ align: 'right' })))
   expect((await rejected.reopened()).xml).toContain(`${look.replace('center', 'left')}</w:pPrChange>`)
+})
+
+test('how somebody has formatted what another put in is decided by itself', async () => {
+  const by = (tag: string, author: string, inner = ''): string => `<w:${tag} w:id="1" w:author="${author}">${inner}</w:${tag}>`
+  const clause = (formatted: string): string => {
+    const look = `<w:jc w:val="center"/><w:rPr>${by('ins', 'Ana')}</w:rPr>${by('pPrChange', formatted, '<w:pPr/>')}`
+    const run = `<w:r><w:rPr><w:b/>${by('rPrChange', formatted, '<w:rPr/>')}</w:rPr><w:t>New</w:t></w:r>`
+    return `<w:p><w:pPr>${look}</w:pPr>${by('ins', 'Ana', run)}</w:p><w:p><w:r><w:t>End</w:t></w:r></w:p>`
+  }
+  const left = (state: EditorState): string[] => changesOf(state.doc).map(({ kind, author }) => `${author} ${kind}`)
+  for (const [formatted, chosen, isAccepted, expected] of [
+    ['Rui', 0, true, ['Rui formatted']],
+    ['Rui', 0, false, []],
+    ['Rui', 1, true, ['Ana added']],
+    ['Rui', 1, false, ['Ana added']],
+    ['Ana', 0, true, []],
+  ] as const) {
+    const { state } = await openFile(await docxBytes(clause(formatted)))
+    expect(left(state)).toEqual(['Ana added', 'Rui formatted'].slice(0, formatted === 'Ana' ? 1 : 2))
+    const after = state.apply(decided(state, entriesOf(state.doc, [])[chosen] as ChangeEntry, isAccepted)!)
+    const { doc } = after
+    expect(left(after), `${formatted} ${chosen} ${isAccepted}`).toEqual(expected)
+    const { attrs, firstChild: words } = doc.child(0)
+    const look = [attrs.format.align, formatOf(words?.marks ?? []).bold]
+    if (chosen === 1) expect(look).toEqual(isAccepted ? ['center', true] : [undefined, undefined])
+  }
 })

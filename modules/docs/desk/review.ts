@@ -3,10 +3,10 @@
 import { Selection, type EditorState } from 'prosemirror-state'
 import type { Store } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
-import { settleChanges, settled } from '../editing/tracking/settle-changes'
+import { settleChanges } from '../editing/tracking/settle-changes'
 import { allowPart } from '../layout/live-story'
 import type { ViewState } from './view-state'
-import { currentEntry, entriesOf, neighbourEntry, reachOf, withFindings, type Entry } from '../editing/review/entries'
+import { currentEntry, decided, entriesOf, neighbourEntry, withFindings, type ChangeEntry, type Entry } from '../editing/review/entries'
 
 /** There is something to decide or to answer. Comments may stand on pages that are not read yet. */
 export function isReviewed({ view, shown }: DocsEditor): boolean {
@@ -73,8 +73,8 @@ export class Review {
     else this.#goToChange(this.#state.selection.head)
   }
 
-  #settle(entry: Entry, isAccepted: boolean): void {
-    const tr = settled(this.#state, isAccepted, ...reachOf(entry))
+  #settle(entry: ChangeEntry, isAccepted: boolean): void {
+    const tr = decided(this.#state, entry, isAccepted)
     if (!tr) return
     this.#editor.run((_, dispatch) => (dispatch?.(tr), true))
     this.#goToChange(tr.mapping.map(entry.from, -1))

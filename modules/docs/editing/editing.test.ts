@@ -382,6 +382,30 @@ test('paragraphs that are pasted over a whole clause leave the next one alone', 
   for (const text of ['x', 'x\ny']) expect(shownText(after(state('a\n|b\n|c'), paste(text)))).toBe(`a\n${text}|\nc`)
 })
 
+test('a clause keeps its look, whatever text of other programs is pasted at its start, into it or behind it', () => {
+  const plugin = clipboard()
+  const pasted = (place: string, html: string, text: string): string[] => {
+    const start = after(state(place), lists.toggle('legal'))
+    const event = { clipboardData: { getData: () => html, files: [] } } as unknown as ClipboardEvent
+    let now = start
+    const view = { state: start, dispatch: (tr: Transaction) => (now = start.apply(tr)) } as unknown as EditorView
+    const slice = new Slice(state(text).doc.content, 1, 1)
+    if (!plugin.props.handlePaste!.call(plugin, view, event, slice)) now = start.apply(start.tr.replaceSelection(slice))
+    return now.doc.children.map(({ textContent, attrs }) => (attrs.list ? '1. ' : '') + textContent)
+  }
+  const page = '<p>x</p><p>y</p>'
+  for (const [place, html, text, expected] of [
+    ['|ab', page, 'x\ny', ['x', 'y', '1. ab']],
+    ['|ab', '<p data-copy="other">x</p><p>y</p>', 'x\ny', ['1. x', '1. yab']],
+    ['|ab', '', 'x\ny', ['1. x', '1. yab']],
+    ['a|b', page, 'x\ny', ['1. ax', '1. yb']],
+    ['a|b', page, 'x\ny\n', ['1. ax', 'y', '1. b']],
+    ['ab|', page, 'x\ny', ['1. abx', 'y']],
+    ['|ab', '<p>x</p>', 'x', ['1. xab']],
+  ] as const)
+    expect(pasted(place, html, text), `${text} at ${place}`).toEqual(expected)
+})
+
 /** Pastes what is selected there. */
 function copied(source: EditorState, type: 'copy' | 'cut' = 'copy'): Command {
   const plugin = clipboard()

@@ -1,7 +1,7 @@
 // Paragraphs that are selected with their ends, as by three clicks: they are cut, moved and pasted as a whole, and what is written in their
 // place leaves the next one alone.
 
-import { Fragment, Slice, type Node } from 'prosemirror-model'
+import { Fragment, Slice, type ResolvedPos } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection, type EditorState, type Transaction } from 'prosemirror-state'
 
 export function wholeParagraphs(): Plugin {
@@ -36,10 +36,10 @@ export function endsWithParagraph({ $from, $to }: Selection): boolean {
   return $to.parent.isTextblock && $to.parentOffset === 0 && $from.pos < $to.pos
 }
 
-/** Without the empty start of the paragraph behind them. Nothing when there is more than paragraphs. */
+/** Without the empty start of the paragraph behind them. Nothing when they are no text that begins and ends with a paragraph. */
 export function wholeOf({ content }: Slice): Slice | undefined {
   const blocks = content.content.slice(0, content.lastChild?.content.size === 0 ? -1 : undefined)
-  return blocks.length > 0 && blocks.every(block => block.isTextblock) ? new Slice(Fragment.from(blocks), 0, 0) : undefined
+  return blocks[0]?.isTextblock && blocks.at(-1)!.isTextblock ? new Slice(Fragment.from(blocks), 0, 0) : undefined
 }
 
 /** Where the cursor stands at the start or the end of a line: before or behind it. Nothing where it must be split. */
@@ -55,10 +55,11 @@ export function pasteParagraphs({ selection, tr }: Pick<EditorState, 'selection'
   return tr.setSelection(Selection.near(tr.doc.resolve(start + content.size), -1))
 }
 
-/** What a pasted text splits goes on as it was: a copy with the end of its last paragraph says nothing of the one that follows. */
-export function endingLike(slice: Slice, split: Node): Slice {
+/** What a pasted text splits goes on as it was, whatever the text ends with. */
+export function endingLike(slice: Slice, { parent, parentOffset }: ResolvedPos): Slice {
   const { content, openStart, openEnd } = slice
   const last = content.childCount > 1 && openEnd === 1 ? content.lastChild! : undefined
-  if (!last?.isTextblock || last.content.size > 0 || !split.isTextblock) return slice
-  return new Slice(content.replaceChild(content.childCount - 1, last.type.create(split.attrs)), openStart, openEnd)
+  const isSplit = parent.isTextblock && (last?.content.size === 0 || parentOffset < parent.content.size)
+  if (!last?.isTextblock || !isSplit) return slice
+  return new Slice(content.replaceChild(content.childCount - 1, last.type.create(parent.attrs, last.content)), openStart, openEnd)
 }

@@ -155,7 +155,7 @@ test('a table that was inserted under change tracking can be decided, and typed 
     `<w:tr><w:trPr><w:ins ${who}/></w:trPr>${cells.map(text => cell(paragraph(text))).join('')}</w:tr>`
   const body = `${p('Prices')}${table(insertedRow('Item', 'Price'), insertedRow('@', '12'))}${p('Signed')}`
   const first: Command = (state, dispatch) => {
-    dispatch!(settled(state, true, [7, placeOf(state, '12') + 5])!)
+    dispatch!(settled(state, true, [[7, placeOf(state, '12') + 5]])!)
     return true
   }
   const accepted = await edited(body, first)

@@ -83,14 +83,15 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const isElsewhere = isOwn && copied!.story !== storyAt(view.state.selection.$head)?.key
         const own = isOwn && (isElsewhere ? withoutKept(copied!.slice) : (!options.isRecording() && moved) || copied!.slice)
         if (own === moved) moved = undefined
-        const slice = endingLike(own ? withoutComments(own, view.state.doc) : given, view.state.selection.$to.parent)
-        const isWhole = isOwn ? copied!.isWhole : html.includes(' data-whole-paragraphs=')
-        const paragraphs = isWhole && wholeOf(slice)
+        const pasted = own ? withoutComments(own, view.state.doc) : given
+        const isWhole = isOwn ? copied!.isWhole : html.includes(' data-whole-paragraphs=') || isTextAbove(html, pasted, view.state)
+        const paragraphs = isWhole && wholeOf(pasted)
         const tr = paragraphs && pasteParagraphs(view.state, paragraphs)
         if (tr) {
           view.dispatch(tr.scrollIntoView().setMeta('paste', true))
           return true
         }
+        const slice = endingLike(pasted, view.state.selection.$to)
         const whole = withLineBelow(withFirstLook(slice, view.state, isOwn), view.state, isOwn ? copied!.table : undefined)
         const place = endsInText(slice) ? withoutLastEnd(view.state) : undefined
         if (isOwn || whole !== given || place) {
@@ -189,6 +190,11 @@ function pasteTarget({ shown, lists, look }: CopyParts, state: EditorState): Pas
 /** The paragraph behind the selection is not to go on with the last words. */
 function endsInText({ content: { childCount, lastChild } }: Slice): boolean {
   return childCount === 1 || (lastChild?.isTextblock === true && lastChild.content.size > 0)
+}
+
+/** Other programs don't tell whether the last paragraph was copied with its end. At the start of a line several of them stand above it. */
+function isTextAbove(html: string, { content }: Slice, { selection: { $from } }: EditorState): boolean {
+  return content.childCount > 1 && $from.parentOffset === 0 && html !== '' && !html.includes(' data-copy=')
 }
 
 /** What the page only shows, such as a chart, lives on parts of the file that only its own header or text can name. Its words can go. */

@@ -34,7 +34,7 @@ export function dropText(state: EditorState, at: number, { slice, paragraphs, is
   }
   const { size } = tr.doc.content
   if (words && parent.isTextblock) tr.replaceWith(place, place, spaced(slice, $place))
-  else tr.replaceRange(place, place, endingLike(slice, parent))
+  else tr.replaceRange(place, place, endingLike(slice, $place))
   return tr.setSelection(TextSelection.between(tr.doc.resolve(place), tr.doc.resolve(place + tr.doc.content.size - size)))
 }
 

@@ -3,12 +3,11 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { RevisionInfo, RevisionRecord } from '../../../../main/docx'
+import { formatChangeOf, isFormattedAsInserted } from '../tracking/change-records'
 import type { Range } from '../tracking/tracked-tables'
 import { blockChange } from '../../model/block-change'
 import { wordsOfPiece } from '../../model/live-text'
 import { oncePerNode } from '../../model/once-per-node'
-import { formatOf } from '../../records/runs'
-import type { FormatChange } from '../../model/schema'
 
 /** A stretch that was changed at once. Its places count from its block. */
 export interface Piece {
@@ -41,15 +40,14 @@ function readBlock(node: Node, at: number, pieces: Piece[]): void {
     const before = pieces.length
     node.forEach((child, offset) => readInline(child, at + 1 + offset, pieces))
     const { kind, ...change } = (node.attrs.change ?? {}) as Partial<RevisionRecord>
-    const { old: _, ...formatted } = (node.attrs.formatChange ?? {}) as Partial<FormatChange>
     if (kind) {
-      const own = pieces.slice(before)
+      const own = pieces.slice(before).filter(one => one.kind !== 'format')
       const isWhole = own.length === node.childCount && own.every(one => one.kind === kind && one.change.author === (change.author ?? ''))
       const whole = isWhole && { wholeSince: own.length }
       pieces.push({ kind, from: end - 1, to: end, change: { author: '', ...change }, text: ' ', isEnd: true, ...whole })
-    } else if (node.attrs.formatChange) {
-      pieces.push({ kind: 'format', from: end - 1, to: end, change: { author: '', ...formatted }, text: '', isEnd: true })
     }
+    const formatted = kind === 'del' ? undefined : formatToDecide(node)
+    if (formatted) pieces.push({ kind: 'format', from: end - 1, to: end, change: formatted, text: '', isEnd: true })
   } else if (node.type.name === 'table') readTable(node, at + 1, pieces)
   else if (node.isAtom) {
     const { kind, ...change } = blockChange(node) ?? {}
@@ -97,11 +95,14 @@ function partOf({ kind, ...change }: RevisionRecord, [from, to]: Range, cells: r
 }
 
 function readInline(node: Node, from: number, pieces: Piece[]): void {
-  const markOf = (name: string): RevisionInfo | undefined => node.marks.find(({ type }) => type.name === name)?.attrs.change
-  const [deleted, inserted, formatted] = [markOf('deleted'), markOf('inserted'), formatOf(node.marks).rPrChange]
-  const change = deleted ?? inserted ?? formatted
-  if (!change) return
-  const kind = deleted ? 'del' : inserted ? 'ins' : 'format'
-  const text = node.text ?? wordsOfPiece(node)
-  pieces.push({ kind, from, to: from + node.nodeSize, change, text })
+  const changeOf = (name: string): RevisionInfo | undefined => node.marks.find(({ type }) => type.name === name)?.attrs.change
+  const [deleted, inserted] = [changeOf('deleted'), changeOf('inserted')]
+  const formatted = deleted ? undefined : formatToDecide(node)
+  const piece = { from, to: from + node.nodeSize, text: node.text ?? wordsOfPiece(node) }
+  if (deleted ?? inserted) pieces.push({ ...piece, kind: deleted ? 'del' : 'ins', change: (deleted ?? inserted)! })
+  if (formatted) pieces.push({ ...piece, kind: 'format', change: formatted })
+}
+
+function formatToDecide(node: Node): RevisionInfo | undefined {
+  return isFormattedAsInserted(node) ? undefined : formatChangeOf(node)
 }

@@ -29,6 +29,13 @@ export function changesOf(doc: Node): Change[] {
   doc.forEach((block, offset) => {
     for (const piece of piecesIn(block)) pieces.push(movedBy(offset, piece))
   })
+  const isFormat = ({ kind }: Piece): boolean => kind === 'format'
+  const formats = joined(pieces.filter(isFormat))
+  const changes = joined(pieces.filter(piece => !isFormat(piece)))
+  return formats.length > 0 ? [...changes, ...formats].toSorted((one, other) => one.from - other.from) : changes
+}
+
+function joined(pieces: readonly Piece[]): Change[] {
   const moves = movesAmong(pieces)
   const changes: Change[] = []
   for (const [index, piece] of pieces.entries()) {
@@ -53,7 +60,7 @@ function goesOn(last: Piece, next: Piece): boolean {
   // Between two paragraphs lies the start of the second.
   const gap = next.from - last.to
   if (last.change.author !== next.change.author || gap < 0 || gap > (last.isEnd ? 1 : 0)) return false
-  if ((last.kind === 'format') !== (next.kind === 'format') || !last.cells !== !next.cells) return false
+  if (!last.cells !== !next.cells) return false
   return last.kind === next.kind || !(last.isEnd || next.isEnd || last.isObject || next.isObject)
 }
 

@@ -1,12 +1,13 @@
 // What there is to review, in the order of the text: changes, comments with their answers, and what a playbook has found.
 
 import type { Node } from 'prosemirror-model'
-import type { EditorState } from 'prosemirror-state'
+import type { EditorState, Transaction } from 'prosemirror-state'
 import { loosely } from '../../../../common'
 import type { CommentRecord } from '../../../../main/docx'
 import type { ReviewFinding, ReviewedContract } from '../../../assistant'
 import { commentsOf } from '../comments'
 import { commentElementId, commentIdsOf } from '../../model/comment-ranges'
+import { settled, settledFormats } from '../tracking/settle-changes'
 import type { Range } from '../tracking/tracked-tables'
 import { liveWords } from '../../model/live-text'
 import { oncePerNode } from '../../model/once-per-node'
@@ -77,10 +78,11 @@ export function authorOf(entry: Entry): string {
   return 'change' in entry ? entry.change.author : entry.comment.author
 }
 
-/** What a decision on it touches: both places of what was moved. */
-export function reachOf(entry: Entry): readonly Range[] {
-  const counterpart = 'change' in entry && entry.change.counterpart
-  return counterpart ? [...placesOf(entry), counterpart] : placesOf(entry)
+/** All of it, at both places of what was moved, and nothing else that stands there. */
+export function decided(state: EditorState, entry: ChangeEntry, isAccepted: boolean): Transaction | undefined {
+  const { kind, counterpart } = entry.change
+  const places = counterpart ? [...placesOf(entry), counterpart] : placesOf(entry)
+  return kind === 'formatted' ? settledFormats(state, isAccepted, places) : settled(state, isAccepted, places, true)
 }
 
 /** The cells of a column, else what lies between its places. */

@@ -5,6 +5,7 @@ import type { Node } from 'prosemirror-model'
 import type { Transform } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../../main/docx'
 import { blockChange, withBlockChange } from '../../model/block-change'
+import { formatOf } from '../../records/runs'
 
 /** Of a paragraph's end, of a row or a cell, and of a block that is one piece. */
 export function recordOf(node: Node): RevisionRecord | undefined {
@@ -18,6 +19,17 @@ export function insertionOf(node: Node): RevisionInfo | undefined {
   if (record?.kind !== 'ins') return record?.insertion
   const { kind: _, ...insertion } = record
   return insertion
+}
+
+/** How text or a paragraph looked before. */
+export function formatChangeOf(node: Node): RevisionInfo | undefined {
+  return node.isInline ? formatOf(node.marks).rPrChange : (node.attrs.formatChange ?? undefined)
+}
+
+/** What somebody puts in has its look from him: that is no change of its own. */
+export function isFormattedAsInserted(node: Node): boolean {
+  const author = insertionOf(node)?.author
+  return author !== undefined && formatChangeOf(node)?.author === author
 }
 
 export function isInsertedBy(author: string, node: Node): boolean {

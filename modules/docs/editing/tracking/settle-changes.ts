@@ -8,7 +8,7 @@ import { settleRevisions, type RevisionRecord } from '../../../../main/docx'
 import { formatOf } from '../../records/runs'
 import type { FormatChange } from '../../model/schema'
 import { editMany } from '../many-edits'
-import { markBlock, recordOf } from './change-records'
+import { formatChangeOf, isFormattedAsInserted, markBlock, recordOf } from './change-records'
 import { rangeMarksAt, removeBlock, removeMark, takeOutParts } from './take-out'
 import { alreadyRecorded } from './tracked-changes'
 import { isPartOfTable, outerTable, selectedParts, type Range } from './tracked-tables'
@@ -21,32 +21,52 @@ const DECISION = 'decision'
  */
 export function settleChanges(isAccepted: boolean, all = false): Command {
   return (state, dispatch) => {
-    const tr = settled(state, isAccepted, ...(all ? [] : reachOf(state)))
+    const tr = settled(state, isAccepted, all ? undefined : reachOf(state))
     if (!tr) return false
     dispatch?.(all ? tr : tr.setSelection(state.selection.map(tr.doc, tr.mapping)).scrollIntoView())
     return true
   }
 }
 
-/** The changes in these ranges, and nothing of what lies around them; without any those of the whole document. */
-export function settled(state: EditorState, isAccepted: boolean, ...ranges: readonly Range[]): Transaction | undefined {
+/**
+ * The changes in these ranges, and nothing of what lies around them; without any those of the whole document. How somebody has formatted
+ * what another put in is left to be decided by itself, when only the text is.
+ */
+export function settled(state: EditorState, isAccepted: boolean, ranges?: readonly Range[], isOnlyText = false): Transaction | undefined {
   const { doc } = state
-  const isWhole = ranges.length === 0
+  const isWhole = ranges === undefined
   const tr = alreadyRecorded(state.tr).setMeta(DECISION, true)
   const gone = isAccepted ? 'del' : 'ins'
-  const places = changedPlaces(doc, isWhole ? [[0, doc.content.size]] : ranges, gone, isWhole)
+  const places = changedPlaces(doc, ranges ?? [[0, doc.content.size]], gone, isWhole)
   editMany(tr, places, (part, { node, at: place, reach: [from, to], parts }, offset) => {
     const at = place - offset
     const isGone = goesWith(recordOf(node), gone, isWhole)
     const left = isWhole || isAccepted ? undefined : insertedAgain(recordOf(node))
     const here = parts?.map(one => one - offset)
+    const hasFormat = !isOnlyText || isFormattedAsInserted(node)
     if (here) takeOutParts(part, here, !isAccepted)
-    else if (node.isInline) settleText(part, node, from - offset, to - offset, isAccepted, !isWhole)
-    else if (node.isTextblock) settleParagraph(part, at, isAccepted, isGone, left)
+    else if (node.isInline) settleText(part, node, from - offset, to - offset, isAccepted, !isWhole, hasFormat)
+    else if (node.isTextblock) settleParagraph(part, at, isAccepted, hasFormat, isGone, left)
     else if (isGone) removeBlock(part, at)
     else markBlock(part, at, left)
   })
   if (isWhole && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
+  return tr.docChanged ? tr : undefined
+}
+
+/** Only how text and paragraphs look, whatever else was changed there. */
+export function settledFormats({ doc, tr }: EditorState, isAccepted: boolean, ranges: readonly Range[]): Transaction | undefined {
+  alreadyRecorded(tr).setMeta(DECISION, true)
+  for (const [from, to] of ranges) {
+    doc.nodesBetween(from, to, (node, at) => {
+      if (node.attrs.isLocked) return false
+      const end = at + node.nodeSize
+      if (node.isInline) settleFormat(tr, node, Math.max(from, at), Math.min(to, end), isAccepted)
+      else if (node.isTextblock && formatChangeOf(node) && from < end && to >= end)
+        settleParagraph(tr, at, isAccepted, true, false, node.attrs.change)
+      return true
+    })
+  }
   return tr.docChanged ? tr : undefined
 }
 
@@ -83,7 +103,7 @@ function changedPlaces(doc: Node, ranges: readonly Range[], gone: RevisionRecord
       // The mark at the end of a paragraph is a change of its own.
       const isReached = node.isTextblock ? from < end && to >= end : from <= at && to >= end
       const record = recordOf(node)
-      if (!(node.isInline ? hasChange(node) : isReached && (record || node.attrs.formatChange))) return true
+      if (!(node.isInline ? hasChange(node) : isReached && (record || formatChangeOf(node)))) return true
       const goes = goesWith(record, gone, isWhole)
       if (goes && isPartOfTable(node)) {
         const table = outerTable(doc.resolve(at))
@@ -108,7 +128,7 @@ function goesWith(record: RevisionRecord | undefined, gone: RevisionRecord['kind
 }
 
 /** `isSingle`: somebody else may have deleted what was inserted, and only that is decided. */
-function settleText(tr: Transform, node: Node, from: number, to: number, isAccepted: boolean, isSingle: boolean): void {
+function settleText(tr: Transform, node: Node, from: number, to: number, isAccepted: boolean, isSingle: boolean, hasFormat: boolean): void {
   const { schema } = tr.doc.type
   const has = (name: string): boolean => node.marks.some(({ type }) => type.name === name)
   if (isSingle && !isAccepted && has('deleted') && has('inserted')) {
@@ -120,6 +140,11 @@ function settleText(tr: Transform, node: Node, from: number, to: number, isAccep
     return
   }
   for (const mark of changeMarks(node)) tr.step(new RemoveMarkStep(from, to, mark))
+  if (hasFormat) settleFormat(tr, node, from, to, isAccepted)
+}
+
+function settleFormat(tr: Transform, node: Node, from: number, to: number, isAccepted: boolean): void {
+  const { schema } = tr.doc.type
   const { rPrChange, ...now } = formatOf(node.marks)
   if (!rPrChange) return
   const rawRPr = isAccepted ? undefined : oldProperties(now.rawRPr)
@@ -133,10 +158,17 @@ function oldProperties(rawRPr: string | undefined): string | undefined {
   return rawRPr?.includes('<w:rPrChange') ? settleRevisions(rawRPr, false) : rawRPr
 }
 
-function settleParagraph(tr: Transform, at: number, isAccepted: boolean, isGone: boolean, change: RevisionRecord | null = null): void {
+function settleParagraph(
+  tr: Transform,
+  at: number,
+  isAccepted: boolean,
+  hasFormat: boolean,
+  isGone: boolean,
+  change: RevisionRecord | null = null,
+): void {
   const { attrs, marks } = tr.doc.nodeAt(at)!
   const old = isAccepted ? undefined : (attrs.formatChange as FormatChange | null)?.old
-  tr.setNodeMarkup(at, undefined, { ...attrs, ...old, change, formatChange: null }, marks)
+  tr.setNodeMarkup(at, undefined, { ...attrs, ...(hasFormat && { ...old, formatChange: null }), change }, marks)
   if (isGone) removeMark(tr, at)
 }
 
@@ -169,7 +201,7 @@ function isSameChange(one: Node, other: Node): boolean {
 }
 
 function hasChange(node: Node): boolean {
-  return changeMarks(node).length > 0 || formatOf(node.marks).rPrChange !== undefined
+  return changeMarks(node).length > 0 || formatChangeOf(node) !== undefined
 }
 
 function changeMarks({ marks }: Node): readonly Mark[] {

@@ -13,11 +13,11 @@ import { docxBytes } from '../../../../test/fakes/docx'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { Sections } from '../../layout/sections'
 import { changesOf, countChanges } from '../review/changes'
-import { entriesOf, reachOf } from '../review/entries'
+import { decided, entriesOf, type ChangeEntry } from '../review/entries'
 import { eraseBackward, insertPageBreak, joinOverMarks, newParagraph } from '../input/keys'
 import { insertSectionBreak, sectionEnds } from '../sections'
 import { addRow, deleteTableRow, eraseCells } from '../tables'
-import { settleChanges, settled } from './settle-changes'
+import { settleChanges } from './settle-changes'
 import { recorded } from './tracked-changes'
 
 const PEOPLE = ['Ana', 'Bruno', 'Ana']
@@ -265,7 +265,7 @@ test('clauses that somebody moved are decided on at both places, whatever else w
         [true, accepted],
         [false, rejected],
       ] as const) {
-        const { doc } = state.apply(settled(state, isAccepted, ...reachOf(entry))!)
+        const { doc } = state.apply(decided(state, entry as ChangeEntry, isAccepted)!)
         expect(doc.children.map(({ textContent }) => textContent).join('|'), lines.join()).toBe(text)
       }
     }
@@ -381,7 +381,7 @@ function oneByOne(now: EditorState, isAccepted: boolean): Node {
   for (let count = 0; count < 100; count++) {
     const [entry] = entriesOf(now.doc, [])
     if (!entry) return now.doc
-    now = now.apply(settled(now, isAccepted, ...reachOf(entry))!)
+    now = now.apply(decided(now, entry as ChangeEntry, isAccepted)!)
   }
   throw new Error('changes are left')
 }

@@ -16,9 +16,9 @@ import { CHANGE, after, shownText, testDocument } from '../../../../test/fakes/d
 import { openFile } from '../../../../test/fakes/docs-file'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
-import { entriesOf, reachOf } from '../review/entries'
+import { decided, entriesOf, type ChangeEntry } from '../review/entries'
 import { addRow, addTableColumn, deleteTableColumn, deleteTableRow } from '../tables'
-import { settleChanges, settled } from './settle-changes'
+import { settleChanges } from './settle-changes'
 import { recorded, reshaping } from './tracked-changes'
 
 const { schema, state } = await testDocument()
@@ -145,7 +145,7 @@ test('a column is one change, also after the file was saved and opened again, an
   const bothColumns = async (isAccepted: boolean): Promise<unknown> => {
     const file = await opened.reopened()
     const decide: Command = (now, dispatch) => {
-      dispatch!(settled(now, isAccepted, ...reachOf(entriesOf(now.doc, [])[0]!))!)
+      dispatch!(decided(now, entriesOf(now.doc, [])[0] as ChangeEntry, isAccepted)!)
       return true
     }
     file.run(decide, decide)
