@@ -14,6 +14,7 @@ import {
 import { firstTag, tagEnd } from '../../../main/office-graphics/markup'
 import type { ShownBlock, ShownContent, ShownDocument, Source } from '../records/messages'
 import { readDescription } from '../records/picture-description'
+import { countOtherChanges } from './other-changes'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
 const NOT_IN_RUNS = /<w:customXml[\s/>]/
@@ -30,6 +31,7 @@ export function shownDocument(document: ParsedDocx): ShownDocument & ShownConten
     charts: extras.chartParts,
     usedStyles: new Set(shown.flatMap(block => ('styleId' in block && block.styleId ? [block.styleId] : []))),
     isMostlyEastAsian: isMostlyEastAsian(shown),
+    otherChanges: countOtherChanges(document),
   }
 }
 

@@ -18,7 +18,7 @@ function useFindings(editor: DocsEditor) {
   const doc = useDeferredValue(useStore(editor, ({ state }) => state.doc))
   const { settings } = doc.attrs
   return {
-    changes: countChanges(doc),
+    changes: countChanges(doc) + (doc.attrs.settled === null ? editor.shown.otherChanges : 0),
     comments: commentsOf(doc, editor.shown.comments).length,
     inks: (settings.inks ? 0 : editor.shown.inks.length) + doc.children.reduce((sum, { attrs }) => sum + (attrs.inks?.length ?? 0), 0),
     isAlwaysNameless: (settings.removePersonalInfo ?? editor.shown.removePersonalInfo) as boolean,

@@ -63,6 +63,8 @@ export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'stories' | '
   /** Of its paragraphs: many templates do not recommend the styles of their own clauses. */
   usedStyles: ReadonlySet<string>
   isMostlyEastAsian: boolean
+  /** Tracked changes that can only be decided with all others. */
+  otherChanges: number
   /** Path of each chart part, to its text. */
   charts?: ReadonlyMap<string, string>
 }

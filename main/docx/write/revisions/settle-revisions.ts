@@ -10,7 +10,7 @@ import { reviveText } from '../../parts/revisions'
 import { TCPR_ORDER } from '../table/table'
 
 const RECORDS = Object.values(RECORDS_OF).flat()
-const MARKS = /^w:(?:move(?:From|To)Range(?:Start|End)|cellIns|cellDel)$/
+const MARKS = /^w:(?:(?:move(?:From|To)|customXml(?:Ins|Del|MoveFrom|MoveTo))Range(?:Start|End)|cellIns|cellDel)$/
 /** An element with the properties that its parent had before. */
 const OLD_PROPERTIES = /^w:\w+Change$/
 /** Of these the old properties do not tell. */
@@ -21,7 +21,7 @@ const WITHOUT_HISTORY = tableOf({
 })
 
 export function settleRevisions(xml: string, isAccepted: boolean): string {
-  if (!/<w:(?:ins|del|move|cellIns|cellDel|cellMerge|\w+Change)/.test(xml)) return xml
+  if (!/<w:(?:ins|del|move|customXml(?:Ins|Del|Move)|cellIns|cellDel|cellMerge|\w+Change)/.test(xml)) return xml
   const gone = RECORDS_OF[isAccepted ? 'del' : 'ins']
   const entries = listElements(xml, true)
   const splices: Splice[] = []

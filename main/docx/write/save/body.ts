@@ -6,6 +6,7 @@ import { applySplices } from '../../../office-graphics/xml'
 import type { ParsedDocx } from '../../model'
 import { findElements, firstTag, rawAttr } from '../../../office-graphics/markup'
 import { blockRevisionXml } from '../revisions/record-block'
+import { settleRevisions } from '../revisions/settle-revisions'
 import { blockXml } from './block-xml'
 import { withOwnIds, type WrittenElement } from './own-ids'
 import type { NewReferences } from './header-parts'
@@ -104,9 +105,10 @@ function withInk(xml: string, position: number, { inks }: DocxSaveOptions, media
 /** A body without properties for its last section gets them as soon as there is something to say. */
 function lastSectionXml(stored: string, key: number, options: DocxSaveOptions, { edits, references }: SectionChanges): string {
   if (stored && !stored.includes('<w:sectPr')) return stored
-  const { section, sectionStartType, pgNumType, titlePg } = options
+  const { section, sectionStartType, pgNumType, titlePg, settledRevisions } = options
   const single = { settings: section, startType: sectionStartType, pageNumbers: pgNumType, titlePg }
-  const edited = editSection(editSection(stored || '<w:sectPr/>', single), edits.get(key) ?? {})
+  const now = settledRevisions ? settleRevisions(stored, settledRevisions === 'accepted') : stored
+  const edited = editSection(editSection(now || '<w:sectPr/>', single), edits.get(key) ?? {})
   const xml = addReferences(edited, references.document + (references.sections.get(key) ?? ''))
   return xml === '<w:sectPr/>' && !options.watermark ? stored : xml
 }

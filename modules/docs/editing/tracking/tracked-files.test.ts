@@ -390,3 +390,25 @@ function oneByOne(now: EditorState, isAccepted: boolean): Node {
 function outline(node: Node): unknown {
   return node.isTextblock ? node.textContent : node.children.filter(({ isAtom }) => !isAtom).map(outline)
 }
+
+test('how tables and pages were changed, and what fields showed before, counts before sending and is decided with all else', async () => {
+  const by = 'w:id="1" w:author="Ana"'
+  const page = (size: string): string => `<w:pgSz w:w="${size}" w:h="12000"/>`
+  const table = `<w:tblPr><w:jc w:val="center"/><w:tblPrChange ${by}><w:tblPr><w:jc w:val="right"/></w:tblPr></w:tblPrChange></w:tblPr>`
+  const field = `<w:fldSimple w:instr="REF a"><w:del ${by}><w:r><w:delText>1</w:delText></w:r></w:del><w:ins ${by}><w:r><w:t>2</w:t></w:r></w:ins></w:fldSimple>`
+  const body =
+    `<w:tbl>${table}<w:tblGrid/><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl><w:p>${field}</w:p>` +
+    `<w:sectPr>${page('20000')}<w:sectPrChange ${by}><w:sectPr>${page('10000')}</w:sectPr></w:sectPrChange></w:sectPr>`
+  for (const [isAccepted, align, size, text] of [
+    [true, 'center', '20000', '2'],
+    [false, 'right', '10000', '1'],
+  ] as const) {
+    const file = await openFile(await docxBytes(body))
+    expect([countChanges(file.state.doc), file.editor.shown.otherChanges]).toEqual([0, 3])
+    file.run(settleChanges(isAccepted, true))
+    const saved = await file.reopened()
+    expect(saved.editor.shown.otherChanges).toBe(0)
+    expect(saved.xml).not.toContain('Ana')
+    for (const part of [`<w:jc w:val="${align}"/>`, page(size), `>${text}</w:t>`]) expect(saved.xml).toContain(part)
+  }
+})
