@@ -15,34 +15,19 @@ import {
 import { P_NS, relationshipKind, relativeTarget, resolveRelTarget } from '../../office-graphics/package'
 import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
+import type { CommentAuthor, CommentRef, SlideComment } from './comment-records'
+import { addThread, deleteThread, hasThreads, readThreads } from './comment-threads'
 import { removeRelationshipsAndCollectOwnedTargets } from './cleanup'
 import { PART_START, addNumberedPart, addRelationship, declareTypes, dropRelationships, presentationType, relatePart } from './parts'
 import { packageRelationshipGraph } from './relationship-graph'
-
-export interface CommentAuthor {
-  name: string
-  initials: string
-}
-
-export interface CommentRef {
-  authorId: number
-  /** Counts the comments of this author in the whole presentation. */
-  idx: number
-}
-
-export interface SlideComment extends CommentRef {
-  author: string
-  initials: string
-  /** As written, mostly an ISO date. */
-  dt: string
-  text: string
-}
 
 /** The comments of a slide on their way to another presentation, where their authors have other numbers. */
 export interface CopiedComments {
   /** The whole list, as written. */
   xml: string
   authors: Record<number, CommentAuthor>
+  /** Those of the newer kind. */
+  threads: SlideComment[]
 }
 
 export interface AddCommentOptions {
@@ -58,25 +43,37 @@ const UNKNOWN_AUTHOR: CommentAuthor = { name: 'Unknown author', initials: '' }
 const NO_COMMENTS = PART_START + element('p:cmLst', { 'xmlns:p': P_NS })
 
 export function getSlideComments(archive: PackageArchive, slidePath: string): SlideComment[] {
-  const xml = archive.readText(commentsOf(archive, slidePath)?.path ?? '')
-  if (xml === null) return []
+  const xml = archive.readText(commentsOf(archive, slidePath)?.path ?? '') ?? ''
   const authors = readAuthors(archive)
-  return findElements(xml, 'p:cm').map(({ from, to }) => {
+  const comments = findElements(xml, 'p:cm').map(({ from, to }) => {
     const comment = xml.slice(from, to)
     const ref = refOf(comment)
     const { name, initials } = authors.get(ref.authorId) ?? UNKNOWN_AUTHOR
     const text = firstElement(comment, 'p:text')?.replace(/^<[^>]*>|<\/[^>]*>$/g, '') ?? ''
-    return { ...ref, author: name, initials, dt: readAttr(firstTag(comment, 'p:cm'), 'dt') ?? '', text: decodeXmlEntities(text) }
+    const dt = readAttr(firstTag(comment, 'p:cm'), 'dt') ?? ''
+    const answered = firstTag(comment, 'p15:parentCm')
+    return {
+      answers: answered === undefined ? undefined : refOf(answered),
+      shown: { ...ref, author: name, initials, dt, text: decodeXmlEntities(text) },
+    }
   })
+  const repliesTo = (ref: CommentRef): SlideComment[] =>
+    comments.flatMap(({ answers, shown }) => (answers && isSame(answers, ref) ? { ...shown, isReply: true } : []))
+  const isReply = ({ answers }: (typeof comments)[number]): boolean =>
+    answers !== undefined && comments.some(other => !other.answers && isSame(other.shown, answers))
+  const begun = comments.filter(one => !isReply(one)).flatMap(one => [one.shown, ...(one.answers ? [] : repliesTo(one.shown))])
+  return [...begun, ...readThreads(archive, slidePath)]
 }
 
 export function copyComments(archive: PackageArchive, slidePath: string): CopiedComments | undefined {
-  const xml = firstElement(archive.readText(commentsOf(archive, slidePath)?.path ?? '') ?? '', 'p:cmLst')
-  return xml === undefined ? undefined : { xml, authors: Object.fromEntries(readAuthors(archive)) }
+  const xml = firstElement(archive.readText(commentsOf(archive, slidePath)?.path ?? '') ?? '', 'p:cmLst') ?? ''
+  const threads = readThreads(archive, slidePath)
+  return xml === '' && threads.length === 0 ? undefined : { xml, authors: Object.fromEntries(readAuthors(archive)), threads }
 }
 
 /** On a slide that has none. */
-export function pasteComments(archive: PackageArchive, slidePath: string, { xml, authors }: CopiedComments): void {
+export function pasteComments(archive: PackageArchive, slidePath: string, { xml, authors, threads }: CopiedComments): void {
+  for (const comment of threads) addComment(archive, slidePath, comment, comment.isReply)
   const places = findElements(xml, 'p:cm')
   if (places.length === 0) return
   const nameOf = ({ authorId, idx }: CommentRef): string => `${authorId} ${idx}`
@@ -99,10 +96,20 @@ export function addSlideComment({ deck, archive }: OpenedDeck, slideIndex: numbe
   const slide = deck.slides[slideIndex]
   if (!slide) return null
   const { author, text, at, initials = initialsOf(author) } = options
-  const path = ownComments(archive, slide.path) ?? createComments(archive, slide.path)
+  return addComment(archive, slide.path, { author, initials, dt: at.toISOString(), text })
+}
+
+function addComment(
+  archive: PackageArchive,
+  slidePath: string,
+  comment: Omit<SlideComment, keyof CommentRef>,
+  isReply = false,
+): SlideComment {
+  if (hasThreads(archive)) return addThread(archive, slidePath, comment, isReply)
+  const { author, initials, dt, text } = comment
+  const path = ownComments(archive, slidePath) ?? createComments(archive, slidePath)
   const xml = archive.readText(path)!
   const ref = ensureAuthor(archive, author, initials)
-  const dt = at.toISOString()
   // Each lies a little beside the one before.
   const place = 10 + (findElements(xml, 'p:cm').length % 8) * 6
   const content = `${element('p:pos', { x: place, y: place })}<p:text>${escapeXmlText(text)}</p:text>`
@@ -113,6 +120,7 @@ export function addSlideComment({ deck, archive }: OpenedDeck, slideIndex: numbe
 export function deleteSlideComment({ deck, archive }: OpenedDeck, slideIndex: number, ref: CommentRef): boolean {
   const slide = deck.slides[slideIndex]
   if (!slide || !getSlideComments(archive, slide.path).some(comment => isSame(comment, ref))) return false
+  if (deleteThread(archive, slide.path, ref)) return true
   const path = ownComments(archive, slide.path)!
   const xml = archive.readText(path)!
   const comments = findElements(xml, 'p:cm')

@@ -3,7 +3,8 @@ import { deckProblems } from '../../../test/fakes/deck-problems'
 import { pptxBytes } from '../../../test/fakes/pptx'
 import type { OpenedDeck } from '../model'
 import { openPptx, reparseDeck } from '../reader'
-import { addSlideComment, deleteSlideComment, getSlideComments } from './comments'
+import { addSlideComment, copyComments, deleteSlideComment, getSlideComments, pasteComments } from './comments'
+import { declareTypes, relatePart } from './parts'
 import { getSlideNotes, setSlideNotes } from './notes'
 import { savePptx } from './save-pptx'
 import { addSection, getSections, moveSection, moveSlide, removeSection, renameSection, setSections } from './sections'
@@ -160,6 +161,55 @@ test('a comment on a copied slide is not one on the original', async () => {
   expect(await deckProblems(await savePptx(opened))).toEqual([])
 })
 
+test('comments of the newer kind are read, written, deleted and copied with their replies', async () => {
+  const opened = await deckOf(2)
+  const { archive } = opened
+  const at = new Date('2026-03-01T09:30:00Z')
+  const body = (text: string): string => `<p188:txBody><a:bodyPr/><a:lstStyle/><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p188:txBody>`
+  const names = (id: number, author: string): string => `id="{0000000${id}-A}" authorId="{${author}}" created="2026-03-01T09:30:00.000"`
+  const replies = `<p188:replyLst><p188:reply ${names(2, 'R')}>${body('Yes &amp; no')}</p188:reply><p188:reply ${names(3, 'A')}>${body('Thanks')}</p188:reply></p188:replyLst>`
+  const place = '<pc:sldMkLst xmlns:pc="c"><pc:docMk/><pc:sldMk cId="7" sldId="256"/></pc:sldMkLst>'
+  const type = 'http://schemas.microsoft.com/office/2018/10/relationships'
+  const put = (owner: string, kind: string, path: string, xml: string): void => {
+    archive.writeText(path, xml)
+    declareTypes(archive, { [path]: `application/vnd.ms-powerpoint.${kind}+xml` })
+    relatePart(archive, owner, `${type}/${kind}`, path)
+  }
+  const list = `xmlns:p188="p" xmlns:a="a"`
+  const author = (id: string, name: string): string =>
+    `<p188:author id="{${id}}" name="${name}" initials="${id}" userId="u" providerId="None"/>`
+  put(
+    'ppt/presentation.xml',
+    'authors',
+    'ppt/authors.xml',
+    `<p188:authorLst ${list}>${author('A', 'Ana')}${author('R', 'Rui')}</p188:authorLst>`,
+  )
+  const thread = `<p188:cm ${names(1, 'A')}>${place}${replies}${body('Is it paid?')}</p188:cm>`
+  put(slidePath(1), 'comments', 'ppt/comments/modernComment_100_7.xml', `<p188:cmLst ${list}>${thread}</p188:cmLst>`)
+  const said = (number: number, from = archive): string[] =>
+    getSlideComments(from, slidePath(number)).map(({ author: name, text, isReply }) => `${isReply ? '> ' : ''}${name}: ${text}`)
+  expect(said(1)).toEqual(['Ana: Is it paid?', '> Rui: Yes & no', '> Ana: Thanks'])
+  expect(getSlideComments(archive, slidePath(1))[0]).toMatchObject({ authorId: 0, idx: 1, dt: '2026-03-01T09:30:00.000Z' })
+
+  addSlideComment(opened, 0, { author: 'Eva', text: 'Due\nsoon', at })
+  addSlideComment(opened, 1, { author: 'Rui', text: 'Seen', at })
+  expect([said(1).at(-1), said(2)]).toEqual(['Eva: Due\nsoon', ['Rui: Seen']])
+  expect(Array.from(archive.entries.keys()).filter(path => path.includes('omment'))).toHaveLength(2)
+  const other = await deckOf(1)
+  pasteComments(other.archive, slidePath(1), copyComments(archive, slidePath(1))!)
+  expect(said(1, other.archive)).toEqual(['Ana: Is it paid?', 'Rui: Yes & no', 'Ana: Thanks', 'Eva: Due\nsoon'])
+
+  // Replies stay, and the first of them stands by itself.
+  expect(deleteSlideComment(opened, 0, { authorId: 0, idx: 1 })).toBe(true)
+  expect(said(1)).toEqual(['Rui: Yes & no', '> Ana: Thanks', 'Eva: Due\nsoon'])
+  expect(deleteSlideComment(opened, 0, { authorId: 0, idx: 3 })).toBe(true)
+  const [seen] = getSlideComments(archive, slidePath(2))
+  expect(deleteSlideComment(opened, 1, seen!)).toBe(true)
+  expect([said(1), said(2)]).toEqual([['Rui: Yes & no', 'Eva: Due\nsoon'], []])
+  expect(archive.readText('ppt/comments/modernComment_100_7.xml')).toContain(place)
+  expect(await deckProblems(await savePptx(opened))).toEqual([])
+})
+
 test('a reply stays when what it answers is deleted, and answers nothing any more', async () => {
   const opened = await deckOf(1)
   for (const author of ['Ana', 'Rui']) addSlideComment(opened, 0, { author, text: author, at: new Date(0) })
@@ -168,7 +218,9 @@ test('a reply stays when what it answers is deleted, and answers nothing any mor
     `<p:extLst><p:ext uri="{C}"><p15:threadingInfo xmlns:p15="http://schemas.microsoft.com/office/powerpoint/2012/main">${parent}</p15:threadingInfo></p:ext></p:extLst>`
   const reply = `<p:text>Rui</p:text>${info('<p15:parentCm authorId="0" idx="1"/>')}`
   opened.archive.writeText(path, opened.archive.readText(path)!.replace('<p:text>Rui</p:text>', reply))
+  const said = (): unknown[] => getSlideComments(opened.archive, slidePath(1)).map(({ text, isReply }) => (isReply ? [text] : text))
+  expect(said()).toEqual(['Ana', ['Rui']])
   deleteSlideComment(opened, 0, { authorId: 0, idx: 1 })
-  expect(getSlideComments(opened.archive, slidePath(1)).map(({ text }) => text)).toEqual(['Rui'])
+  expect(said()).toEqual(['Rui'])
   expect(opened.archive.readText(path)).toContain(`<p:text>Rui</p:text>${info('')}`)
 })

@@ -26,7 +26,9 @@ export {
   type ChartElementData,
 } from './charts/charts'
 export { cleanupSupersededSlideResources, removePartWithOwnedResources } from './cleanup'
-export { addSlideComment, deleteSlideComment, getSlideComments, pasteComments, type SlideComment } from './comments'
+export { followSlide } from './comment-threads'
+export { addSlideComment, deleteSlideComment, getSlideComments, pasteComments } from './comments'
+export type { SlideComment } from './comment-records'
 export {
   elementCNvPrId,
   elementDurableId,

@@ -26,8 +26,8 @@ export function CommentsPanel({ desk: { editor }, onClose }: { desk: SlidesDesk;
     >
       <div className="slide-comments">
         {comments.length === 0 && <p>{t('noComments')}</p>}
-        {comments.map(({ authorId, idx, author, dt, text }) => (
-          <article key={`${authorId} ${idx}`}>
+        {comments.map(({ authorId, idx, author, dt, text, isReply }) => (
+          <article key={`${authorId} ${idx}`} data-reply={isReply}>
             <header>
               <b>{author}</b>
               <WrittenAt date={dt} />

@@ -15,6 +15,7 @@ import {
   materializeSlideBundle,
   moveSlide,
   nextSlidePath,
+  followSlide,
   pasteComments,
   patchSlideXml,
   prepareInsertSlideWithLayout,
@@ -125,6 +126,7 @@ function insertBundle(
   else if (bundle.comments && bundle.deckId !== archive.id) pasteComments(archive, path, bundle.comments)
   const slide = insertSlide(opened, index, path)
   if (isBack) returnLinks(opened, path)
+  if (isBack) followSlide(archive, path)
   if (slide) keepPlaces(opened, slide, layoutPath, (_, ref) => sourcePlace(bundle, ref))
   if (slide && bundle.notes) setSlideNotes(opened, deck.slides.indexOf(slide), bundle.notes)
   const { slideSize: size, defaultTextStyle: style = '' } = bundle
