@@ -23,8 +23,8 @@ import { packageRelationshipGraph } from './relationship-graph'
 
 /** The comments of a slide on their way to another presentation, where their authors have other numbers. */
 export interface CopiedComments {
-  /** The whole list, as written. */
-  xml: string
+  /** The whole list, as written; missing where all are of the newer kind. */
+  xml?: string
   authors: Record<number, CommentAuthor>
   /** Those of the newer kind. */
   threads: SlideComment[]
@@ -66,13 +66,15 @@ export function getSlideComments(archive: PackageArchive, slidePath: string): Sl
 }
 
 export function copyComments(archive: PackageArchive, slidePath: string): CopiedComments | undefined {
-  const xml = firstElement(archive.readText(commentsOf(archive, slidePath)?.path ?? '') ?? '', 'p:cmLst') ?? ''
+  const xml = firstElement(archive.readText(commentsOf(archive, slidePath)?.path ?? '') ?? '', 'p:cmLst')
   const threads = readThreads(archive, slidePath)
-  return xml === '' && threads.length === 0 ? undefined : { xml, authors: Object.fromEntries(readAuthors(archive)), threads }
+  return xml === undefined && threads.length === 0
+    ? undefined
+    : { ...(xml !== undefined && { xml }), authors: Object.fromEntries(readAuthors(archive)), threads }
 }
 
 /** On a slide that has none. */
-export function pasteComments(archive: PackageArchive, slidePath: string, { xml, authors, threads }: CopiedComments): void {
+export function pasteComments(archive: PackageArchive, slidePath: string, { xml = '', authors, threads }: CopiedComments): void {
   for (const comment of threads) addComment(archive, slidePath, comment, comment.isReply)
   const places = findElements(xml, 'p:cm')
   if (places.length === 0) return

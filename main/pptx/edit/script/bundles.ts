@@ -27,8 +27,14 @@ export function isClipboardItem(value: unknown): value is ElementClipboardItem {
 }
 
 function areComments(value: unknown): boolean {
-  const isAuthor = (author: unknown): boolean => isFields(author) && typeof author.name === 'string' && typeof author.initials === 'string'
-  return isFields(value) && isElementXml(value.xml, 'p:cmLst') && isFields(value.authors) && Object.values(value.authors).every(isAuthor)
+  const holdsTexts =
+    (...names: string[]) =>
+    (one: unknown): boolean =>
+      isFields(one) && names.every(name => typeof one[name] === 'string')
+  if (!isFields(value) || !isFields(value.authors) || !Object.values(value.authors).every(holdsTexts('name', 'initials'))) return false
+  return (
+    (value.xml === undefined || isElementXml(value.xml, 'p:cmLst')) && isList(value.threads, holdsTexts('author', 'initials', 'dt', 'text'))
+  )
 }
 
 function holdsStyles(value: unknown): boolean {

@@ -179,6 +179,21 @@ test('comments go along to another presentation, with their authors and who answ
   expect(refusal).toBeDefined()
 })
 
+test('comments of the newer kind come back with their slide, and name it by its new number', async () => {
+  const opened = await openPptx(await pptxBytes({ slides: ['a', 'b'].map(text) }))
+  const [rels, kind] = ['ppt/_rels/presentation.xml.rels', 'http://schemas.microsoft.com/office/2018/10/relationships/authors']
+  const authors = `<Relationship Id="rId99" Type="${kind}" Target="authors.xml"/></Relationships>`
+  opened.archive.writeText(rels, opened.archive.readText(rels)!.replace('</Relationships>', authors))
+  opened.archive.writeText('ppt/authors.xml', '<p188:authorLst xmlns:p188="p"/>')
+  await editDeck(opened, { op: 'addComment', ...at(0), text: 'Check', author: 'Ana' })
+  const bundle = JSON.parse(JSON.stringify(copySlide(opened, 0)))
+  await editDeck(opened, { op: 'deleteSlide', ...at(0) }, { op: 'pasteSlide', afterIndex: 0, bundle })
+  const [, slide] = opened.deck.slides
+  expect(getSlideComments(opened.archive, slide!.path)).toMatchObject([{ author: 'Ana', text: 'Check' }])
+  const [number] = /(?<=<p:sldId id=")\d+(?="[^>]*><\/p:sldIdLst>)/.exec(opened.archive.readText('ppt/presentation.xml')!)!
+  expect(opened.archive.readText('ppt/comments/modernComment1.xml')).toContain(`sldId="${number}"`)
+})
+
 test('links and numbers follow slides that move', async () => {
   const number = shapeXml({ id: 5, placeholder: 'type="sldNum"', text: '<a:p><a:fld id="{1}" type="slidenum"><a:t>0</a:t></a:fld></a:p>' })
   const layout: TestSlide = { shapes: number, end: '<p:hf sldNum="1"/>' }
