@@ -23,7 +23,11 @@ export async function insertSum(editor: SheetsEditor, entry: Pick<CellEntry, 'op
     entry.open(localWriting(`=${call}${cells ? referenceText(cells) : ''})`, editor.format.separators!.decimal))
   const columns = await columnsToSum(editor, lastRange(selection))
   const last = columns.at(-1)
-  const before = last ?? (await numbersUpTo(editor, active, 'row')) ?? (await numbersUpTo(editor, active, 'column'))
+  const before =
+    last ??
+    (await numbersUpTo(editor, active, 'row')) ??
+    (await numbersUpTo(editor, active, 'column')) ??
+    (await numbersUpTo(editor, active, 'row', { isApart: true }))
   // Who went on meanwhile is somewhere else by now.
   if (editor.snapshot.selection !== selection || entry.snapshot.isOpen) return
   if (!last) return open(before)
@@ -70,8 +74,16 @@ async function columnsOfNumbers(editor: SheetsEditor, area: CellArea): Promise<C
 /** A gap lacks its own value, but others stand beside it. */
 type Kind = 'amount' | 'date' | 'text' | 'gap'
 
-/** The run of numbers that ends before a cell. Dates are none beside amounts. A column goes on after a gap, and ends at an empty row. */
-async function numbersUpTo(editor: SheetsEditor, place: Place, along: 'row' | 'column'): Promise<CellArea | undefined> {
+/**
+ * The run of numbers that ends before a cell. Dates are none beside amounts. A column goes on after a gap, and ends at an empty row.
+ * `isApart`: the cell may stand some empty rows below them, which the sum takes in.
+ */
+async function numbersUpTo(
+  editor: SheetsEditor,
+  place: Place,
+  along: 'row' | 'column',
+  { isApart = false } = {},
+): Promise<CellArea | undefined> {
   const { book, sheet } = editor
   const end = place[along]
   const isColumn = along === 'row'
@@ -93,7 +105,7 @@ async function numbersUpTo(editor: SheetsEditor, place: Place, along: 'row' | 'c
     }
     for (; at >= from; at--) {
       const kind = kinds.get(at)
-      if (kind === 'gap' && run) continue
+      if (run ? kind === 'gap' : isApart && (kind === 'gap' || kind === undefined)) continue
       if (kind === undefined || kind === 'text' || kind === 'gap' || kind !== (run ??= kind)) break
       start = at
     }

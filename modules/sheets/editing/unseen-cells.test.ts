@@ -94,17 +94,19 @@ test.each([
   const rows = [heading, '<c r="A2"><v>1</v></c>', '<c r="B3" t="str"><v>free</v></c>', '<c r="A4"><v>3</v></c>']
   const texts = { A: rows.map((row, at) => `<row r="${at + 1}">${row}</row>`).join('') }
   const path = desk.file('fees.xlsx', await buildXlsx({ sheets: texts, styles: '<cellXfs count="2"><xf/><xf numFmtId="17"/></cellXfs>' }))
-  for (const [selected, sum] of [
+  for (const [selected, sum, row = 4] of [
     [{ ...LIST, startRow: 4, endRow: 4 }, '=SUM(A2:A4)'],
     [LIST, '=SUM(A2:A4)'],
     [{ ...LIST, endRow: 4 }, '=SUM(A2:A4)'],
+    // Rows that come between are to count.
+    [{ ...LIST, startRow: 6, endRow: 6 }, '=SUM(A2:A6)', 6],
   ] as const) {
     const editor = await openSheetsEditor(desk, path)
     editor.select({ active: { row: selected.startRow, column: 0 }, ranges: [selected] })
     const opened: string[] = []
     const entry = { open: (text?: string) => void opened.push(text!), commit: () => true, snapshot: { isOpen: false } }
     await insertSum(editor, entry as unknown as CellEntry)
-    expect([opened, editor.snapshot.selection.active.row]).toEqual([[sum], 4])
+    expect([opened, editor.snapshot.selection.active.row]).toEqual([[sum], row])
     editor.close()
   }
 })

@@ -43,12 +43,16 @@ export function cellLabel(editor: SheetsEditor, t: Texts<SheetsKey>): string {
     .join(', ')
 }
 
-/** The first text above a number, as far as it has been read. */
+/** The first text above a number; above a text the one at the top, as those between are its neighbours. Only what has been read counts. */
 function headingOf({ book, sheet }: SheetsEditor, { row, column }: Place): string | undefined {
+  const isText = typeof book.cell(sheet, { row, column }).value === 'string'
+  let top: string | undefined
   for (let above = row - 1; above >= Math.max(0, row - MOST_ROWS_UP); above--) {
     const { value } = book.cell(sheet, { row: above, column })
-    if (value === null) return undefined
-    if (typeof value === 'string') return value
+    if (value === null) return top
+    if (typeof value !== 'string') continue
+    if (!isText) return value
+    top = value
   }
-  return undefined
+  return row <= MOST_ROWS_UP ? top : undefined
 }

@@ -16,12 +16,15 @@ export function addDrawing(editor: SheetsEditor, grid: Grid, drawing: NewDrawing
   const { sheetId } = editor.snapshot
   const id = `new-${crypto.randomUUID()}`
   const others = drawingsOf(editor).map(other => boxOfAnchor(other.anchor, grid.layout))
-  let box =
-    drawing.kind === 'chart' ? belowOthers(freeBox(editor, grid, size), others, grid.layout.options.height) : boxAtCell(editor, grid, size)
+  let box = drawing.kind === 'chart' ? belowOthers(freeBox(editor, grid, size), others) : boxAtCell(editor, grid, size)
   while (others.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < GAP_PX)) box = { ...box, x: box.x + GAP_PX, y: box.y + GAP_PX }
   const anchor = anchorOfBox(box, grid.layout)
+  const isSeen = isInSight(box, grid.layout.options.height)
   editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', [...drawingsOf(editor), { ...drawing, id, sheetId, anchor }]))
   editor.selectDrawing(id)
+  if (isSeen) return
+  grid.reveal({ row: anchor.toRow, column: anchor.fromColumn })
+  grid.reveal({ row: anchor.fromRow, column: anchor.fromColumn })
 }
 
 /** Undefined takes it away. */
@@ -55,7 +58,7 @@ function boxAtCell({ snapshot }: SheetsEditor, { layout }: Grid, size: { width: 
   return { x: isMirrored ? cell.x + cell.width - width : cell.x, y: cell.y, width, height }
 }
 
-/** Beside all cells where there is room, or beside the selected ones, else below all cells, or below the selected ones. */
+/** Beside all cells or below them, where there is room in sight; else beside the selected ones, or below these. */
 function freeBox({ book, sheet, snapshot }: SheetsEditor, { layout }: Grid, { width, height }: { width: number; height: number }): Box {
   const { zoom, width: roomX, height: roomY, isMirrored } = layout.options
   const size = { width: width * zoom, height: height * zoom }
@@ -65,16 +68,19 @@ function freeBox({ book, sheet, snapshot }: SheetsEditor, { layout }: Grid, { wi
     Math.max(cells.y, layout.headingHeight + GAP_PX),
     Math.max(layout.headingHeight + GAP_PX, roomY - size.height - GAP_PX),
   )
-  const used = book.usedArea(sheet)
-  const beside = [layout.boxOf({ ...area, endColumn: Math.max(area.endColumn, used.endColumn) }), cells]
-    .map(box => (isMirrored ? box.x - GAP_PX - size.width : box.x + box.width + GAP_PX))
-    .find(x => x >= layout.headingWidth && x + size.width <= roomX)
-  if (beside !== undefined) return { ...size, x: beside, y: top }
   const { ranges } = snapshot.selection
   // Below a list it begins where the list does, so that both fit on a page.
   const start = isMirrored ? cells.x : Math.min(...ranges.map(range => layout.boxOf(range).x))
-  const x = Math.min(Math.max(start, layout.headingWidth + GAP_PX), Math.max(layout.headingWidth + GAP_PX, roomX - size.width - GAP_PX))
-  const filled = layout.boxOf({ ...area, endRow: Math.max(area.endRow, used.endRow) })
-  const places = [filled, cells].map(box => box.y + box.height + GAP_PX)
-  return { ...size, x, y: places.find(y => isInSight({ ...size, y }, roomY)) ?? top }
+  const left = Math.min(Math.max(start, layout.headingWidth + GAP_PX), Math.max(layout.headingWidth + GAP_PX, roomX - size.width - GAP_PX))
+  const beside = ({ x, width: taken }: Box): Box => ({ ...size, x: isMirrored ? x - GAP_PX - size.width : x + taken + GAP_PX, y: top })
+  const below = ({ y, height: taken }: Box): Box => ({ ...size, x: left, y: y + taken + GAP_PX })
+  const used = book.usedArea(sheet)
+  const places = [
+    beside(layout.boxOf({ ...area, endColumn: Math.max(area.endColumn, used.endColumn) })),
+    below(layout.boxOf({ ...area, endRow: Math.max(area.endRow, used.endRow) })),
+    beside(cells),
+    below(cells),
+  ]
+  const isFree = (box: Box): boolean => box.x >= layout.headingWidth && box.x + size.width <= roomX && isInSight(box, roomY)
+  return places.find(isFree) ?? { ...size, x: left, y: top }
 }

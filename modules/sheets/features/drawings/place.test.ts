@@ -30,9 +30,8 @@ test('an object over the edge of frozen rows keeps its size in each pane, and it
   for (const [at, pane] of layout.panes.entries()) expect(anchorOfBox(boxes[at]!, layout, undefined, pane)).toMatchObject(anchor)
 })
 
-test('a new chart comes under those that it would cover, as long as it is in sight there', () => {
+test('a new chart comes under those that it would cover', () => {
   const at = (y: number) => ({ x: 300, y, width: 200, height: 100 })
-  expect(belowOthers(at(20), [{ ...at(20), x: 0 }], 600)).toEqual(at(20))
-  expect(belowOthers(at(20), [at(140), at(30)], 600)).toEqual(at(256))
-  expect(belowOthers(at(20), [at(140), at(30)], 200)).toEqual(at(20))
+  expect(belowOthers(at(20), [{ ...at(20), x: 0 }])).toEqual(at(20))
+  expect(belowOthers(at(20), [at(140), at(30)])).toEqual(at(256))
 })

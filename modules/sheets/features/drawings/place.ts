@@ -74,19 +74,17 @@ export function frameOf({ frameWidth, frameHeight }: Pick<Drawing, 'frameWidth' 
     : { width: box.width, height: box.height }
 }
 
-/** Under those that it would cover, if that is in sight. */
-export function belowOthers(wished: Box, others: readonly Box[], roomY: number): Box {
+/** Under those that it would cover. */
+export function belowOthers(wished: Box, others: readonly Box[]): Box {
   let box = wished
   const covers = ({ x, y, width, height }: Box): boolean =>
     x < box.x + box.width && box.x < x + width && y < box.y + box.height && box.y < y + height
   for (let covered = others.find(covers); covered; covered = others.find(covers)) {
     box = { ...box, y: covered.y + covered.height + GAP_PX }
-    if (!isInSight(box, roomY)) return wished
   }
   return box
 }
 
-/** What lies out of sight is no place for something new. */
 export function isInSight({ y, height }: Pick<Box, 'y' | 'height'>, roomY: number): boolean {
   return y < roomY - height / 3
 }
