@@ -115,6 +115,8 @@ test('long chains end, and what needs itself says so', () => {
   expect(show(calculator, 'A1 B1 B3')).toBe('20002 #CIRC! #CIRC!')
   put(calculator, { C1: false })
   expect(show(calculator, 'B1 B3')).toBe('5 5')
+  // Whatever the other conditions leave to be looked at.
+  expect(show(open({ A1: 'open', B1: '{=COUNTIFS(A1:A3,"paid",B1:B3,">0")' }), 'B1')).toBe('#CIRC!')
 })
 
 test('long formulas may wait for each other, too', () => {

@@ -3,12 +3,20 @@
 import { Fail, NUM, VALUE, type Rows, type Scalar } from '../values'
 import { readCondition } from './conditions'
 import { rows, scalar, toText } from './kinds'
-import { optional, row, type Context, type FunctionRow } from './row'
+import { optional, row, type Context, type FunctionRow, type Kind } from './row'
 import { deviation, largest, mean, product, sampleDeviation, sampleVariance, smallest, sum, variance, type Summary } from './summaries'
 
+/** Errors may stand in its cells, but not in its place. */
+const list: Kind<Rows> = {
+  ...rows,
+  read(value, context) {
+    if (value instanceof Fail) throw value
+    return rows.read(value, context)
+  },
+}
+
 function ofRows(apply: (cells: readonly Scalar[]) => Scalar): FunctionRow {
-  return row([rows, optional(scalar), rows], ([list, field, conditions], context) => {
-    const [headings = [], ...records] = list
+  return row([list, optional(scalar), list], ([[headings = [], ...records], field, conditions], context) => {
     const found = matching(headings, records, conditions, context)
     // Without a field whole rows are counted.
     if (field === undefined || field === null || field === 0) return apply(found.map(() => 1))

@@ -123,6 +123,7 @@ test('conditions are met as people mean them', () => {
     AVERAGEIF(A1:A4,"nobody",B1:B4) → #DIV/0!
     MAXIFS(B1:B4,D1:D4,TRUE) → 100.1
     DSUM({"Name","Sum";"Ana",1;"Anabela",2;"Rui",4},"Sum",{"Name";"Ana"}) → 3
+    DSUM(Fees,"Sum",{"Name";"Ana"}) → #NAME?
   `)
 })
 

@@ -83,7 +83,7 @@ function placesMeeting(lines: readonly Line[], conditions: readonly Condition[],
   const own = lines.length > 1 ? all?.slice(0, count) : all
   let places = own ?? metPlaces(lines[first]!, conditions[first]!, length())
   for (const [at, { isMetBy }] of conditions.entries())
-    if (at !== first && places.length > 0) {
+    if (at !== first) {
       const cells = lines[at]!.cellsAt(places)
       places = places.filter((_, place) => isMetBy(cells[place]!))
     }
