@@ -6,6 +6,7 @@ import { headingRuns, headingStyleId, type HeadingPlace } from './headings'
 import { indentFormat, type ColumnEdges, type Indents } from './indents'
 import type { ListNumbering } from './list-numbering'
 import { paragraphRuns, withLabelTab } from './runs'
+import { tabStopsOf } from './tab-stops'
 import { leadingPt, linePitchTwips, TIGHT_LINE_TWIPS } from './text-measures'
 import { twips } from './units'
 
@@ -53,14 +54,18 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
     if (border.indentRightPt) format.indentRight = twips(border.indentRightPt)
   }
   if (spacingPt > 0) format.spaceBefore = twips(spacingPt)
-  const ownRuns = paragraphRuns(block)
+  const tabStops = tabStopsOf(block, placement.column.leftPt)
+  if (tabStops.length > 0) format.tabStops = tabStops
+  const ownRuns = paragraphRuns(block, tabStops.length > 0)
   const runs = heading ? headingRuns(ownRuns, heading) : ownRuns
   const style = heading ? { styleId: headingStyleId(heading.level) } : {}
   if (!list) return generated('paragraph', { ...style, format, runs: indents.hasLabel ? withLabelTab(runs) : runs })
   // Lists of the blank document have no space between their items.
   if (spacingPt > 0) format.contextualSpacing = false
   const item = itemOf(block, list, indents, numbering)
-  return generated('listItem', { ...style, format: { ...format, ...item.format }, runs, list: item.list })
+  const stops = [...(item.format.tabStops ?? []), ...tabStops]
+  const itemFormat = { ...format, ...item.format, ...(stops.length > 0 && { tabStops: stops }) }
+  return generated('listItem', { ...style, format: itemFormat, runs, list: item.list })
 }
 
 /** What makes a paragraph an item, wherever it stands. */

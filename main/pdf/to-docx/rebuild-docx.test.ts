@@ -77,6 +77,19 @@ test('lines become paragraphs that wrap by themselves, at the indents they had',
   }
 })
 
+test('what stands apart in a line keeps its place, an amount its end', async () => {
+  const frame = [rule(60, 720, 400, 720), rule(60, 660, 400, 660), rule(60, 660, 60, 720), rule(400, 660, 400, 720)].join('')
+  const rows = text(66, 700, 'Begin of the project:') + text(250, 700, 'End:') + text(66, 680, 'Total due') + text(350, 680, '671,33')
+  const paragraphs = (await converted([frame + rows])).blocks.flatMap(block =>
+    block.type === 'table' ? block.table!.rows[0]![0]!.richParas! : [],
+  )
+  const stops = ({ tabStops = [] }: (typeof paragraphs)[number]) => tabStops.map(({ val, pos }) => `${val} ${Math.round(pos / 20)}`)
+  expect(paragraphs.map(paragraph => [paragraph.runs.map(({ text: words }) => words).join(''), ...stops(paragraph)])).toEqual([
+    ['Begin of the project:\tEnd:', 'left 185'],
+    ['Total due\t671,33', 'right 314'],
+  ])
+})
+
 test('words that were parted at the end of lines are whole, and parted again where they have to be', async () => {
   const document = await converted([lines(60, 700, [`${FULL} agree-`, `ment ${FULL} agree-`, `ment ${FULL} agree-`, 'ment'])])
   expect(document.blocks.map(shownBlock)[0]).toBe(`${FULL} agreement `.repeat(3).trim())

@@ -53,11 +53,16 @@ const STYLE_FIELDS = [
   'rawRPr',
 ] as const satisfies readonly (keyof DocRun)[]
 
-export function paragraphRuns({ lines }: Pick<IrTextBlock, 'lines'>): DocRun[] {
+/** `hasTabs`: the paragraph has stops for what stands apart in its lines (`tabStopsOf`). */
+export function paragraphRuns({ lines }: Pick<IrTextBlock, 'lines'>, hasTabs = false): DocRun[] {
   const runs: DocRun[] = []
   for (const [index, line] of lines.entries()) {
     if (index > 0) joinLine(runs, lines[index - 1]!, line)
-    for (const span of line.spans) pushRun(runs, { ...runFromSpan(span), ...raisedFormat(span, line) })
+    for (const span of line.spans) {
+      const last = runs.at(-1)
+      if (hasTabs && span.isApart && last && !last.noteRef) last.text = last.text.replace(/ *$/, '\t')
+      pushRun(runs, { ...runFromSpan(span), ...raisedFormat(span, line) })
+    }
   }
   return runs
 }

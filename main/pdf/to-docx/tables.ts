@@ -15,6 +15,7 @@ import { indentFormat, indentsOf } from './indents'
 import type { TableRest } from './join-tables'
 import type { ListNumbering } from './list-numbering'
 import { blockFormat, borderFormat, itemOf } from './paragraphs'
+import { tabStopsOf } from './tab-stops'
 import { leadingPt, TIGHT_LINE_TWIPS } from './text-measures'
 import { paragraphRuns, withLabelTab } from './runs'
 import { TWIPS_PER_PT, twips } from './units'
@@ -247,6 +248,8 @@ function cellParagraphs(
     const own = indents.get(block)!
     const takenPt = leadingPt(block).above + (index > 0 ? leadingPt(cell.blocks[index - 1]!).below : 0)
     const item = block.list && itemOf(block, block.list, own, numbering)
+    const tabStops = align ? [] : tabStopsOf(block, cell.box.x0 + padding.side)
+    const runs = paragraphRuns(block, tabStops.length > 0)
     const spaceBefore = twips(((block.spacingBeforePt ?? 0) - takenPt) * rowScale)
     return {
       ...blockFormat(block, rowScale),
@@ -255,7 +258,8 @@ function cellParagraphs(
       ...(block.border && cellBorder(block.border)),
       ...(spaceBefore > 0 && { spaceBefore }),
       ...(item && { ...item.format, list: item.list, contextualSpacing: false }),
-      runs: own.hasLabel && !item ? withLabelTab(paragraphRuns(block)) : paragraphRuns(block),
+      ...(tabStops.length > 0 && { tabStops: [...(item?.format.tabStops ?? []), ...tabStops] }),
+      runs: own.hasLabel && !item ? withLabelTab(runs) : runs,
     }
   })
   if (paragraphs.length === 0) return [{ spaceAfter: 0, lineRule: 'exact', lineRawTwips: TIGHT_LINE_TWIPS, runs: [] }]

@@ -164,6 +164,13 @@ test('the cells of a worksheet stay apart however close they stand, also below a
   expect(await shownPage(counts.join(''))).toEqual(['table: 1 | 0 | 1; 2 | 0 | 2; 3 | 0 | 3'])
 })
 
+test('a line to write on within a sentence is underscores as long as it, also when it is drawn in pieces', async () => {
+  const pieces = [0, 1, 2, 3].map(at => rule(106 + 20 * at, 699, 126 + 20 * at, 699)).join('')
+  expect(await shownPage(text(50, 700, 'Account no.') + pieces + text(190, 700, 'of the bank'))).toEqual([
+    `Account no. ${'_'.repeat(16)} of the bank`,
+  ])
+})
+
 test('places to sign stay side by side, below rules and below underscores', async () => {
   const names = text(80, 486, 'The seller') + text(390, 486, 'The buyer') + text(380, 472, 'Ana Reis')
   for (const line of [rule(50, 498, 200, 498) + rule(350, 498, 500, 498), text(50, 500, '_'.repeat(20)) + text(350, 500, '_'.repeat(20))]) {

@@ -193,6 +193,8 @@ export interface IrSpan {
   charScale?: number
   /** Between characters; negative for tighter text. */
   charSpacingPt?: number
+  /** A gap before it is as wide as tabs make them; its text, and the blank that ends the one before, do not show that. */
+  isApart?: true
   /** It stands for the reference to the footnote with this id, and its text is empty; a blank for a note without a number. */
   noteRef?: string
 }

@@ -76,6 +76,8 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
     }
     if (!open && isSpaceCode(char.code)) continue
     const isVisible = isVisibleCode(char.code)
+    // Blanks that begin the next line are none of this one, over whose letters they may stand.
+    if (open && !isVisible && isMaybeBroken && !onBaseline(open, char)) continue
     if (open && (isBroken || (isVisible && ((isMaybeBroken && !onBaseline(open, char)) || !sameLine(open, char))))) close()
     if (isVisible || !open) isBroken = isMaybeBroken = false
     open ??= { chars: [], baseline: char.originY, isRtl: false }

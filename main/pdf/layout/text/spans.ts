@@ -16,6 +16,10 @@ const CHAR_SPACING_MAX_EMS = 2
 const SPACE_INK_HEALTHY_EMS = 0.18
 const ARTIFACT_TRACKING_MIN_EMS = 0.15
 
+/** A gap that no blank makes: in ems, and in times of the line's other gaps, which are wide where its text is stretched. */
+const APART_MIN_EMS = 1.6
+const APART_MIN_RATIO = 2.5
+
 const LABEL_MAX_LENGTH = 8
 const LABEL_GAP_EMS = 0.45
 
@@ -34,8 +38,9 @@ function analyzeUpright(chars: readonly ExtractedChar[]): IrLine[] {
 
 export function analyzeLines(lines: readonly RawLine[]): IrLine[] {
   return lines.flatMap(({ chars: line, box, baseline, endsWithHyphen }) => {
-    const words = lineHasRtl(line) ? groupIntoWords(reorderVisualToLogical(line), { inferSpaces: false }) : groupIntoWords(line)
-    const spans = buildSpans(words)
+    const isRtl = lineHasRtl(line)
+    const words = isRtl ? groupIntoWords(reorderVisualToLogical(line), { inferSpaces: false }) : groupIntoWords(line)
+    const spans = buildSpans(words, isRtl ? undefined : wordsApart(words))
     if (spans.length === 0) return []
     const read: IrLine = { spans, box, baseline, endsWithHyphen, firstWordPt: firstWordWidth(words) }
     const tag = words.find(({ chars }) => chars[0]?.tag)?.chars[0]?.tag
@@ -102,6 +107,7 @@ interface OpenSpan {
   text: string
   box: Rect
   script: Script
+  isApart?: boolean
   scales: number[]
   /** How much further than its own width the pen went for each character. */
   trackings: number[]
@@ -110,14 +116,25 @@ interface OpenSpan {
   spaceAdvances: number[]
 }
 
+/** Those that stand far from the one before. */
+function wordsApart(words: readonly Word[]): ReadonlySet<Word> {
+  const gaps = words.map((word, index) => {
+    const [last, first] = [words[index - 1]?.chars.at(-1), word.chars[0]!]
+    return last && word.spaceBefore ? (first.box.x0 - last.box.x1) / Math.max(1, first.fontSize) : 0
+  })
+  const usual = median(gaps.filter(gap => gap > 0 && gap < APART_MIN_EMS))
+  return new Set(words.filter((_, index) => gaps[index]! >= Math.max(APART_MIN_EMS, APART_MIN_RATIO * usual)))
+}
+
 /** The spans of one line. */
-function buildSpans(words: readonly Word[]): IrSpan[] {
+function buildSpans(words: readonly Word[], apart?: ReadonlySet<Word>): IrSpan[] {
   const spans: IrSpan[] = []
   let open: OpenSpan | undefined
   /** A space that no span has taken, because a reference to a note came before it. */
   let hasSpace = false
   /** The character before, when nothing came between. */
   let tracked: ExtractedChar | undefined
+  let isApart = false
   const close = () => {
     if (open) spans.push(finishSpan(open))
     open = tracked = undefined
@@ -127,7 +144,8 @@ function buildSpans(words: readonly Word[]): IrSpan[] {
       const isAfterLabel = open !== undefined && spans.length === 0 && open.text.length <= LABEL_MAX_LENGTH && isFarFrom(open.last, word)
       if (open) addSpace(open, word)
       else hasSpace = spans.length > 0
-      if (isAfterLabel) close()
+      isApart = !isAfterLabel && apart?.has(word) === true
+      if (isAfterLabel || isApart) close()
       tracked = undefined
     }
     for (const char of word.chars) {
@@ -139,7 +157,8 @@ function buildSpans(words: readonly Word[]): IrSpan[] {
       if (open && (!sameStyle(open.last, char) || isOtherScript(open.script, char.script))) close()
       if (open) extendSpan(open, char)
       else {
-        open = openSpan(char)
+        open = { ...openSpan(char), isApart }
+        isApart = false
         if (hasSpace) open.text = ` ${open.text}`
         hasSpace = false
       }
@@ -219,6 +238,7 @@ function finishSpan(open: OpenSpan): IrSpan {
     ...(invisible && { invisible }),
     ...(charScale > 0 && Math.abs(charScale - 1) >= CHAR_SCALE_TOL && { charScale }),
     ...(charSpacingPt !== undefined && { charSpacingPt }),
+    ...(open.isApart && { isApart: true }),
   }
 }
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { lines, pdfStream, text } from '../../../../test/fakes/pdf'
 import { analysed, shownPage } from '../../../../test/fakes/pdf-layout'
-import { beginsItem, isItemLabel } from '.'
+import type { ExtractedChar } from '../records'
+import { beginsItem, groupIntoLines, isItemLabel } from '.'
 
 /** As wide as the page lets text be. */
 const FULL = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
@@ -32,6 +33,17 @@ test('paragraphs end where their text shows it', async () => {
     resources: '/Font<</F3 6 0 R>>',
   })
   expect(irPages[0]!.blocks).toHaveLength(1)
+})
+
+test('blanks that a line begins with, as lines to write on do, are none of the line above', () => {
+  const char = (letter: string, originX: number, originY: number): ExtractedChar => {
+    const box = { x0: originX, y0: originY, x1: originX + 5, y1: originY + 7 }
+    const look = { fontSize: 10, fontWeight: 400, fontFamily: 'Arial', italic: false, color: '000000', angle: 0, hscale: 1 }
+    const code = letter.codePointAt(0)!
+    return { ...look, code, text: letter, box, looseBox: box, originX, originY, script: 'latin', isGenerated: code < 32, isHyphen: false }
+  }
+  const chars = [char('a', 50, 700), char('\n', 55, 700), char('\u2002', 52, 680), char('b', 60, 680)]
+  expect(groupIntoLines(chars).map(line => line.chars.map(({ text: letter }) => letter).join(''))).toEqual(['a', 'b'])
 })
 
 test('an indent or a gap begins a paragraph, a larger font always does', async () => {
