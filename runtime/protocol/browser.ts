@@ -1,7 +1,18 @@
 // Finds the installed Chromium, starts it and ends it.
 
 import { spawn } from 'node:child_process'
-import { accessSync, constants, lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  statSync,
+  statfsSync,
+  writeFileSync,
+} from 'node:fs'
 import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -166,9 +177,12 @@ function keepNoSessions(profileFolder: string): void {
   }
 }
 
-/** What made it end, such as a missing sandbox, stands in its last line of the worst kind. */
+/**
+ * What made it end, such as a missing sandbox, stands in its last line of the worst kind. Where a session has no message bus it complains
+ * of that all the time.
+ */
 function lastComplaint(said: string): string {
-  const last = (kind: string): string | undefined => [...said.matchAll(new RegExp(`:${kind}:[^\\]\\n]*\\] (.+)`, 'g'))].at(-1)?.[1]
+  const last = (kind: string): string | undefined => [...said.matchAll(new RegExp(`:${kind}:(?!dbus)[^\\]\\n]*\\] (.+)`, 'g'))].at(-1)?.[1]
   const complaint = last('FATAL') ?? last('ERROR')
   return complaint ? `: ${complaint}` : ''
 }
@@ -208,6 +222,7 @@ function findBrowser(): string {
   const found = [...(chosen ? [chosen] : []), ...(PLACES[process.platform] ?? [])]
     .flatMap(name => (/[\\/]/.test(name) ? [name] : folders.map(folder => join(folder, name))))
     .find(isProgram)
+  if (chosen && !found?.endsWith(chosen)) console.warn(`DOVETRAIL_BROWSER names no program: ${chosen}`)
   if (!found) throw new BrowserStartError('No Chromium-based browser is installed; on Debian, install the package "chromium".')
   return found
 }
@@ -215,7 +230,7 @@ function findBrowser(): string {
 function isProgram(path: string): boolean {
   try {
     accessSync(path, constants.X_OK)
-    return true
+    return statSync(path).isFile()
   } catch {
     return false
   }

@@ -321,7 +321,8 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     const awaited = this.#awaited
     this.#awaited = undefined
     if (awaited) awaited.reject(new BrowserStartError(failure ?? 'the browser has ended without opening a window'))
-    else if (failure) this.lost.emit(failure)
+    // Before there was a window nothing is lost: whoever opens the first one starts the browser anew, and hears why it ends.
+    else if (failure && this.#windows.length > 0) this.lost.emit(failure)
     for (const window of this.#windows.slice()) window.end()
   }
 

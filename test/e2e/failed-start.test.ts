@@ -37,6 +37,12 @@ async function windowWith(folder: string, title: string, text: string): Promise<
   }
 }
 
+/** The window may be gone before the click has been reported. */
+async function confirm(window: Page): Promise<void> {
+  const button = window.getByRole('button', { name: 'OK' })
+  await button.click().catch(() => undefined)
+}
+
 const [config, temporary] = ['config', 'temporary'].map(name => join(userData, name)) as [string, string]
 const ownFolder = join(config, activeBrand().userDataDirName)
 const start = (): Promise<number | null> => startAgain({ userData, env: { TMPDIR: temporary } })
@@ -62,25 +68,32 @@ test('a start that waits in vain for the end of another says so in a window', as
   await once(ending, 'listening')
   const ended = start()
   const window = await windowWith(temporary, 'The program could not start', 'The program is still closing')
-  // The window may be gone before the click has been reported.
-  await window
-    .getByRole('button', { name: 'OK' })
-    .click()
-    .catch(() => undefined)
+  await confirm(window)
   expect(await ended).toBe(1)
   ending.close()
 })
 
-test.runIf(process.platform === 'linux')('what keeps the browser from starting is told in its own words', () => {
-  const browser = join(userData, 'browser')
-  const advice = 'No usable sandbox! Please install the package that brings one.'
-  writeFileSync(browser, `#!/bin/sh\necho '[7:7:0102/030405.6:FATAL:zygote.cc(128)] ${advice}' >&2\nexit 1\n`, { mode: 0o755 })
-  const { status, stderr } = spawnSync(process.execPath, [join(ROOT, 'build/main/start.js')], {
-    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: config, TMPDIR: temporary, DOVETRAIL_TEST: '1', DOVETRAIL_BROWSER: browser },
-    encoding: 'utf8',
-  })
-  expect([status, stderr.trimEnd().split('\n')]).toEqual([1, [expect.stringContaining(advice)]])
-})
+test.runIf(process.platform === 'linux')(
+  'what keeps the browser from starting is told in its own words, and in a window if one opens elsewhere',
+  async () => {
+    const browser = join(userData, 'browser')
+    const advice = 'Please remove what lies in the folder.'
+    const complaint = `echo '[7:7:0102/030405.6:FATAL:profile.cc(128)] ${advice}' >&2; exit 1`
+    const real = '$(command -v /usr/lib/chromium/chromium chromium google-chrome | head -1)'
+    writeFileSync(browser, `#!/bin/sh\ncase "$*" in *'dir=${config}'*) ${complaint};; esac\nexec "${real}" "$@"\n`, { mode: 0o755 })
+    const ended = startAgain({ userData, env: { TMPDIR: temporary, DOVETRAIL_BROWSER: browser } })
+    const window = await windowWith(temporary, 'The program could not start', advice)
+    await confirm(window)
+    expect(await ended).toBe(1)
+
+    writeFileSync(browser, `#!/bin/sh\n${complaint}\n`)
+    const { status, stderr } = spawnSync(process.execPath, [join(ROOT, 'build/main/start.js')], {
+      env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: config, TMPDIR: temporary, DOVETRAIL_TEST: '1', DOVETRAIL_BROWSER: browser },
+      encoding: 'utf8',
+    })
+    expect([status, stderr.trimEnd().split('\n')]).toEqual([1, [expect.stringMatching(`^The program cannot start: .*${advice}$`)]])
+  },
+)
 
 test.runIf(process.platform === 'linux')('a computer without a display is told what is missing, in one sentence', () => {
   const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, DOVETRAIL_TEST: _test, ...env } = process.env
