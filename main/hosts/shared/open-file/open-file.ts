@@ -27,7 +27,7 @@ export interface FilesOfKind {
   readonly recovery: RecoveryCopies
   /** Saves of one file follow each other. */
   readonly saves: Turns
-  /** Blank files that this run has made and nobody has named yet. */
+  /** Blank files that the program has made and nobody has named yet. */
   readonly untitled: Set<string>
   /** It has a document open. */
   isOwnerThere(id: number): boolean
@@ -120,8 +120,9 @@ export class OpenFile {
     found: DiskState | undefined,
     { isDamaged = false, ...offer }: Pick<Offer<Work>, 'password' | 'read' | 'ask'> & { isDamaged?: boolean },
   ): Promise<Work | undefined> {
-    const { recovery } = this.files
+    const { recovery, untitled } = this.files
     if (this.#path !== undefined && found) await recovery.followMoved(this.#path, found)
+    if (this.#path !== undefined && recovery.isOfUntitled(this.#path)) untitled.add(this.#path)
     const file = isDamaged ? undefined : found
     this.#isOffering = true
     const restored = await offerCopy(recovery, { document: this.#copyName, owner: this.owner.id, file, ...offer }).finally(
@@ -360,7 +361,9 @@ export class OpenFile {
   }
 
   async #source(): Promise<CopySource> {
-    return { path: this.#path, diskState: this.#path === undefined ? undefined : this.#known.diskState, key: await this.#copyKey() }
+    const path = this.#path
+    const ofFile = path === undefined ? {} : { diskState: this.#known.diskState, isUntitled: this.files.untitled.has(path) }
+    return { path, ...ofFile, key: await this.#copyKey() }
   }
 
   #names(): readonly string[] {

@@ -14,6 +14,8 @@ export interface Origin {
    */
   versions: readonly DiskState[]
   locks?: readonly KeyLock[] | undefined
+  /** The file was made before the document had a name, and takes one from its first words. */
+  isUntitled?: true | undefined
 }
 
 export class Origins {

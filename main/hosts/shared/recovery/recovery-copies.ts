@@ -33,6 +33,8 @@ export interface CopySource {
   diskState?: DiskState | undefined
   /** Of a document with a password. */
   key?: CopyKey | undefined
+  /** See `Origin`. */
+  isUntitled?: boolean
 }
 
 export interface LeftCopy {
@@ -142,9 +144,9 @@ export class RecoveryCopies {
       if (!isPutOff && held.askedAt > askedAt) return true
       const bytes = await makeBytes()
       if (!bytes) return false
-      const { path, diskState, key } = await source()
+      const { path, diskState, key, isUntitled } = await source()
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
-      const origin: Origin = { path, versions: diskState ? [diskState] : [], locks: key?.locks }
+      const origin: Origin = { path, versions: diskState ? [diskState] : [], locks: key?.locks, isUntitled: isUntitled || undefined }
       const old = this.#originOf(copy)
       // The copy that is there is made from what it was made from, until the new one has taken its place.
       await this.#setOrigin(copy, old ? { ...old, locks: joinLocks(old.locks, key?.locks) } : origin)
@@ -210,6 +212,11 @@ export class RecoveryCopies {
       if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be read:', error)
       return undefined
     }
+  }
+
+  /** See `Origin`. */
+  isOfUntitled(document: string): boolean {
+    return this.#originOf(this.recoveryPathFor(document))?.isUntitled === true
   }
 
   async has(document: string): Promise<boolean> {
@@ -395,7 +402,8 @@ export class RecoveryCopies {
   async #moveCopy(from: string, to: string, path = this.#originOf(from)?.path): Promise<void> {
     await stat(from)
     const origin = this.#originOf(from)
-    await this.#setOrigin(to, origin && { ...origin, path })
+    // With another name somebody has named it.
+    await this.#setOrigin(to, origin && { ...origin, path, isUntitled: path === origin.path ? origin.isUntitled : undefined })
     await rename(from, to)
     // Two names of one file both stay.
     await rm(from, { force: true })

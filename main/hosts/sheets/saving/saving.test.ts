@@ -309,10 +309,13 @@ test('a tab with unsaved changes asks before it closes, and saves through its pa
   await expect.poll(() => readdirSync(sessions)).toEqual([])
 })
 
-test('a new workbook takes its name from its first words, once', async () => {
+test('a new workbook takes its name from its first words, once, also after a crash', async () => {
   await desk.shell.documents.create('sheets')
   const path = join(await desk.shell.defaultSaveDir(), 'Untitled Spreadsheet.xlsx')
-  const tab = desk.tabOf(desk.runtime.windows.pages().at(-1)!)
+  const first = desk.tabOf(desk.runtime.windows.pages().at(-1)!)
+  await first.ask('writeRecoveryCopy', edited(await first.ask('openWorkbook'), 2))
+  await desk.restart()
+  const tab = await desk.openTab(path)
   const file = await tab.ask('openWorkbook')
   expect(file).toMatchObject({ path, needsSaveAs: false })
   expect(await tab.ask('nameUntitled', ' ./ ')).toBe(false)
