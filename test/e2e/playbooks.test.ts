@@ -20,8 +20,9 @@ test('what a playbook finds stands beside its clause, and a press puts the fix i
     `${deltas.map(delta => `data: ${JSON.stringify({ choices: [{ index: 0, delta }] })}\n\n`).join('')}data: [DONE]\n\n`
   const call = { index: 0, id: '1', type: 'function', function: { name: 'review_contract', arguments: `{"playbook_id":${playbook.id}}` } }
   const fix = (old: string): string => say({ content: JSON.stringify([{ old, new: 'up to a tenth of the price' }]) })
-  // The first one names words that are not there, and hears of it.
-  const answers = [say({ tool_calls: [call] }), say({ content: 'Two deviations.' }), fix('without any limit'), fix('without limit')]
+  // The first one cannot be read, the next names words that are not there, and the model hears of both.
+  const fixes = [say({ content: '[{"old": "without "limit""}]' }), fix('without any limit'), fix('without limit')]
+  const answers = [say({ tool_calls: [call] }), say({ content: 'Two deviations.' }), ...fixes]
   service.routes.set('POST /api/office/ai/chat/completions', (_, response) => {
     response.writeHead(200, { 'Content-Type': 'text/event-stream' }).end(answers.shift())
   })

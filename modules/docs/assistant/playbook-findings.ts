@@ -63,6 +63,7 @@ Answer with JSON alone, a list of changes: [{"old": "…", "new": "…"}]. For a
 
 /** The model hears what could not be done, and mends it. */
 const MOST_TRIES = 3
+const NO_JSON = 'not done: this is no valid JSON. Quotation marks within a text need a backslash before them.'
 
 /** False when the user has stopped it. */
 async function putFix({ api, readText, suggestChanges, t }: FindingsDesk, finding: ReviewFinding): Promise<boolean> {
@@ -82,11 +83,9 @@ async function putFix({ api, readText, suggestChanges, t }: FindingsDesk, findin
       signal.addEventListener('abort', () => void api.cancelAnswer(requestId), { once: true })
       const { text } = await wholeAnswer(api, { requestId, system, messages })
       if (signal.aborted) break
-      ;({ output } = await runTool(
-        [suggestChanges],
-        { id: requestId, name: suggestChanges.name, input: { changes: changesIn(text) } },
-        running,
-      ))
+      const changes = changesIn(text)
+      const call = { id: requestId, name: suggestChanges.name, input: { changes } }
+      output = changes ? (await runTool([suggestChanges], call, running)).output : NO_JSON
       isDone ||= output.includes('suggested')
       if (isDone && !output.includes('not done')) break
       messages.push(
@@ -101,8 +100,12 @@ async function putFix({ api, readText, suggestChanges, t }: FindingsDesk, findin
   return true
 }
 
-/** Models add words around their answer. */
-function changesIn(answer: string): readonly unknown[] {
-  const list: unknown = JSON.parse(/\[[^]*\]/.exec(answer)?.[0] ?? '[]')
-  return Array.isArray(list) ? list.map(recordOf) : []
+/** Models add words around their answer. Nothing when it cannot be read. */
+function changesIn(answer: string): readonly unknown[] | undefined {
+  try {
+    const list: unknown = JSON.parse(/\[[^]*\]/.exec(answer)?.[0] ?? '[]')
+    return Array.isArray(list) ? list.map(recordOf) : []
+  } catch {
+    return undefined
+  }
 }
