@@ -109,7 +109,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
         properties: {
           page: { type: 'object', description: 'The description of the slide' },
           number: { type: 'integer', description: 'The number that the slide gets, counted from 1. Without it the slide comes last' },
-          replaces: { type: 'boolean', description: 'The slide that has this number goes' },
+          replaces: { type: 'boolean', description: 'The slide that has this number goes. Its notes and comments stay' },
         },
         required: ['page'],
       },

@@ -19,6 +19,7 @@ import {
   insertSlideWithLayout,
   pasteSlide as paste,
 } from '../slides/new-slides'
+import { replaceSlide } from '../slides/replace-slide'
 import { changeSlides } from '../slides/slide-order'
 
 export const deleteSlide: Operation = (op, ctx) => {
@@ -90,7 +91,7 @@ export const insertSlidePptx: Operation = (op, ctx) => {
     ensure(op, slide, 'the source page could not be merged.')
     promoteSlideBackground(slide, opened.deck.size)
     ensure(op, index === count || move(opened, count, index), 'positioning the new page failed.')
-    ensure(op, !replace || remove(opened, index + 1), 'removing the replaced page failed.')
+    ensure(op, !replace || replaceSlide(opened, index + 1, slide), 'removing the replaced page failed.')
     return { created: [slideDurableId(slide)], after: { index } }
   })
 }

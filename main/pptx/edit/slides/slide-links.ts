@@ -27,8 +27,9 @@ export function dropLinks(opened: OpenedDeck, path: string): void {
   }
 }
 
-export function returnLinks(opened: OpenedDeck, path: string): void {
-  const links = goneSlides(opened.archive).get(path)?.links ?? []
+/** Those that led to a slide that is gone: to this one, or to that in its place. */
+export function returnLinks(opened: OpenedDeck, gone: string, path = gone): void {
+  const links = goneSlides(opened.archive).get(gone)?.links ?? []
   for (const owner of new Set(links.map(link => link.owner))) {
     const own = links.filter(link => link.owner === owner)
     const text = textOf(opened, owner)

@@ -15,8 +15,11 @@ import {
   getSlideComments,
   getSlideLinks,
   getSlideNotes,
+  getSlideTransition,
+  isSlideHidden,
   patchSlideXml,
   readHeaderFooter,
+  readSlideAdvanceTimeXml,
   savePptx,
 } from '../../writer'
 
@@ -192,6 +195,40 @@ test('comments of the newer kind come back with their slide, and name it by its 
   expect(getSlideComments(opened.archive, slide!.path)).toMatchObject([{ author: 'Ana', text: 'Check' }])
   const [number] = /(?<=<p:sldId id=")\d+(?="[^>]*><\/p:sldIdLst>)/.exec(opened.archive.readText('ppt/presentation.xml')!)!
   expect(opened.archive.readText('ppt/comments/modernComment1.xml')).toContain(`sldId="${number}"`)
+  // A page in its place is another slide with the same comments.
+  const source = await extractMergeSlideSource(await savePptx(opened))
+  await editDeck(opened, { op: 'insertSlidePptx', source, at: 1, replace: true })
+  expect(getSlideComments(opened.archive, opened.deck.slides[1]!.path)).toMatchObject([{ author: 'Ana', text: 'Check' }])
+  expect(opened.archive.readText('ppt/comments/modernComment1.xml')).not.toContain(`sldId="${number}"`)
+})
+
+test('a page in the place of a slide keeps what people have noted on it, and the way to it', async () => {
+  const { opened: page } = await editDeck({ slides: [text('page')] })
+  const source = await extractMergeSlideSource(await savePptx(page))
+  const { opened } = await editDeck(
+    { slides: ['a', 'b', 'c'].map(text) },
+    { op: 'addSection', atSlideIndex: 1, name: 'Offer' },
+    { op: 'setLink', ...at(0, 'e_2'), link: { kind: 'slide', slideIndex: 1 } },
+    { op: 'setNotes', ...at(1), text: 'Name the cap' },
+    { op: 'addComment', ...at(1), text: 'Too long', author: 'Ana' },
+    { op: 'setTransition', ...at(1), kind: 'fade' },
+    { op: 'setAdvanceTime', ...at(1), ms: 5000 },
+    { op: 'setHidden', ...at(1), hidden: true },
+    { op: 'insertSlidePptx', source, at: 1, replace: true },
+  )
+  const bytes = await savePptx(opened)
+  expect(await deckProblems(bytes)).toEqual([])
+  for (const deck of [opened, await openPptx(bytes)]) {
+    expect(wordsOf(deck)).toEqual(['a', 'page', 'c'])
+    const [, slide] = deck.deck.slides
+    expect([getSlideNotes(deck.archive, slide!.path), getSlideComments(deck.archive, slide!.path).map(one => one.text)]).toEqual([
+      'Name the cap',
+      ['Too long'],
+    ])
+    expect([getSlideTransition(slide!), readSlideAdvanceTimeXml(slide!.bodySuffix), isSlideHidden(slide!)]).toEqual(['fade', 5000, true])
+    expect(getSlideLinks(deck, 0)[0]!.target).toEqual({ kind: 'slide', slideIndex: 1 })
+    expect(getSections(deck).map(({ slideIndices }) => slideIndices)).toEqual([[0], [1, 2]])
+  }
 })
 
 test('links and numbers follow slides that move', async () => {
