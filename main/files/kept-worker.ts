@@ -18,7 +18,10 @@ interface KeptWorkerOptions {
   given?: () => unknown
   /** Its memory is the program's again after so long; never when not given. */
   idleMs?: number
-  /** A thread that does not stop working for so long is ended, and the call that it was at fails with the code "timeout". */
+  /**
+   * A thread that works for so long without a stop is ended, and the call that it was at fails with the code "timeout". What others take
+   * of the processors does not count.
+   */
   patienceMs?: number
   /** What the thread may ask of its owner, by `ownerCaller`. */
   // oxlint-disable-next-line typescript/no-explicit-any -- any functions must fit
@@ -35,8 +38,10 @@ type NumberedAnswer = Answer & { id: number }
 
 /** Asks whether the other side hears, and says that it does. */
 const SIGN = 'sign'
-/** A computer that wakes up has missed one. */
-const MISSED_SIGNS = 2
+/** Within a thread's patience. */
+const SIGNS = 4
+/** One that neither works nor hears waits for something that may never come. */
+const IDLE_SHARE = 1 / 10
 
 type ToThread = (NumberedCall & { lang: Lang }) | NumberedAnswer | typeof SIGN
 type FromThread = NumberedCall | NumberedAnswer | { begun: number } | typeof SIGN
@@ -49,7 +54,8 @@ export class KeptWorker<Table extends Jobs<Table>> {
   /** Calls that the thread is at; the last one holds it up, if any does. */
   readonly #begun = new Set<number>()
   #lastCall = 0
-  #missedSigns = 0
+  /** Since it was asked for a sign; missing once it has given one. */
+  #heldUpMs: number | undefined
   #isBetweenThreads = false
   #idle: NodeJS.Timeout | undefined
 
@@ -83,7 +89,7 @@ export class KeptWorker<Table extends Jobs<Table>> {
   #listenTo(thread: Worker): Worker {
     thread.on('message', (message: FromThread) => {
       if (thread !== this.#thread) return
-      this.#missedSigns = 0
+      this.#heldUpMs = undefined
       if (message === SIGN) return
       if ('begun' in message) this.#begun.add(message.begun)
       else if ('name' in message) void answerCall(thread, this.#options.answers!, message)
@@ -112,16 +118,24 @@ export class KeptWorker<Table extends Jobs<Table>> {
   #watch(thread: Worker): NodeJS.Timeout | undefined {
     const { patienceMs } = this.#options
     if (patienceMs === undefined) return undefined
+    const everyMs = patienceMs / SIGNS
+    let [now, worked] = [performance.now(), process.cpuUsage()]
     const look = (): void => {
+      // A computer that wakes up has slept for hours.
+      const passedMs = Math.min(performance.now() - now, 2 * everyMs)
+      const { user, system } = process.cpuUsage(worked)
+      ;[now, worked] = [performance.now(), process.cpuUsage()]
       if (this.#begun.size === 0) return
-      if (this.#missedSigns === MISSED_SIGNS) {
-        this.#ended(thread, new CodedError('timeout', `the thread was held up for ${patienceMs / 1000} seconds`))
+      if (this.#heldUpMs === undefined) {
+        this.#heldUpMs = 0
+        thread.postMessage(SIGN satisfies ToThread)
         return
       }
-      this.#missedSigns++
-      thread.postMessage(SIGN satisfies ToThread)
+      this.#heldUpMs += Math.max(Math.min(passedMs, (user + system) / 1000), passedMs * IDLE_SHARE)
+      if (this.#heldUpMs < patienceMs) return
+      this.#ended(thread, new CodedError('timeout', `the thread was held up for ${patienceMs / 1000} seconds`))
     }
-    return setInterval(look, patienceMs / MISSED_SIGNS).unref()
+    return setInterval(look, everyMs).unref()
   }
 
   #ended(thread: Worker, reason: Error): void {
@@ -153,7 +167,7 @@ export class KeptWorker<Table extends Jobs<Table>> {
   #leave(): void {
     this.#thread = undefined
     this.#begun.clear()
-    this.#missedSigns = 0
+    this.#heldUpMs = undefined
   }
 }
 

@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { CountingJobs } from '../../test/fakes/counting.worker'
 import type { HostileJobs } from '../../test/fakes/hostile.worker'
 import { KeptWorker, processCaller, workerCaller } from '.'
@@ -60,6 +60,16 @@ test('a call that holds a thread up is ended, and those behind it go on where th
   expect(await sums.call('tellOwner')).toBe(2)
   const [stuck, next, last] = await Promise.allSettled([sums.call('spin'), sums.call('add', 3), sums.call('add', 4)])
   expect([stuck, next, last]).toMatchObject([{ reason: { code: 'timeout' } }, { value: 5 }, { value: 9 }])
+  sums.close()
+})
+
+test('a thread that hardly gets to work, because others take the processors, is not ended for it', async () => {
+  const sums = new KeptWorker<CountingJobs>(fakes, 'counting', { patienceMs: 200 })
+  await sums.call('add', 2)
+  const usage = vi.spyOn(process, 'cpuUsage').mockReturnValue({ user: 0, system: 0 })
+  expect(await sums.call('workFor', 1000)).toBe(2)
+  usage.mockRestore()
+  await expect(sums.call('workFor', 1000)).rejects.toMatchObject({ code: 'timeout' })
   sums.close()
 })
 

@@ -18,6 +18,11 @@ const jobs = {
   spin: (): never => {
     for (;;);
   },
+  workFor: (ms: number): number => {
+    const end = performance.now() + ms
+    while (performance.now() < end);
+    return sum
+  },
 }
 
 export type CountingJobs = typeof jobs
