@@ -127,6 +127,8 @@ export interface ChartSeriesModel {
   secondaryAxis?: true
   fromStock?: true
   xValues?: (number | null)[]
+  /** Where these are dates. */
+  xDateFormat?: string
   bubbleSizes?: (number | null)[]
   name?: string
   /** Transparent where the series only holds up those that are stacked on it. */

@@ -136,7 +136,13 @@ function ownCategories(xml: string, list: PointList, old: ChartData, { categorie
 function categoryChanges(xml: string, list: PointList, categories: readonly string[]): Splice[] {
   const shown = textsOf(xml, list, Math.max(list.length, categories.length))
   const stored = textsAt(xml, list, categories.length)
-  const wanted = categories.map((text, at) => (text === shown[at] ? stored[at]! : String(dateSerial(text, list.format) ?? text)))
+  const isPlace = list.holder.name === 'c:xVal'
+  const wanted = categories.map((text, at) => {
+    const date = text === shown[at] ? undefined : dateSerial(text, list.format)
+    // A word among places would move all points.
+    const isKept = text === shown[at] || (isPlace && date === undefined && text !== '' && numberOf(text) === null)
+    return isKept ? (stored[at] ?? '') : String(date ?? text)
+  })
   if (list.format !== undefined && wanted.some(text => text && numberOf(text) === null)) {
     const reference = list.reference && resized(textIn(xml, list.reference), categories.length)
     const { name, from, to } = list.holder

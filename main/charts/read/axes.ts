@@ -5,6 +5,7 @@ import { at, attr, findChild, findChildren, flagAttr, has, intAttr, isSet, valOf
 import type { ChartKind } from '../kinds'
 import type { ChartAxisModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
+import { formatOf } from './points'
 import { defaultRunProperties, edgePlace, isGarbage, titleLook, titleText } from './texts'
 
 const QUARTER_TURN = 5_400_000
@@ -61,10 +62,11 @@ function isAxisOf(plot: XNode, axis: XNode): boolean {
 
 export function readAxes(plotArea: XNode, { kind, node }: Plot, secondary: XNode | undefined, theme: ChartTheme | undefined): ChartAxes {
   const values = findChildren(plotArea, 'c:valAx')
+  const series = at(node, 'c:ser')
   if (kind === 'scatter' && values.length >= 2) {
     const across = values.find(isAcross) ?? values[0]
     const upright = values.find(axis => axis !== across)
-    return { catAxis: parseAxis(across, theme), valAxis: parseAxis(upright, theme) }
+    return { catAxis: valueAxis(across, at(series, 'c:xVal'), theme), valAxis: valueAxis(upright, at(series, 'c:yVal'), theme) }
   }
   const labels = [...findChildren(plotArea, 'c:catAx'), ...findChildren(plotArea, 'c:dateAx')]
   const shown = labels.find(axis => !isSet(axis, 'c:delete')) ?? labels[0]
@@ -72,10 +74,18 @@ export function readAxes(plotArea: XNode, { kind, node }: Plot, secondary: XNode
   const catAxis = parseAxis(shown, theme)
   return {
     catAxis: isDate ? { ...catAxis, isDate } : catAxis,
-    valAxis: parseAxis(values.find(axis => isAxisOf(node, axis)) ?? values[0], theme),
+    valAxis: valueAxis(values.find(axis => isAxisOf(node, axis)) ?? values[0], at(series, 'c:val'), theme),
     valAxis2: parseAxis(secondary, theme),
     pointAxis: parseAxis(pointAxisOf(plotArea, node), theme),
   }
+}
+
+/** Numbers at an axis are written as those of its series, unless the axis has a format of its own. */
+function valueAxis(axis: XNode | undefined, numbers: XNode, theme: ChartTheme | undefined): ChartAxisModel | undefined {
+  const parsed = parseAxis(axis, theme)
+  const own = axis && findChild(axis, 'c:numFmt')
+  const numFmt = axis && (!own || flagAttr(own, 'sourceLinked') === true) ? formatOf(numbers) : undefined
+  return numFmt === undefined ? parsed : { ...parsed, numFmt }
 }
 
 /** Nothing for an axis that says nothing. */

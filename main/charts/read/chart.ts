@@ -96,7 +96,6 @@ export function parseChartXml(
   const axes = readAxes(plotArea, main, secondary, theme)
   const valuesFormat = formatOf(at(main.node, 'c:ser', main.kind === 'scatter' ? 'c:yVal' : 'c:val'))
   const dataLabelFmt = dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && valuesFormat)
-  const isLinked = valuesFormat !== undefined && hasLinkedFormat(plotArea)
   const border = (spPr: XNode): ChartBorder | undefined => borderIn(spPr, theme)
   const chartSpPr = at(chartSpace, 'c:spPr')
   return present<ChartModel>({
@@ -122,7 +121,6 @@ export function parseChartXml(
     dataLabelFmt,
     ...axes,
     dates: axes.catAxis?.isDate ? datesOf(plotArea, main) : undefined,
-    ...(isLinked && { valAxis: { ...axes.valAxis, numFmt: valuesFormat } }),
     userShapes: readUserShapes(chartSpace, userShapes, theme),
   })
 }
@@ -152,12 +150,6 @@ function datesOf(plotArea: XNode, { node }: Plot): ChartDates | undefined {
 }
 
 /** Without a format of its own, the first value axis writes numbers as the cells do. */
-function hasLinkedFormat(plotArea: XNode): boolean {
-  const [axis] = findChildren(plotArea, 'c:valAx')
-  const format = axis && findChild(axis, 'c:numFmt')
-  return axis !== undefined && (!format || flagAttr(format, 'sourceLinked') === true)
-}
-
 export function themePalette(theme: ChartTheme | undefined): string[] | undefined {
   // Documents have them without "#".
   const accents = ACCENT_SLOTS.flatMap(slot => theme?.colors[slot]?.replace(/^#?/, '#') ?? [])

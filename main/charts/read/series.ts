@@ -1,6 +1,6 @@
 // The series of a chart's plots, and the labels that they share.
 
-import { isShareFormat, type PositionRoom } from '../parts'
+import { isDateFormat, isShareFormat, type PositionRoom } from '../parts'
 import { EMU_PER_PT } from '../../office-graphics/geometry'
 import { present } from '../../../common'
 import {
@@ -88,6 +88,7 @@ function readOneSeries(
     const read = kind === 'scatter' ? readNumPoints(at(node, name), room) : []
     return read.length > 0 ? read : undefined
   }
+  const placesFormat = formatOf(at(node, 'c:xVal'))
   const bubbleSizes = numbers('c:bubbleSize')
   const isLine = !bubbleSizes && ['line', 'scatter', 'radar'].includes(kind)
   const symbol = valOf(at(node, 'c:marker'), 'c:symbol')
@@ -114,6 +115,7 @@ function readOneSeries(
     secondaryAxis: isOnSecondary || undefined,
     fromStock: plot.isStock || undefined,
     xValues: numbers('c:xVal'),
+    xDateFormat: isDateFormat(placesFormat) ? placesFormat : undefined,
     bubbleSizes,
     name: readStrPoints(at(node, 'c:tx'), room)[0] ?? (has(at(node, 'c:tx'), 'c:v') ? textOf(at(node, 'c:tx', 'c:v')) : undefined),
     color: serColor(node, theme, isLine),

@@ -76,6 +76,26 @@ test('every kind of chart is one that strict readers accept, and comes back as i
   }
 })
 
+test('dates from left to right are written as such, at their axis and in the data', async () => {
+  const opened = await deckWith({ kind: 'scatter', categories: ['45292', '45350'], series: [{ name: 'Paid', values: [10, 20] }] })
+  const path = 'ppt/charts/chart1.xml'
+  const dated = opened.archive.readText(path)!.replace(/(?<=<c:xVal>.*?<c:formatCode>)General/, 'dd/mm/yyyy')
+  opened.archive.writeText(path, dated)
+  const shown = edited(opened, { title: 'Payments' })
+  expect(shown).toMatchObject({ catAxis: { numFmt: 'dd/mm/yyyy' }, series: [{ xValues: [45_292, 45_350] }] })
+  expect(shown.valAxis?.numFmt).toBe(undefined)
+  const { categories, arePlaces, series } = getChartElementData(opened.deck.slides[0]!, chartOf(opened).id)!
+  expect([categories, arePlaces]).toEqual([['01/01/2024', '28/02/2024'], undefined])
+  // A word is no date, and moves nothing.
+  for (const [typed, place] of [
+    ['02/01/2024', 45_293],
+    ['May', 45_293],
+  ] as const) {
+    const changed = edited(opened, { categories: [typed, '28/02/2024'], series })
+    expect(changed.series[0]!.xValues).toEqual([place, 45_350])
+  }
+})
+
 test('an edit changes what it names, and gaps stay gaps', async () => {
   const series = [{ name: '', values: [1, null, 3] }]
   const line = await deckWith({ kind: 'line', categories: ['a', 'b', 'c'], series })

@@ -1,7 +1,7 @@
 // Charts on slides. Most edits are made in the text of their part. Others write the whole part anew, so they are allowed only for charts
 // that carry the program's mark: others would lose what the model does not know.
 
-import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
+import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE, dateText } from '../../../charts/parts'
 import { chartTable } from '../../../charts/edit'
 import { addChartParts } from '../../../charts/workbook'
 import { childTexts, editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
@@ -134,7 +134,8 @@ export function getChartElementData(slide: Slide, elementId: string): ChartEleme
   const chart = chartOf(slide, elementId)?.chart
   if (!chart) return null
   const { categories, arePlaces, series } = chartTable(
-    categoriesOf(chart),
+    // Dates are written as such.
+    categoriesOf(chart).map(place => dateText(place, chart.series[0]?.xDateFormat)),
     chart.series.map(({ name = '', values, areShares, xValues, bubbleSizes }) => ({
       name,
       values,
