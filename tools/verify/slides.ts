@@ -8,10 +8,11 @@ import type { Page } from 'playwright-core'
 import { SlideFonts, fontFaces } from '../../main/fonts'
 import { fontFolders, installedFonts } from '../../main/fonts/system'
 import { drawMetafile } from '../../main/office-graphics/metafile'
+import { partPictureType } from '../../main/office-graphics/pictures'
 import { openPptx, type OpenedDeck } from '../../main/pptx'
 import { listEmbeddedFonts } from '../../main/pptx/reader'
 import { isSlideHidden } from '../../main/pptx/writer'
-import { buildRenderSlide, displayMime, emuToPx } from '../../main/slides/render'
+import { buildRenderSlide, emuToPx } from '../../main/slides/render'
 import { slideSvg } from '../../main/slides/painting'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { FONT_PLACES } from '../../test/fakes/font-places'
@@ -89,7 +90,7 @@ export async function drawnSlides({ deck, archive }: OpenedDeck, fonts: SlideFon
   await fonts.ready()
   const media = (path: string): string | undefined => {
     const bytes = archive.readBytes(path)
-    return bytes ? dataUrl(displayMime(path, bytes), bytes) : undefined
+    return bytes ? dataUrl(partPictureType(path, bytes) ?? '', bytes) : undefined
   }
   const pictures: Uint8Array[] = []
   for (const [at, slide] of deck.slides.entries()) {

@@ -1,5 +1,6 @@
 // The objects that float over a worksheet: charts, pictures and shapes, with the cells that they cover.
 
+import type { ReadonlyBytes } from '../../../common'
 import { userShapesOf } from '../../../main/charts/parts'
 import { partPictureType } from '../../../main/office-graphics/pictures'
 import { chartInfo } from '../../../main/xlsx/chart-info'
@@ -50,8 +51,8 @@ export async function readDrawing(path: string, context: DrawingContext): Promis
   return visuals
 }
 
-export function mediaTypeOf(path: string): string {
-  return partPictureType(path) ?? 'image/octet-stream'
+export function mediaTypeOf(path: string, bytes?: ReadonlyBytes): string {
+  return partPictureType(path, bytes) ?? 'image/octet-stream'
 }
 
 type ContentContext = DrawingContext & { relationships: readonly Relationship[] }

@@ -202,7 +202,7 @@ export class OpenWorkbook {
     const path = this.#mediaPaths.get(visualId)
     const bytes = path === undefined ? undefined : await this.pack.bytes(path)
     if (!bytes?.length) throw new WorkbookError('damaged', 'The workbook does not hold this picture.')
-    return { mediaType: mediaTypeOf(path!), base64: toBase64(bytes) }
+    return { mediaType: mediaTypeOf(path!, bytes), base64: toBase64(bytes) }
   }
 
   /** Sheets that were read long ago are let go of when they take much memory together. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { coverCrop, naturalSize, pictureSize, withoutOrientation } from '.'
+import { coverCrop, naturalSize, partPictureType, pictureSize, withoutOrientation } from '.'
 
 const ascii = (text: string): number[] => Array.from(Buffer.from(text, 'latin1'))
 const file = (...parts: (number | number[])[]): Uint8Array => new Uint8Array(parts.flat())
@@ -68,4 +68,17 @@ test('a photograph is shown as its pixels are stored, and its file stays', () =>
   expect(withoutOrientation(turned)).toEqual(photograph(1))
   expect(turned).toEqual(photograph(6))
   for (const bytes of [photograph(1), turned.subarray(0, 20), file(ascii('GIF89a'))]) expect(withoutOrientation(bytes)).toBe(bytes)
+})
+
+test('a picture is what its bytes say, whatever its name', () => {
+  const emf = file([1, 0, 0, 0], Array<number>(36).fill(0), ascii(' EMF'))
+  for (const [path, bytes, type] of [
+    ['a.svg', file([0, 0, 0]), 'image/svg+xml'],
+    ['a.png', file(ascii('BM')), 'image/bmp'],
+    ['a.png', file(ascii('II\x2a\0')), 'image/tiff'],
+    ['a.png', file(ascii('MM\0\x2a')), 'image/tiff'],
+    ['image.bin', emf, 'image/x-emf'],
+    ['image.bin', undefined, undefined],
+  ] as const)
+    expect(partPictureType(path, bytes), path).toBe(type)
 })

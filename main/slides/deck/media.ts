@@ -3,9 +3,9 @@
 import type { ReadonlyBytes } from '../../../common'
 import { extensionOf, sharedBytes } from '../../files'
 import { toBase64 } from '../../office-graphics/base64'
+import { partPictureType } from '../../office-graphics/pictures'
 import type { OpenedDeck, PackageArchive } from '../../pptx/model'
 import { MEDIA_MIME } from '../../pptx/writer'
-import { displayMime } from '../render'
 import { MEDIA_SCHEME } from '../../hosts/slides/channels'
 import { findElement } from './find-element'
 import { shownPicture, type ShownPicture } from './shown-picture'
@@ -22,7 +22,7 @@ const numbers = new WeakMap<ReadonlyBytes, number>()
 let lastNumber = Date.now()
 
 export function isDrawnByPages(path: string, bytes: ReadonlyBytes): boolean {
-  return DRAWN_BY_PAGES.test(displayMime(path, bytes))
+  return DRAWN_BY_PAGES.test(partPictureType(path, bytes) ?? '')
 }
 
 /** For a picture on the slide, layout or master of that path. */

@@ -1,10 +1,9 @@
 // Pictures of a deck as pages show them. In the file they stay as they are.
 
 import { forReading, type ReadonlyBytes } from '../../../common'
-import { isEndless, withoutOrientation } from '../../office-graphics/pictures'
+import { isEndless, partPictureType, withoutOrientation } from '../../office-graphics/pictures'
 import type { PackageArchive, Theme } from '../../pptx/model'
 import { parseClrMap, parseTheme, resolveSchemeColor } from '../../pptx/reader'
-import { displayMime } from '../render'
 
 export interface ShownPicture {
   type: string
@@ -29,7 +28,7 @@ const SLOTS = new Map([
 export function shownPicture(archive: PackageArchive, path: string, slidePath: string): ShownPicture | undefined {
   const bytes = archive.readBytes(path)
   if (!bytes) return undefined
-  const type = displayMime(path, bytes)
+  const type = partPictureType(path, bytes) ?? 'image/png'
   if (isEndless(forReading(bytes), type)) return undefined
   if (type === 'image/jpeg') return { type, bytes: withoutOrientation(bytes) }
   return { type, bytes: type === SVG ? inColours(bytes, themeOf(archive, slidePath)) : bytes }

@@ -4,7 +4,7 @@ import { pptxBytes, shapeXml, type TestDeck } from '../../../test/fakes/pptx'
 import { renderedSlide } from '../../../test/fakes/rendered-slide'
 import { openPptx } from '../../pptx'
 import type { GroupNode, PictureNode, ShapeNode, TableNode } from './channels'
-import { buildRenderSlide, displayMime } from '.'
+import { buildRenderSlide } from '.'
 
 /** Slides are 1280 pixels wide at 96 dots to the inch. */
 const PX = 9525
@@ -129,7 +129,7 @@ test('children of groups are placed in the space of their group', async () => {
   expect(node).not.toHaveProperty('childScaleY')
 })
 
-test('pictures are cut, and known by their first bytes', async () => {
+test('pictures are cut', async () => {
   const picture = (blip: string, spPr = ''): string =>
     `<p:pic><p:nvPicPr><p:cNvPr id="2" name=""/></p:nvPicPr><p:blipFill><a:blip r:embed="rId2">${blip}</a:blip><a:srcRect l="25000"/></p:blipFill><p:spPr>${xfrm(0, 0, 100, 50)}${spPr}</p:spPr></p:pic>`
   const node = async (type: string, blip = '', spPr = '') => {
@@ -142,9 +142,6 @@ test('pictures are cut, and known by their first bytes', async () => {
     srcRect: { l: 0.25 },
     clip: { pathData: 'M 0 25 A 50 25 0 1 0 100 25 A 50 25 0 1 0 0 25 Z' },
   })
-  expect(displayMime('a.svg', new Uint8Array(3))).toBe('image/svg+xml')
-  expect(displayMime('a.png', Buffer.from('BM'))).toBe('image/bmp')
-  for (const start of ['II\x2a\0', 'MM\0\x2a']) expect(displayMime('a.png', Buffer.from(start))).toBe('image/tiff')
 })
 
 test('rows grow to their text; merged cells and tables from the right find their places', async () => {
