@@ -25,6 +25,9 @@ const LETTER = /\p{L}/u
 const TITLE_START = /^\s*[\p{Lu}\p{N}]/u
 const SENTENCE_END = /[.;,:]\s*$/
 const CLAUSE_END = /[.;,]\s*$/
+/** Small capitals are capitals in a smaller size: "T" and "ITLE". */
+const CAPITALS = /^\P{Ll}*$/u
+const SMALL_CAPITALS = { least: 0.65, most: 0.9 }
 
 interface Look {
   sizeHalfPoints: number
@@ -88,7 +91,7 @@ export function findHeadings(pages: readonly IrPage[]): Headings {
     places: new Map(
       found.flatMap(block => {
         const place = placeOf(lookOf(block), levels)
-        return place ? [[block, place] as const] : []
+        return place ? [[block, { ...place, hasOwnLook: place.hasOwnLook || hasSmallCapitals(block) }] as const] : []
       }),
     ),
     styles: levels.map((look, at) => styleOf(look, at + 1)),
@@ -264,7 +267,19 @@ function lookOfSpan({ fontSize, bold, italic, fontFamily, color }: IrSpan): Look
 
 /** Words in italics belong to it. */
 function hasLook(span: IrSpan, look: Look): boolean {
-  return keyOf({ ...lookOfSpan(span), italic: look.italic }) === keyOf(look) && !span.underline && span.noteRef === undefined
+  const own = { ...lookOfSpan(span), italic: look.italic }
+  if (isSmallCapitals(span, look)) own.sizeHalfPoints = look.sizeHalfPoints
+  return keyOf(own) === keyOf(look) && !span.underline && span.noteRef === undefined
+}
+
+function hasSmallCapitals(block: IrTextBlock): boolean {
+  const look = lookOf(block)
+  return visibleSpans(block).some(span => isSmallCapitals(span, look))
+}
+
+function isSmallCapitals({ text, fontSize }: IrSpan, { sizeHalfPoints }: Look): boolean {
+  const ratio = (2 * fontSize) / sizeHalfPoints
+  return ratio >= SMALL_CAPITALS.least && ratio <= SMALL_CAPITALS.most && CAPITALS.test(text)
 }
 
 function keyOf({ sizeHalfPoints, bold, italic, font, color }: Look): string {

@@ -26,13 +26,16 @@ export function imageToSave(
 ): FinalBlock {
   const { column, spacingBeforePt, heightScale, keepNext } = place
   const { widthPt, heightPt } = shownSizePt(block.box, column.rightPt - column.leftPt, heightScale)
+  const align = imageAlign(block.box, column)
+  const indentPt = align === 'left' ? block.box.x0 - column.leftPt : 0
   const beforeTwips = spacingBeforePt > 0 ? { beforeTwips: twips(spacingBeforePt) } : {}
   return {
     kind: 'image',
     image: {
       ...fileOf(block),
       ...sizePx(widthPt, heightPt),
-      align: imageAlign(block.box, column),
+      align,
+      ...(indentPt > ALIGN_TOL_PT && { indentLeftTwips: twips(indentPt) }),
       keepNext,
       paraSpacing: { ...beforeTwips, afterTwips: 0, lineTwips: TIGHT_LINE_TWIPS, lineRule: 'atLeast' },
     },

@@ -72,6 +72,11 @@ test('lines become paragraphs that wrap by themselves, at the indents they had',
       text(60, 700, 'Area of 20 m') + text(118.2, 704, '2', 6) + text(126, 700, 'and more') + text(60, 688, FULL),
       [`Area of 20 m^2 and more`, FULL],
     ],
+    // Also where the page draws it after its line.
+    [
+      text(60, 700, 'Area of 20 m') + text(126, 700, 'and more') + text(118.2, 704, '2', 6) + text(60, 688, FULL),
+      [`Area of 20 m^2 and more`, FULL],
+    ],
   ] as const) {
     expect(await shown([content])).toEqual(expected)
   }
@@ -225,6 +230,13 @@ test('larger titles are headings, also in a short text and where there are more 
   const found = await headingsOf([26, 24, 22, 20, 18, 16, 14, 12])
   // What the style says is not said again.
   expect(found).toEqual([...[1, 2, 3, 4, 5, 6].map(level => [level, undefined]), [6, 28], [6, 24]])
+})
+
+test('a title in small capitals is a heading', async () => {
+  const title =
+    text(60, 740, 'T', 14, 'F2') + text(68.6, 740, 'ITLE', 11, 'F2') + text(97, 740, 'O', 14, 'F2') + text(108, 740, 'NE', 11, 'F2')
+  const { blocks } = await converted([title + lines(60, 700, [FULL, FULL, FULL])])
+  expect(blocks.flatMap(block => (block.type === 'heading' ? block.runs.map(run => run.text).join('') : []))).toEqual(['TITLE ONE'])
 })
 
 test('headings may have a colour instead of bold letters, end like sentences if others do not, and be a title of many lines', async () => {

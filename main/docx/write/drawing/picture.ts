@@ -28,6 +28,8 @@ export interface SaveImage {
   flipV?: boolean
   paraSpacing?: { beforeTwips?: number; afterTwips?: number; lineTwips?: number; lineRule?: string }
   align?: string
+  /** From the left edge of the text. */
+  indentLeftTwips?: number
   /** What follows, such as its caption, stays on its page. */
   keepNext?: boolean
   /** Given, the picture floats. */
@@ -135,7 +137,7 @@ function effectExtent({ cx, cy }: { cx: number; cy: number }, rotation: number):
   return { l: side, t: top, r: side, b: top }
 }
 
-function paragraphPropertiesXml({ align, keepNext, paraSpacing = {} }: SaveImage): string {
+function paragraphPropertiesXml({ align, indentLeftTwips, keepNext, paraSpacing = {} }: SaveImage): string {
   const { beforeTwips = 0, afterTwips = -1, lineTwips, lineRule } = paraSpacing
   const hasLine = Boolean(lineTwips && lineRule)
   const spacing = {
@@ -145,5 +147,7 @@ function paragraphPropertiesXml({ align, keepNext, paraSpacing = {} }: SaveImage
     'w:lineRule': hasLine ? lineRule : undefined,
   }
   const spacingXml = Object.values(spacing).some(value => value !== undefined) ? element('w:spacing', spacing) : ''
-  return filledElement('w:pPr', (keepNext ? '<w:keepNext/>' : '') + spacingXml + (align && align !== 'left' ? valued('w:jc', align) : ''))
+  const indentXml = indentLeftTwips ? element('w:ind', { 'w:left': indentLeftTwips }) : ''
+  const alignXml = align && align !== 'left' ? valued('w:jc', align) : ''
+  return filledElement('w:pPr', (keepNext ? '<w:keepNext/>' : '') + spacingXml + indentXml + alignXml)
 }

@@ -21,6 +21,11 @@ const X_REGRESSION_EMS = 1.5
 const SAME_LINE_MIN_OVERLAP = 0.5
 const SAME_PLACE_PT = 0.1
 const NUMBER_GAP_EMS = 1
+const GUESSED_MAX_PT = 3
+/** Against the letters of the line. */
+const RAISED_MAX_SIZE = 0.8
+const RAISED_MIN_EMS = 0.2
+const RAISED_MAX_EMS = 0.6
 const LETTER = /\p{L}/u
 
 /** Folds each combining mark into the character that it is drawn onto. Arabic and Hebrew letters get theirs later, by their places. */
@@ -64,7 +69,8 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
       line = finalizeLine([...before.chars, ...line.chars], rectUnion(before.box, line.box))
     }
     const last = lines.at(-1)
-    if (last && areInterleaved(last, line)) lines[lines.length - 1] = interleaved(last, line)
+    if (last && (areInterleaved(last, line) || isRaisedWithin(last, line) || isRaisedWithin(line, last)))
+      lines[lines.length - 1] = interleaved(last, line)
     else lines.push(line)
   }
   for (const char of chars) {
@@ -103,6 +109,19 @@ function areInterleaved(line: RawLine, next: RawLine): boolean {
   return !others!.some(({ box }) => drawn!.some(char => char.box.x0 < rectCenterX(box) && char.box.x1 > rectCenterX(box)))
 }
 
+/** The number of a note, or an exponent, that is drawn before its line or behind it. */
+function isRaisedWithin(small: RawLine, { chars, box, baseline }: RawLine): boolean {
+  const em = chars[0]!.fontSize
+  const height = small.baseline - baseline
+  return (
+    small.chars.every(({ fontSize }) => fontSize <= RAISED_MAX_SIZE * em) &&
+    height >= RAISED_MIN_EMS * em &&
+    height <= RAISED_MAX_EMS * em &&
+    small.box.x0 > box.x0 &&
+    small.box.x1 < box.x1
+  )
+}
+
 /** A number that begins a line from the right: only what follows it tells that the pen has to turn around. */
 function isNumberBefore(line: RawLine, next: RawLine): boolean {
   const gap = line.box.x0 - next.box.x1
@@ -119,7 +138,10 @@ function interleaved(line: RawLine, next: RawLine): RawLine {
   const all = [...line.chars, ...next.chars]
   const letters = all.filter(char => isVisibleCode(char.code))
   const isFilled = (x: number): boolean => letters.some(({ looseBox }) => looseBox.x0 < x && looseBox.x1 > x)
-  const chars = all.filter(({ code, looseBox }) => isVisibleCode(code) || !isFilled(looseBox.x0 + SAME_PLACE_PT))
+  // PDFium inserts a space where it sees the gap; beside what fills that, words are told by the gaps that are left.
+  const isGuessed = ({ isGenerated, looseBox }: ExtractedChar): boolean =>
+    isGenerated && [line, next].some(({ box }) => Math.abs(box.x0 - looseBox.x0) <= GUESSED_MAX_PT)
+  const chars = all.filter(char => isVisibleCode(char.code) || !(isFilled(char.looseBox.x0 + SAME_PLACE_PT) || isGuessed(char)))
   return finalizeLine(
     chars.toSorted((a, b) => a.originX - b.originX),
     rectUnion(line.box, next.box),
