@@ -145,6 +145,43 @@ test('a row comes between others with all that counts on them, and whoever types
   expect(Number(second!.slice(1))).toBe(Number(first!.slice(1)) + 1)
 })
 
+test('a new row of a list counts in its total, looks like the others and goes again, and sums may have a sheet of their own', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const call = (name: string, input: object) => ({ id: JSON.stringify(input), name, input })
+  const [first, second] = [
+    ['2026-01-05', '30', '=N2+O2', '100'],
+    ['2026-01-06', '10', '=N3+O3', '50'],
+  ]
+  provider.sayInTurn(
+    { toolCalls: [call('write_cells', { cells: 'Rates!N2', rows: [first, second, ['Total', '=SUM(O2:O3)', '', '=SUM(Q$2:Q$3)*2']] })] },
+    { toolCalls: [call('format_cells', { cells: 'Rates!Q2:Q3', style: { numberFormat: '#.##0,00 €' } })] },
+    { toolCalls: [call('format_cells', { cells: 'Rates!Q2:Q3', style: { numberFormat: '#,##0.00 €' } })] },
+    { toolCalls: [call('add_sheet', { name: 'rates' }), call('add_sheet', { name: 'Summary' })] },
+    { toolCalls: [call('write_cells', { cells: 'Summary!A1', rows: [['=AVERAGE(Rates!Q2:Q3)']] })] },
+    { toolCalls: [call('insert_lines', { lines: 'Rates!4:4' })] },
+    { toolCalls: [call('write_cells', { cells: 'Rates!N4', rows: [['2026-01-07', '1', '=N4+O4', '300']] })] },
+    { toolCalls: [call('delete_lines', { lines: 'Rates!3:3' })] },
+    { toolCalls: [call('read_cells', { cells: 'Rates!N2:Q4' }), call('read_cells', { cells: 'Summary!A1' })] },
+    { text: ['The row is there.'] },
+  )
+  await assisted.ask(page, 'Add a row, and remove the second one')
+  await page.getByText('The row is there.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  const told = messages
+    .slice(messages.findLastIndex(({ role }) => role === 'user'))
+    .flatMap(one => (one.role === 'tool' ? one.content : []))
+  expect(told[1]).toContain('"#.##0,00 €" is no English number format')
+  expect(told[3]).toBe('"rates" is the name of another sheet')
+  expect(told[8]).toMatch(/^Rates!3:3 is deleted. It held .*"N3":"2026-01-06"/)
+  expect(JSON.parse(told[9]!)).toMatchObject({
+    P3: { formula: '=N3+O3', result: '2026-01-08' },
+    O4: { formula: '=SUM(O2:O3)', result: '31' },
+    Q4: { formula: '=SUM(Q$2:Q$3)*2', result: '800' },
+  })
+  expect(JSON.parse(told[10]!)).toEqual({ A1: { formula: '=AVERAGE(Rates!Q2:Q3)', result: '200' } })
+})
+
 test('cells that are named or filled wrongly change nothing, and the model hears what would do', async () => {
   const { program, provider } = assisted
   const page = await program.page('sheets')

@@ -11,9 +11,12 @@ import { pasteForeign } from '../editing/clipboard'
 import { applyStyle } from '../editing/formats'
 import { wideningFor } from '../editing/grown-lines'
 import { refusalOf, sheetRefusal, type Refusal } from '../editing/guard'
-import { insertSelected } from '../editing/rows-columns'
+import { lengthenSums } from '../editing/longer-sums'
+import { deletionOf, insertSelected } from '../editing/rows-columns'
+import { insertSheet, isStructureLocked } from '../editing/sheets'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
+import { growTableOver } from '../features/tables/grow-table'
 import { allowedValues, isAmong, validationAt } from '../features/validation/allowed'
 import type { CellEntry } from '../entry/cell-entry'
 import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
@@ -21,6 +24,7 @@ import { referenceText } from '../formula/references'
 import type { FormulaFault } from '../formula/tokens'
 import { readFormula } from '../formula/written-formula'
 import { followerOf, type Place } from '../model/steps'
+import { sheetNameFault, type SheetNameFault } from '../model/edits/sheets'
 import type { Sheet } from '../model/workbook'
 import { csvText } from '../saving/sheet-text'
 import { contains, isWholeColumns } from '../model/selection'
@@ -34,6 +38,7 @@ const MOST_TOLD = 200
 const LOOK_AGAIN_MS = 300
 
 const CELLS = { type: 'string', description: 'Such as "B2:D9", or "Costs!B2:D9" on another sheet than the one that is shown' }
+const LINES = { type: 'string', description: 'Such as "8:8" for a row, "C:D" for two columns, or "Costs!8:8" on another sheet' }
 const STYLE =
   '{bold?, italic?, underline?, fontSize?, fontColor?: "#rrggbb", fillColor?: "#rrggbb", horizontalAlignment?: "left"|"center"|"right", ' +
   'wrapText?, numberFormat?: as "#,##0.00" or "yyyy-mm-dd"}'
@@ -50,6 +55,13 @@ const FAULTS: Record<FormulaFault, string> = {
   'sheet-unknown': 'there is no such sheet',
   'column-unknown': 'there is no such table, or no such column in it',
   unknown: 'this sign cannot stand there (decimals have a point, arguments commas between them)',
+}
+
+const NAME_FAULTS: Record<SheetNameFault, string> = {
+  empty: 'is no name',
+  long: 'is too long for a sheet: the most are 31 letters',
+  characters: 'has signs that no sheet can have in its name, such as "/" or ":"',
+  taken: 'is the name of another sheet',
 }
 
 export function assistantDocument(desk: Desk): AssistantDocument {
@@ -151,7 +163,12 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         refuseCovered(desk, place, written)
         await refuseBareParts(desk, place, written)
         await refuseOthers(desk, place, written)
-        const write = (): Promise<Refusal | undefined> => asPart(async () => pasteForeign(editor, { html: '', text }, rules), place)
+        const paste = async (): Promise<Refusal | undefined> => {
+          const refusal = pasteForeign(editor, { html: '', text }, rules)
+          if (!refusal) await growTableOver(editor, target, false)
+          return refusal
+        }
+        const write = (): Promise<Refusal | undefined> => asPart(paste, place)
         await changeCells(desk, place, stopped, write)
         await widen(place)
         return readCells(desk, place)
@@ -163,23 +180,57 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       description:
         'Inserts empty rows or columns before those that are named, as many as these. What stands there moves on, and formulas follow. New rows ' +
         'look like the one above, and have the formulas of their table. Use it where something is to come between others, such as a row above ' +
-        'a total, and write into the new cells then.',
+        'a total, and at the end of a list, and write into the new cells then. Sums of the list take them in.',
       inputSchema: {
         type: 'object',
-        properties: {
-          lines: { type: 'string', description: 'Such as "8:8" for a row, "C:D" for two columns, or "Costs!8:8" on another sheet' },
-        },
+        properties: { lines: LINES },
         required: ['lines'],
       },
       async run({ lines }, { stopped }) {
         const { sheetId, area } = findCells(desk, lines)
         const place = { sheetId, area: isWholeColumns(area) ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
         await changeCells(desk, place, stopped, () => asPart(async () => insertSelected(editor), place), sheetRefusal)
+        await asPart(() => lengthenSums(editor, place))
         const around = isWholeColumns(area)
           ? { ...area, startColumn: Math.max(0, area.startColumn - 1), endColumn: Math.min(LAST_COLUMN, area.endColumn + 1) }
           : { ...place.area, startRow: Math.max(0, area.startRow - 1), endRow: Math.min(LAST_ROW, area.endRow + 1) }
         const told = await readCells(desk, { sheetId, area: around })
-        return `${reference(editor.book, place)} is empty now, or has formulas. With its neighbours: ${told}. Sums that leave it out are yours to mend`
+        return `${reference(editor.book, place)} is empty now, or has formulas. With its neighbours: ${told}`
+      },
+    },
+    {
+      name: 'delete_lines',
+      label: t('changingCells'),
+      description: 'Deletes whole rows or columns with all that they hold. What stands behind them moves up, and formulas follow.',
+      inputSchema: { type: 'object', properties: { lines: LINES }, required: ['lines'] },
+      async run({ lines }, { stopped }) {
+        const { sheetId, area } = findCells(desk, lines)
+        const isColumns = isWholeColumns(area)
+        const place = { sheetId, area: isColumns ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
+        const { startRow, endRow, startColumn, endColumn } = area
+        const told = await readCells(desk, place)
+        const remove = await deletionOf(editor, sheetId, isColumns ? 'columns' : 'rows', [
+          isColumns ? [startColumn, endColumn] : [startRow, endRow],
+        ])
+        await changeCells(desk, place, stopped, () => asPart(async () => remove(), place), sheetRefusal)
+        return `${reference(editor.book, place)} is deleted. It held ${told}`
+      },
+    },
+    {
+      name: 'add_sheet',
+      label: t('changingCells'),
+      description: 'Adds an empty sheet behind the one that is shown, and shows it.',
+      inputSchema: { type: 'object', properties: { name: { type: 'string' } }, required: ['name'] },
+      async run({ name }, { stopped }) {
+        const wanted = String(name).trim()
+        if (isStructureLocked(editor)) throw new Error('The sheets of this workbook are protected')
+        const fault = sheetNameFault(editor.book.workbook, wanted)
+        if (fault) throw new Error(`${JSON.stringify(wanted)} ${NAME_FAULTS[fault]}`)
+        await untilEntered(desk, stopped)
+        const place = desk.entry.hasKeys ? editor.snapshot : undefined
+        await asPart(async () => insertSheet(editor, () => wanted))
+        if (place) editor.showSheet(place.sheetId, place.selection)
+        return `The sheet ${JSON.stringify(wanted)} is there, and empty`
       },
     },
     {
@@ -347,9 +398,7 @@ async function changeCells(
 ): Promise<void> {
   const { source, cells: before } = editor.book.sheet(sheetId)
   if (source !== undefined) await editor.file.load(source)
-  while (entry.snapshot.isOpen && entry.hasKeys && !stopped.aborted) await nextChange(entry)
-  if (stopped.aborted) throw new Error('The user has stopped the answer')
-  if (!entry.commit()) throw new Error('The user is typing something that the cell does not take')
+  await untilEntered({ entry }, stopped)
   const sheet = editor.book.sheet(sheetId)
   const written = [...sheet.cells.changesSince(before)].flatMap(({ row, column }) => {
     const place = { row: sheet.rows.placeOf(row) ?? -1, column: sheet.columns.placeOf(column) ?? -1 }
@@ -374,6 +423,13 @@ async function changeCells(
   }
   const refusal = refused ?? (await changed)
   if (refusal) throw new Error(t(REFUSAL_WORDS[refusal]))
+}
+
+/** Whoever is typing into a cell ends that first. */
+async function untilEntered({ entry }: Pick<Desk, 'entry'>, stopped: AbortSignal): Promise<void> {
+  while (entry.snapshot.isOpen && entry.hasKeys && !stopped.aborted) await nextChange(entry)
+  if (stopped.aborted) throw new Error('The user has stopped the answer')
+  if (!entry.commit()) throw new Error('The user is typing something that the cell does not take')
 }
 
 /** The keys may go elsewhere without a change of the entry. */

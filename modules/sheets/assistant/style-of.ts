@@ -5,7 +5,18 @@ import { workbookStyleEditSchema, type WorkbookStyleEdit } from '../../../main/x
 /** `form` tells the model what would have been taken. */
 export function styleOf(given: unknown, form: string): WorkbookStyleEdit {
   const { data, error } = workbookStyleEditSchema.safeParse(given)
+  if (data?.numberFormat && isForeign(data.numberFormat)) {
+    throw new Error(
+      `"${data.numberFormat}" is no English number format. Write it as "#,##0.00 €" or "dd/mm/yyyy": the user sees his own signs`,
+    )
+  }
   if (data) return data
   const wrong = error!.issues.map(({ path, message }) => [...path, message].join(': '))
   throw new Error(`${wrong.join('; ')}. A style is ${form}`)
+}
+
+/** "#.##0,00" and "dd/mm/aaaa" mean something else, and show "1705,1000" for an amount. */
+function isForeign(numberFormat: string): boolean {
+  const signs = numberFormat.replaceAll(/"[^"]*"|\\.|\[[^\]]*\]/g, ' ')
+  return /\.[#0?]*,[#0?]|,0{1,2}(?![#0?,])|a{3}|j{2}/i.test(signs)
 }

@@ -74,6 +74,26 @@ test('what only looks like a formula is pasted as a text, and a bracket that lac
   editor.close()
 })
 
+test('a formula that comes as text shows its result as if it were typed: by what it counts with, which may come with it', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('results.xlsx', await buildXlsx({ sheets: { A: '' } })))
+  const money = { row: 0, column: 0, content: { value: 100 }, style: { numberFormat: '#,##0.00 €' } }
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [money]))
+  editor.select(cellSelection({ row: 0, column: 1 }))
+  pasteForeign(
+    editor,
+    { html: '', text: '=A1*23%\t=A1+B1\t2026-12-28\t=D1+15\t=D1-E1' },
+    { ...valueWriting('en', 'dd/mm/yyyy'), dateOrder: 'ymd' },
+  )
+  const formats = [1, 2, 4, 5].map(column => editor.book.cell(editor.sheet, { row: 0, column }).style.numberFormat)
+  expect(formats).toEqual(['#,##0.00 €', '#,##0.00 €', 'dd/mm/yyyy', undefined])
+  // Among others a date looks as they do.
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 0, column: 3, style: { numberFormat: 'd.m.yy' } }]))
+  editor.select(cellSelection({ row: 0, column: 3 }))
+  pasteForeign(editor, { html: '', text: '2026-12-29' }, { ...valueWriting('en', 'dd/mm/yyyy'), dateOrder: 'ymd' })
+  expect(editor.book.cell(editor.sheet, { row: 0, column: 3 }).style.numberFormat).toBe('d.m.yy')
+  editor.close()
+})
+
 test('what is pasted into cells for texts stays as it was written', async () => {
   const editor = await openSheetsEditor(desk, desk.file('texts.xlsx', await buildXlsx({ sheets: { A: '' } })))
   const style = { numberFormat: '@' }

@@ -5,11 +5,12 @@ import { areaAround, overlaps } from '../../../main/xlsx/package'
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
-import { styleEditOf } from '../book/styles'
+import { isDateFormat, styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
 import { transposedFormula } from '../formula/references'
 import { readFormula } from '../formula/written-formula'
+import { formatOfResult } from '../entry/entered-cells'
 import { readTyped, type TypedValue, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
@@ -231,6 +232,8 @@ export function pasteForeign(
   const rows: PastedCell[][] = table ?? readLines(text).map(line => line.map(field => ({ text: field, style: undefined })))
   if (rows.length === 0) return undefined
   const turn = turnOf(what)
+  const formats = new Map<string, string>()
+  const newFormat = (place: Place): string | undefined => formats.get(placeKey(place))
   const edits = rows.flatMap((cells, row) =>
     cells.map((cell, column): CellEdit => {
       const [down, across] = turn(row, column)
@@ -239,7 +242,8 @@ export function pasteForeign(
       const code = (isStyled && cell.style?.numberFormat) || editor.book.cell(editor.sheet, place).style.numberFormat
       const { value, formula, numberFormat } = carried
         ? carriedContent(carried, start, what)
-        : readPasted(cell.text, rules, editor, place, code)
+        : readPasted(cell.text, rules, editor, place, { code, newFormat })
+      if (numberFormat) formats.set(placeKey(place), numberFormat)
       // As when they are typed: else the lines would run into one.
       const hasLines = typeof value === 'string' && value.includes('\n')
       const style = { ...(isStyled && cell.style), ...(numberFormat && { numberFormat }), ...(hasLines && { wrapText: true }) }
@@ -258,12 +262,28 @@ export function pasteForeign(
   return refusal
 }
 
-/** What only looks like a formula is a text: a file with it could not be calculated anywhere. */
-function readPasted(text: string, rules: TypingRules, { book, sheet }: SheetsEditor, place: Place, code?: string): TypedValue {
+/** What only looks like a formula is a text: a file with it could not be calculated anywhere. `code` is the format that the cell has. */
+function readPasted(
+  text: string,
+  rules: TypingRules,
+  { book, sheet }: SheetsEditor,
+  place: Place,
+  { code, newFormat }: { code: string | undefined; newFormat: (place: Place) => string | undefined },
+): TypedValue {
   const typed = readTyped(text, rules, code)
-  if (typed.formula === undefined) return typed
+  if (typed.formula === undefined) {
+    // A date among dates looks as they do: other countries would read "1/2" beside "03/01".
+    const isUsual = code !== undefined && typed.numberFormat !== undefined && kindOf(code) === kindOf(typed.numberFormat)
+    return isUsual ? { ...typed, numberFormat: code } : typed
+  }
   const { formula, fault } = readFormula(`=${typed.formula}`, book, sheet, place)
-  return fault ? { value: text } : { ...typed, formula: formula.slice(1) }
+  if (fault) return { value: text }
+  const numberFormat = code === undefined ? formatOfResult(book, sheet.id, formula.slice(1), { ...rules, newFormat }) : undefined
+  return { ...typed, formula: formula.slice(1), ...(numberFormat && { numberFormat }) }
+}
+
+function kindOf(code: string): 'date' | 'share' | 'number' {
+  return isDateFormat(code) ? 'date' : code.includes('%') ? 'share' : 'number'
 }
 
 /** Some programs tell the number without its format. */

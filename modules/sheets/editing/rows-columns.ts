@@ -95,16 +95,30 @@ const MOST_STYLED = 500
 
 /** Rows that a filter hides stay. */
 export async function deleteSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): Promise<void> {
-  const { sheetId } = editor.snapshot
-  const isHidden = lines === 'rows' ? filteredOut(editor.book, editor.sheet) : undefined
-  const spans = isHidden ? spansOf(editor, lines).flatMap(span => without(span, isHidden)) : spansOf(editor, lines)
-  const orphans = await formulasWithout(editor, editor.sheet, ({ startRow, endRow, startColumn, endColumn }) => {
+  const remove = await deletionOf(editor, editor.snapshot.sheetId, lines, spansOf(editor, lines))
+  remove()
+}
+
+/** Finds the formulas that lose their cells. Answers what then deletes the lines at once. */
+export async function deletionOf(
+  editor: SheetsEditor,
+  sheetId: string,
+  lines: Lines,
+  selected: readonly [from: number, to: number][],
+): Promise<() => void> {
+  const sheet = editor.book.sheet(sheetId)
+  const isHidden = lines === 'rows' ? filteredOut(editor.book, sheet) : undefined
+  const spans = isHidden ? selected.flatMap(span => without(span, isHidden)) : selected
+  const orphans = await formulasWithout(editor, sheet, ({ startRow, endRow, startColumn, endColumn }) => {
     const [start, end] = lines === 'rows' ? [startRow, endRow] : [startColumn, endColumn]
     return spans.some(([from, to]) => start >= from && end <= to)
   })
-  editor.edit(workbook =>
-    spans.toReversed().reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), withFormulas(workbook, orphans)),
-  )
+  return () =>
+    editor.edit(workbook =>
+      spans
+        .toReversed()
+        .reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), withFormulas(workbook, orphans)),
+    )
 }
 
 export function setHidden(editor: SheetsEditor, isHidden: boolean, lines = selectedLines(editor).lines): void {

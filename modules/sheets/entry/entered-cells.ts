@@ -38,7 +38,8 @@ export function enteredCells(
   const formats = new Map<number, string | undefined>()
   const formatIn = (column: number): string | undefined => {
     if (typed.formula === undefined) return typed.numberFormat
-    if (!formats.has(column)) formats.set(column, formatOfResult(book, sheetId, typed.formula, column - selection.active.column, rules))
+    const across = column - selection.active.column
+    if (!formats.has(column)) formats.set(column, formatOfResult(book, sheetId, typed.formula, { ...rules, across }))
     return formats.get(column)
   }
   const linkLook = typed.formula === undefined || addressIn(typed.formula) === undefined ? undefined : linkStyle(book)
@@ -61,14 +62,27 @@ export function enteredCells(
     })
 }
 
-/** `across` is how many columns further the formula stands than it was typed. */
-function formatOfResult(book: Book, sheetId: string, formula: string, across: number, { shortDate }: TypingRules): string | undefined {
+interface ResultRules extends Pick<TypingRules, 'shortDate'> {
+  /** How many columns further the formula stands than it was typed. */
+  across?: number
+  /** Of cells on the same sheet that are written together with the formula. */
+  newFormat?: (place: Place) => string | undefined
+}
+
+/** For a cell that has no number format of its own. */
+export function formatOfResult(
+  book: Book,
+  sheetId: string,
+  formula: string,
+  { shortDate, across = 0, newFormat }: ResultRules,
+): string | undefined {
   return resultFormat(formula, shortDate, reference => {
     const [first] = readRanges(book, sheetId, reference) ?? []
     if (!first) return undefined
     const { startRow: row, startColumn } = first.area
-    const column = reference.includes('$') ? startColumn : startColumn + across
-    return book.cell(book.sheet(first.sheetId), { row, column }).style.numberFormat
+    const place = { row, column: reference.includes('$') ? startColumn : startColumn + across }
+    const own = first.sheetId === sheetId ? newFormat?.(place) : undefined
+    return own ?? book.cell(book.sheet(first.sheetId), place).style.numberFormat
   })
 }
 

@@ -35,9 +35,9 @@ export function growTable(editor: SheetsEditor, { row, column, content }: CellEd
   return isFirst ? growInTurn(editor, areaOf({ row, column }, { row, column }), false) : Promise.resolve()
 }
 
-/** After rows were pasted or filled over the end of a table. */
-export function growTableOver(editor: SheetsEditor, filled: CellArea): Promise<void> {
-  return editor.book.feature(editor.sheet, 'tables').length === 0 ? Promise.resolve() : growInTurn(editor, filled, true)
+/** After rows were pasted or filled over the end of a table. Those that come without looks of their own get those of its rows. */
+export function growTableOver(editor: SheetsEditor, filled: CellArea, hasLooks = true): Promise<void> {
+  return editor.book.feature(editor.sheet, 'tables').length === 0 ? Promise.resolve() : growInTurn(editor, filled, hasLooks)
 }
 
 function growInTurn(editor: SheetsEditor, filled: CellArea, isWhole: boolean): Promise<void> {

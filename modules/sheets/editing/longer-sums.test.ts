@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx } from '../../../test/fakes/xlsx'
+import { parseA1Area } from '../../../main/xlsx/package'
+import { readLast } from '../book/read-cells'
+import { editCells } from '../model/edits/cells'
+import { insertLines } from '../model/edits/lines'
+import { lengthenSums } from './longer-sums'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+test.each([
+  ['rows', 'A4:XFD5', { A4: 'SUM(A$2:A3)', B4: 'A3*2', C9: 'AVERAGE(Fees!A2:A3)' }, ['SUM(A$2:A5)', 'A3*2', 'AVERAGE(Fees!A2:A5)']],
+  ['columns', 'D1:D1048576', { D1: 'SUM($B1:$C1)', D2: 'C2*2', D9: 'SUM(A9:C9)' }, ['SUM($B1:$D1)', 'C2*2', 'SUM(A9:D9)']],
+  // Nothing is added up right behind them.
+  ['rows', 'A4:XFD4', { A4: '2026', B9: 'SUM(A2:A3)' }, ['2026', 'SUM(A2:A3)']],
+] as const)('sums take in new %s before them: %s', async (lines, reference, formulas, expected) => {
+  const editor = await openSheetsEditor(desk, desk.file('sums.xlsx', await buildXlsx({ sheets: { Fees: '' } })))
+  const edits = Object.entries(formulas).map(([address, text]) => {
+    const { startRow: row, startColumn: column } = parseA1Area(address)!
+    return { row, column, content: { value: null, formula: { text, steps: 0 } } }
+  })
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, edits))
+  const area = parseA1Area(reference)!
+  const [from, to] = lines === 'rows' ? [area.startRow, area.endRow] : [area.startColumn, area.endColumn]
+  editor.edit(workbook => insertLines(workbook, editor.sheet.id, lines, from, to - from + 1))
+  await lengthenSums(editor, { sheetId: editor.sheet.id, area })
+  const { book, sheet } = editor
+  const found: string[] = []
+  for await (const { cells } of readLast(book, sheet)) found.push(...cells.map(({ cell }) => book.formula(sheet, cell.formula!)))
+  expect(found).toEqual(expected)
+  editor.close()
+})

@@ -1,0 +1,60 @@
+// New rows between a list and its sums, and new columns before the totals of their rows: what is written there belongs to the list.
+
+import type { CellArea } from '../../../main/xlsx/contract'
+import { columnToLetters } from '../../../main/xlsx/package'
+import type { Book } from '../book/book'
+import { readEntered } from '../book/read-cells'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import type { SheetCells } from '../formula/cell-ranges'
+import { namedCells, withReferences } from '../formula/references'
+import { isWholeColumns } from '../model/selection'
+import type { Sheet } from '../model/workbook'
+import { rewrittenFormulas, withFormulas } from './rewritten-formulas'
+
+/** Where the formulas right behind the new lines end with the line before these, all that have the same stretch now take them in. */
+export async function lengthenSums(editor: SheetsEditor, { sheetId, area }: SheetCells): Promise<void> {
+  const { book } = editor
+  const isColumns = isWholeColumns(area)
+  const [first, last] = isColumns ? [area.startColumn, area.endColumn] : [area.startRow, area.endRow]
+  const endOf = ({ endRow, endColumn }: CellArea): number => (isColumns ? endColumn : endRow)
+  const startOf = ({ startRow, startColumn }: CellArea): number => (isColumns ? startColumn : startRow)
+  for (;;) {
+    const { workbook } = book
+    const sheet = workbook.sheets.find(({ id }) => id === sheetId)
+    if (!sheet || first === 0) return
+    const behind = isColumns ? { ...area, startColumn: last + 1, endColumn: last + 1 } : { ...area, startRow: last + 1, endRow: last + 1 }
+    const starts = new Set((await areasNamedIn(book, sheet, behind)).flatMap(named => (endOf(named) === first - 1 ? startOf(named) : [])))
+    // A single cell is no list.
+    starts.delete(first - 1)
+    if (starts.size === 0) return
+    const longer = await rewrittenFormulas(editor, (formula, home) =>
+      withReferences(formula, ({ sheetName = home.name, area: named }, written) => {
+        const isList = sheetName.toLowerCase() === sheet.name.toLowerCase() && endOf(named) === first - 1 && starts.has(startOf(named))
+        return isList ? endingAt(written, isColumns ? { column: last } : { row: last }) : written
+      }),
+    )
+    // Somebody else has changed something meanwhile.
+    if (book.workbook !== workbook) continue
+    editor.edit(now => withFormulas(now, longer))
+    return
+  }
+}
+
+/** By formulas in these cells, on their own sheet. */
+async function areasNamedIn(book: Book, sheet: Sheet, area: CellArea): Promise<CellArea[]> {
+  const found: CellArea[] = []
+  for await (const { cells } of readEntered(book, sheet, area)) {
+    for (const { cell } of cells) {
+      if (!cell.formula) continue
+      found.push(...namedCells(`=${book.formula(sheet, cell.formula)}`).flatMap(named => (named.sheetName === undefined ? named.area : [])))
+    }
+  }
+  return found
+}
+
+/** "F$2:F7" that ends one row or column further; "$" stays. */
+function endingAt(written: string, { row, column }: { row?: number; column?: number }): string {
+  return written.replace(/([A-Z]+)(\$?)(\d+)$/i, (_, letters: string, mark: string, digits: string) => {
+    return `${column === undefined ? letters : columnToLetters(column)}${mark}${row === undefined ? digits : row + 1}`
+  })
+}
