@@ -132,6 +132,11 @@ test('numbers begin anew, and count on from those above', () => {
     ['1.', undefined, '2.'],
     ['1.', undefined, '1.'],
   ])
+  // Clauses go on below any text, at the level of the last one.
+  const clauses = after(state('one|\ntwo\nthree'), lists.toggle('legal'), goToEnd('end', false), lists.toggle('legal'))
+  expect(numbers(clauses)).toEqual(['1.', undefined, '2.'])
+  const again = after(clauses, changeLevel(1), newParagraph, lists.toggle('legal'), lists.toggle('legal'))
+  expect(numbers(again)).toEqual(['1.', undefined, '1.1', '1.2'])
   // A clause that goes on on the next page leaves no number behind.
   expect(numbers(after(counted, goToEnd('start', false), insertPageBreak))).toEqual([undefined, '1.', '2.', '3.'])
 })
@@ -195,6 +200,7 @@ test('a table takes the place of an empty line, and there is always a line to wr
     ['one\n|', ['one', 'table', 'paragraph']],
     ['one|\ntwo', ['one', 'table', 'two']],
     ['|\ntwo', ['table', 'paragraph', 'two']],
+    ['one\n|two', ['one', 'table', 'two']],
   ] as const)
     expect(kinds(after(state(text), insertTable(1, 1, 9000)))).toEqual(expected)
   const below = after(state('one|'), insertTable(1, 1, 9000), goToEnd('end', false))

@@ -4,11 +4,12 @@ import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { blockDepth, partAt } from '../model/stories'
 
-/** Below the block of the cursor, and in the place of an empty line, which goes on below it. */
+/** Below the block of the cursor, or above it when that stands at its start; an empty line goes on below. */
 export function withBlock({ schema, selection, tr }: EditorState, ...blocks: readonly Node[]): { tr: Transaction; at: number } {
-  const { $to } = selection
+  const { $to, empty } = selection
   const depth = blockDepth($to)
-  const at = isEmptyLine($to) ? $to.before() : $to.depth < depth ? $to.pos : $to.after(depth)
+  const isAtStart = empty && $to.depth === depth && $to.parent.isTextblock && $to.parentOffset === 0
+  const at = isAtStart ? $to.before() : $to.depth < depth ? $to.pos : $to.after(depth)
   return { tr: tr.insert(at, Fragment.from(at < partAt($to).to ? blocks : [...blocks, schema.node('paragraph')])), at }
 }
 

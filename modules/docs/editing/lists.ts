@@ -105,15 +105,20 @@ export class Lists {
     return list !== null && list.numId !== this.ofStyle(styleId)?.numId && this.sortOf(list) !== 'bullet'
   }
 
-  /** Puts the paragraphs into such a list, or takes them out when they are in one. A list of its sort just above goes on. */
+  /**
+   * Puts the paragraphs into such a list, or takes them out when they are in one. A list of its sort just above goes on, and clauses do
+   * wherever the last one stands.
+   */
   toggle(sort: ListSort): Command {
     return (state, dispatch, view) => {
       if (this.sortAt(state) === sort) return outOfList(state, dispatch, view)
       if (!dispatch) return selectedParagraphs(state).length > 0
       const above = this.#above(state)
-      const numId = above && this.sortOf(above) === sort ? above.numId : this.make(sort)
-      return changeParagraphs(({ list, format }) => ({
-        list: { numId, ilvl: list?.ilvl ?? 0 },
+      const last = above && this.sortOf(above) === sort ? above : sort === 'legal' ? this.#lastAbove(state, sort) : undefined
+      const numId = last?.numId ?? this.make(sort)
+      const levelOfClauses = (sort === 'legal' && last?.ilvl) || 0
+      return changeParagraphs(({ styleId, list, format }) => ({
+        list: { numId, ilvl: list?.ilvl ?? (this.#isHeading(styleId) ? 0 : levelOfClauses) },
         format: withoutIndents(format),
       }))(state, dispatch, view)
     }
@@ -193,14 +198,19 @@ export class Lists {
     const own = first?.node.attrs.list as ListReference | null | undefined
     const sort = own && this.sortOf(own)
     if (!sort || sort === 'bullet') return false
-    let above: string | undefined
-    state.doc.nodesBetween(0, first!.at, ({ isTextblock, attrs: { list } }) => {
-      if (list && (list.numId === own.numId || this.sortOf(list) === sort)) above = list.numId
+    const above = this.#lastAbove(state, sort)
+    if (!above || above.numId === own.numId) return false
+    dispatch?.(withListFrom(state.tr, first!.at, own.numId, above.numId))
+    return true
+  }
+
+  #lastAbove(state: EditorState, sort: ListSort): ListReference | undefined {
+    let above: ListReference | undefined
+    state.doc.nodesBetween(0, selectedParagraphs(state)[0]?.at ?? 0, ({ isTextblock, attrs: { list } }) => {
+      if (list && this.sortOf(list) === sort) above = list as ListReference
       return !isTextblock
     })
-    if (above === undefined || above === own.numId) return false
-    dispatch?.(withListFrom(state.tr, first!.at, own.numId, above))
-    return true
+    return above
   }
 
   #makeRestarted({ abstractNumId, levels }: NumberingDefinition, ilvl: number): string {

@@ -1,7 +1,7 @@
 // The library looks for tables that an edit has left with missing cells, and for that compares all that has changed with all that was there:
 // a new line in a paragraph of 100,000 pieces took 20 s. It needs to look only where there are such tables.
 
-import type { Node } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { TableMap, tableEditing } from 'prosemirror-tables'
@@ -27,28 +27,47 @@ export function editTables(): Plugin {
  * A selection that began outside of the table takes whole rows, one by one, and then goes on behind it. The library would forget where it
  * began, and select cells.
  */
-function extendOverRows({ state, dispatch }: EditorView, { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+function extendOverRows(view: EditorView, { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   const direction = key === 'ArrowDown' ? 1 : key === 'ArrowUp' ? -1 : 0
-  const { doc, selection, tr } = state
-  const { $anchor, $head } = selection
+  const { selection, doc, tr } = view.state
   if (!direction || !shiftKey || ctrlKey || altKey || metaKey || !(selection instanceof TextSelection)) return false
-  const depth = Array.from({ length: $head.depth }, (_, index) => index + 1).find(at => $head.node(at).type.spec.tableRole === 'table')
-  if (depth === undefined || ($anchor.pos > $head.start(depth) && $anchor.pos < $head.end(depth))) return false
-  const endOfRow = (index: number): number | undefined => {
-    const table = $head.node(depth)
-    if (index < 0 || index >= table.childCount) return undefined
-    const start = $head.posAtIndex(index, depth)
-    const edge = direction > 0 ? start + table.child(index).nodeSize - 1 : start + 1
-    return Selection.findFrom(doc.resolve(edge), -direction, true)?.head
-  }
-  const row = $head.index(depth)
-  const here = endOfRow(row)
-  const next = here === $head.pos ? endOfRow(row + direction) : here
-  const beyond = Selection.findFrom(doc.resolve(direction > 0 ? $head.after(depth) : $head.before(depth)), direction, true)
-  const head = next ?? beyond?.head
-  if (head === undefined) return true
-  dispatch(tr.setSelection(TextSelection.create(doc, $anchor.pos, head)).scrollIntoView())
+  const { $anchor, $head } = selection
+  const depth = Array.from({ length: $head.depth }, (_, index) => index + 1).find(at => isTable($head.node(at)))
+  const isInside = depth !== undefined && $anchor.pos > $head.start(depth) && $anchor.pos < $head.end(depth)
+  const head = isInside ? undefined : depth === undefined ? firstRow(view, $head, direction) : nextRow($head, depth, direction)
+  if (head === undefined) return depth !== undefined && !isInside
+  view.dispatch(tr.setSelection(TextSelection.create(doc, $anchor.pos, head)).scrollIntoView())
   return true
+}
+
+/** Of the table that the next line is in. */
+function firstRow(view: EditorView, $head: ResolvedPos, direction: 1 | -1): number | undefined {
+  const edge = direction > 0 ? $head.after() : $head.before()
+  const $edge = $head.doc.resolve(edge)
+  const table = direction > 0 ? $edge.nodeAfter : $edge.nodeBefore
+  if (!table || !isTable(table) || !view.endOfTextblock(direction > 0 ? 'down' : 'up')) return undefined
+  const $inside = $head.doc.resolve(direction > 0 ? edge + 1 : edge - 1)
+  return endOfRow($inside, $inside.depth, direction > 0 ? 0 : table.childCount - 1, direction)
+}
+
+function nextRow($head: ResolvedPos, depth: number, direction: 1 | -1): number | undefined {
+  const row = $head.index(depth)
+  const here = endOfRow($head, depth, row, direction)
+  const next = here === $head.pos ? endOfRow($head, depth, row + direction, direction) : here
+  const edge = direction > 0 ? $head.after(depth) : $head.before(depth)
+  return next ?? Selection.findFrom($head.doc.resolve(edge), direction, true)?.head
+}
+
+function endOfRow($at: ResolvedPos, depth: number, index: number, direction: 1 | -1): number | undefined {
+  const table = $at.node(depth)
+  if (index < 0 || index >= table.childCount) return undefined
+  const start = $at.posAtIndex(index, depth)
+  const edge = direction > 0 ? start + table.child(index).nodeSize - 1 : start + 1
+  return Selection.findFrom($at.doc.resolve(edge), -direction, true)?.head
+}
+
+function isTable({ type }: Node): boolean {
+  return type.spec.tableRole === 'table'
 }
 
 function hasBrokenTable(before: Node, after: Node): boolean {

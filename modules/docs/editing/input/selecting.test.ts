@@ -40,9 +40,9 @@ declare global {
 test('a selection that begins beside a table takes its rows one by one, and goes on behind it', async () => {
   const body = `${p('above')}<w:tbl><w:tblGrid><w:gridCol w:w="2000"/><w:gridCol w:w="2000"/></w:tblGrid>${row('a1', 'b1')}${row('a2', 'b2')}</w:tbl>${p('below')}`
   await inDocsPage(async page => {
-    for (const [key, isAtEnd, last] of [
-      ['Shift+ArrowDown', false, /^above\/+a1\/b1\/+a2\/b2\/+(?:below)?$/],
-      ['Shift+ArrowUp', true, /^(?:above)?\/*a1\/b1\/+a2\/b2\/+below$/],
+    for (const [key, isAtEnd, rows, last] of [
+      ['Shift+ArrowDown', false, ['above/a1/b1', 'above/a1/b1/a2/b2'], /^above\/+a1\/b1\/+a2\/b2\/+(?:below)?$/],
+      ['Shift+ArrowUp', true, ['a2/b2/below', 'a1/b1/a2/b2/below'], /^(?:above)?\/*a1\/b1\/+a2\/b2\/+below$/],
     ] as const) {
       await show(page, body, isAtEnd)
       const texts: string[] = []
@@ -50,7 +50,7 @@ test('a selection that begins beside a table takes its rows one by one, and goes
         await page.keyboard.press(key)
         texts.push(await selected(page))
       }
-      expect(texts.map(text => text.length)).toEqual(texts.map(text => text.length).toSorted((a, b) => a - b))
+      expect(texts.slice(0, 2)).toEqual(rows)
       expect(texts.at(-1)).toMatch(last)
     }
   })
