@@ -101,7 +101,8 @@ export function createModal({
 
 export function button(label: string, look: 'plain' | 'primary' | 'quiet', press: () => void): HTMLButtonElement {
   const made = element('button', { type: 'button', className: `button is-${look}` }, label)
-  made.addEventListener('click', press)
+  // Without the event: some take an answer.
+  made.addEventListener('click', () => press())
   return made
 }
 

@@ -124,7 +124,10 @@ test('Enter opens the file whose name has been typed, or none', async () => {
 test('a folder is chosen, and made where it is missing', async () => {
   const picked = dialogs.open(window, { picksFolder: true })
   await press('New Folder')
-  const name = document.getByRole('dialog', { name: 'New Folder' }).getByRole('textbox')
+  const naming = document.getByRole('dialog', { name: 'New Folder' })
+  await naming.getByRole('button', { name: 'Cancel' }).click()
+  await press('New Folder')
+  const name = naming.getByRole('textbox')
   await name.fill('Cases')
   await name.press('Enter')
   await document.getByText(ENGLISH.nameTaken).waitFor()
@@ -350,11 +353,15 @@ test('a page does not lock the user up behind its questions', async () => {
   expect(await attack()).toBe(10)
 })
 
-test('the pages to print are named as people write them, and Enter is for the dialog alone', async () => {
+test('nothing is printed after Cancel, the pages are named as people write them, and Enter is for the dialog alone', async () => {
   const field = frame.locator('textarea')
   await field.focus()
   const text = await field.inputValue()
-  const order = dialogs.print(window, { title: 'Brief', printers: ['Hall', 'Office'], usualPrinter: 'Office', pageCount: 6 })
+  const print = () => dialogs.print(window, { title: 'Brief', printers: ['Hall', 'Office'], usualPrinter: 'Office', pageCount: 6 })
+  const none = print()
+  await press('Cancel')
+  expect(await none).toBeUndefined()
+  const order = print()
   const pages = document.getByRole('textbox', { name: 'Pages' })
   await pages.fill('9')
   await pages.press('Enter')

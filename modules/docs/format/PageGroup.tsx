@@ -102,20 +102,7 @@ export function PageGroup({ desk }: GroupProps) {
             onPick={value => set({ columns: Number(value), colWidths: undefined })}
           />
         </Field>
-        <Field label={t('sectionStart')}>
-          <Dropdown
-            ariaLabel={t('sectionStart')}
-            value={startType}
-            options={withOption(
-              Object.entries(STARTS).map(([value, key]) => ({ value, label: t(key) })),
-              startType,
-            )}
-            onPick={value => editor.setSectionHere({ startType: value })}
-          />
-        </Field>
-      </PanelRow>
-      {columns > 1 && !colWidths && (
-        <PanelRow>
+        {columns > 1 && !colWidths && (
           <Field label={t('columnGap')}>
             <LengthField
               least={0}
@@ -124,8 +111,19 @@ export function PageGroup({ desk }: GroupProps) {
               onApply={gap => set({ colSpace: gap })}
             />
           </Field>
-        </PanelRow>
-      )}
+        )}
+      </PanelRow>
+      <Field label={t('sectionStart')}>
+        <Dropdown
+          ariaLabel={t('sectionStart')}
+          value={startType}
+          options={withOption(
+            Object.entries(STARTS).map(([value, key]) => ({ value, label: t(key) })),
+            startType,
+          )}
+          onPick={value => editor.setSectionHere({ startType: value })}
+        />
+      </Field>
       <Option>
         <Checkbox checked={pageBorder} onChange={event => set({ pageBorder: event.target.checked, pageBorderProps: undefined })} />
         {t('pageBorder')}
