@@ -68,6 +68,8 @@ export interface ChartModel {
   textFont?: string
 
   title?: string
+  /** The cell that holds it. */
+  titleRef?: string
   titleOverlay?: true
   /** Its upper left corner, where somebody has moved it: in fractions of the chart's area. */
   titlePlace?: { x: number; y: number }

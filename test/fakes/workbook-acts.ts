@@ -119,7 +119,7 @@ function missing({ book, sheet, snapshot }: SheetsEditor, { cells }: CopiedCells
     ofRow.flatMap((cell, across) => {
       const now = book.cell(sheet, { row: startRow + down, column: startColumn + across })
       // Headers of tables are texts.
-      return !cell || cell.formula || String(now.value) === String(cell.value) ? [] : cell.value
+      return !cell || cell.formula || cell.value === null || String(now.value) === String(cell.value) ? [] : cell.value
     }),
   )
 }

@@ -25,7 +25,7 @@ import { borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
 import { formatOf, readNumPoints } from './points'
-import { readSeries } from './series'
+import { readSeries, referenceIn } from './series'
 import { readUserShapes } from './user-shapes'
 import { untypedTitle } from '../words'
 import { chartText, defaultRunProperties, edgePlace, isGarbage, pointSize, textColor, titleLook, titleText } from './texts'
@@ -336,6 +336,7 @@ function titleOf(
   const { sizePt, bold, italic, properties } = titleLook(title)
   return {
     title: text,
+    titleRef: referenceIn(at(title, 'c:tx')),
     titleOverlay,
     titlePlace: edgePlace(title),
     titlePt: pointSize(defaultRunProperties(title)) ?? sizePt ?? (defaultTextPt === undefined ? TITLE_PT : undefined),

@@ -139,7 +139,8 @@ function readOneSeries(
   })
 }
 
-function referenceIn(source: XNode): string | undefined {
+/** The cells that hold what the part remembers. */
+export function referenceIn(source: XNode): string | undefined {
   const reference = childrenOf(source).find(child => nameOf(child)?.endsWith('Ref'))
   return (reference && textOf(at(reference, 'c:f'))) || undefined
 }

@@ -16,7 +16,7 @@ const EMPTY: ChartSeries = { name: '', categories: [], values: [] }
 export function chartInfo(chartXml: string, theme: ChartTheme | undefined): ChartInfo | undefined {
   const model = readAnyChart(chartXml, theme, { withCells: true })
   if (!model) return undefined
-  const { title = '', kind, catAxis, valAxis, grouping, gapWidthPct, holePct, dataLabelPlace, showsHidden } = model
+  const { title = '', titleRef, kind, catAxis, valAxis, grouping, gapWidthPct, holePct, dataLabelPlace, showsHidden } = model
   const found = chartTypeOf(chartXml)
   // Areas and a line, say, lack what is offered for columns.
   const type = found && CHARTS[found].drawnAs === kind ? found : undefined
@@ -31,6 +31,7 @@ export function chartInfo(chartXml: string, theme: ChartTheme | undefined): Char
   return present<ChartInfo>({
     type,
     title,
+    titleRef,
     series: Array.from({ length: Math.max(-1, ...places.keys()) + 1 }, (_, at) => seriesInfo(model, places.get(at), at)),
     legend: legendPlace(model.legendPos),
     dataLabels: labelsOf(model),
@@ -50,7 +51,7 @@ function seriesInfo({ kind, categories }: ChartModel, series: ChartSeriesModel |
   const { name = '', nameRef, values, valuesRef, categoriesRef, valuesFormat, xValues, color, pointColors, pointExplosionPct } = series
   return present<ChartSeries>({
     name,
-    nameRef: name ? undefined : nameRef,
+    nameRef,
     categories: isScatter ? (xValues ?? []).map(x => String(x ?? '')) : categories,
     hasPlaces: isScatter || undefined,
     values,

@@ -7,7 +7,7 @@ import { drawingAnchorSchema, drawingPathSchema, index, nonEmptyText } from './v
 
 const chartSeriesSchema = z.strictObject({
   name: z.string(),
-  /** The cell that holds the name, when the part carries no text for it. */
+  /** The cell that holds the name. */
   nameRef: z.string().optional(),
   categories: z.array(z.string()),
   /** These are numbers, at which its points stand. */
@@ -32,6 +32,8 @@ const chartInfoSchema = z.strictObject({
   /** Absent for what only other programs make. */
   type: z.enum(CHART_TYPES).optional(),
   title: z.string(),
+  /** The cell that holds it. */
+  titleRef: z.string().optional(),
   series: z.array(chartSeriesSchema),
   legend: z.enum(LEGEND_PLACES).optional(),
   axisTitles: z.strictObject({ category: z.string().nullish(), value: z.string().nullish() }).optional(),

@@ -309,7 +309,7 @@ async function refuseOthers(
       const rule = field && !field.startsWith('=') ? validationAt(onSheet, place) : undefined
       if (rule?.ruleType !== 'list' || !rule.showErrorMessage || (rule.errorStyle ?? 'stop') !== 'stop') continue
       const choices = await allowedValues(onSheet, rule, place)
-      if (choices.length === 0 || isAmong(onSheet, choices, field)) continue
+      if (isAmong(onSheet, choices, field)) continue
       const told = choices.slice(0, MOST_CHOICES).map(choice => JSON.stringify(choice))
       throw new Error(`${toA1Address(place.row, place.column)} only takes one of these: ${told.join(', ')}. Nothing was written`)
     }

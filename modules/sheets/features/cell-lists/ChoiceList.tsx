@@ -26,7 +26,8 @@ export function ChoiceList({ desk, place, onClose }: { desk: Desk; place: Place;
       isOpen = false
     }
   }, [editor, rule, place])
-  const pick = (text: string): void => {
+  const pick = (text: string | undefined): void => {
+    if (text === undefined) return
     const refusal = refusalOf(editor, [areaOf(place, place)])
     const { value } = readTyped(text, rules(), editor.book.cell(editor.sheet, place).style.numberFormat)
     if (refusal) desk.refuse(refusal)

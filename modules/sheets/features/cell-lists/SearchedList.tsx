@@ -11,8 +11,8 @@ interface SearchedListProps {
   values: readonly string[]
   search: string
   onSearch: (search: string) => void
-  /** Enter, or a click. */
-  onPick: (value: string) => void
+  /** Enter, or a click. Undefined where the search finds none. */
+  onPick: (value: string | undefined) => void
   /** With it each value has a box to tick, and Space ticks it. */
   ticked?: ReadonlySet<string>
   onTick?: (value: string) => void
@@ -34,7 +34,7 @@ export function SearchedList({ label, values, search, onSearch, onPick, ticked, 
     if (step !== 0) {
       setMarked(Math.max(0, Math.min(shown.length - 1, current + step)))
       setWalking(true)
-    } else if (event.key === 'Enter') onPick(shown[current] ?? '')
+    } else if (event.key === 'Enter') onPick(shown[current])
     else if (event.key === ' ' && isWalking && onTick && current >= 0) onTick(shown[current]!)
     else return
     event.preventDefault()

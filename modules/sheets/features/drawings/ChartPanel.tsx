@@ -54,7 +54,7 @@ export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> &
           />
         )}
         <Field label={t('title')}>
-          <AppliedText value={chart.title} maxLength={255} placeholder={t('none')} onApply={title => change(now => ({ ...now, title }))} />
+          <AppliedText value={chart.title} maxLength={255} placeholder={t('none')} onApply={title => change(now => titled(now, title))} />
         </Field>
       </PanelGroup>
       {kind && <ChartDataGroup {...part} id={id} />}
@@ -63,6 +63,12 @@ export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> &
       {isRound(kind) && <SlicesGroup {...part} />}
     </>
   )
+}
+
+/** A title of its own takes the place of the cell that held it. */
+function titled(chart: ChartInfo, title: string): ChartInfo {
+  const { titleRef: _, ...rest } = chart
+  return { ...rest, title }
 }
 
 function LookGroup({ chart, change }: ChartPartProps) {

@@ -1,11 +1,12 @@
-// What charts show once the cells that they read have changed. Until then they show what the file remembers.
+// What charts show: what their cells hold. Until these have been read they show what the file remembers, which may be older: a save changes
+// the cells alone.
 
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
-import { readRanges } from '../../formula/cell-ranges'
+import { findCells } from '../../formula/found-cells'
 import { sheetLines } from '../../grid/sheet-lines'
 import type { Workbook } from '../../model/workbook'
 import { cellCount } from '../../model/selection'
@@ -33,7 +34,6 @@ export class ChartData {
   of({ id, chart }: Drawing & { chart: ChartInfo }): ChartInfo {
     const { workbook } = this.#editor.snapshot
     const known = this.#charts.get(id)
-    if (workbook === this.#editor.opened && !known && !chart.series.some(lacksFormat)) return chart
     if (known?.workbook === workbook && known.source === chart) return known.chart
     const shown = known?.source === chart ? known.chart : chart
     this.#charts.set(id, { workbook, chart: shown, source: chart })
@@ -51,6 +51,7 @@ export class ChartData {
 
 /** With what its cells hold. */
 export async function readChartNow(editor: SheetsEditor, chart: ChartInfo): Promise<ChartInfo> {
+  const title = await readReference(editor, chart.titleRef, true)
   const series = await Promise.all(
     chart.series.map(async one => {
       const name = await readReference(editor, one.nameRef, true)
@@ -61,12 +62,7 @@ export async function readChartNow(editor: SheetsEditor, chart: ChartInfo): Prom
       }
     }),
   )
-  return { ...chart, series }
-}
-
-/** Charts that were saved here remember their numbers without the format of their cells. */
-function lacksFormat({ valuesRef, numberFormat = 'General' }: ChartSeries): boolean {
-  return valuesRef !== undefined && numberFormat === 'General'
+  return { ...chart, ...(title?.[0] && { title: textOf(editor, title[0]) }), series }
 }
 
 /** What the named cells hold, as that chart shows it. Nothing for anything but cells of this workbook. */
@@ -91,7 +87,7 @@ export function positionOf(cell: Cell | undefined): string {
 
 async function readReference(editor: SheetsEditor, reference: string | undefined, showsHidden: boolean): Promise<Cell[] | undefined> {
   const { book, sheet: shown } = editor
-  const ranges = reference === undefined ? undefined : readRanges(book, shown.id, reference)
+  const ranges = reference === undefined ? undefined : await findCells(editor, shown.id, reference)
   if (!ranges) return undefined
   const cells: Cell[] = []
   for (const { sheetId, area } of ranges) {

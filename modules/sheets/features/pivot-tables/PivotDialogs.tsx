@@ -112,7 +112,7 @@ export function FilterDialog({ desk, design, axisField, table, onClose, onDone }
           values={[...new Set(texts.values())]}
           search={search}
           onSearch={setSearch}
-          onPick={tick}
+          onPick={member => member !== undefined && tick(member)}
           ticked={ticked}
           onTick={tick}
         />

@@ -3,7 +3,7 @@
 import { parseA1Area } from '../../../../main/xlsx/package'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
-import { readRanges } from '../../formula/cell-ranges'
+import { findCells } from '../../formula/found-cells'
 import type { Box } from '../../grid/layout'
 import type { CellLooks } from '../../grid/scene'
 import type { Sheet } from '../../model/workbook'
@@ -39,7 +39,7 @@ export function sparklineLooks(editor: SheetsEditor, sheet: Sheet, asked: Asked)
 /** Anything but a number leaves a gap. */
 async function valuesOf(editor: SheetsEditor, home: Sheet, reference: string): Promise<(number | undefined)[]> {
   const values: (number | undefined)[] = []
-  for (const { sheetId, area } of readRanges(editor.book, home.id, reference) ?? []) {
+  for (const { sheetId, area } of (await findCells(editor, home.id, reference)) ?? []) {
     const width = area.endColumn - area.startColumn + 1
     const count = Math.min((area.endRow - area.startRow + 1) * width, MOST_VALUES - values.length)
     const found = Array.from<number | undefined>({ length: count })

@@ -9,7 +9,7 @@ import { movedFormula } from '../../formula/references'
 import type { Place } from '../../model/steps'
 import type { Workbook } from '../../model/workbook'
 import { contains } from '../../model/selection'
-import { nameNow } from '../../formula/defined-names'
+import { findCells } from '../../formula/found-cells'
 import { compares, constantOf } from '../../model/features/rules/conditions'
 import { firstCell } from '../rule-ranges'
 
@@ -34,7 +34,7 @@ const lists = new WeakMap<Workbook, Map<string, List>>()
 /** The texts of a list, in its order; none for any other rule. */
 export async function allowedValues(editor: OnSheet, rule: DataValidationRecord, place: Place): Promise<readonly string[]> {
   if (rule.ruleType !== 'list') return []
-  return writtenList(rule) ?? listInCells(editor, formulaAt(rule, rule.formulas[0] ?? '', place)).texts
+  return writtenList(rule) ?? listInCells(editor, formulaAt(rule, rule.formulas[0] ?? '', place), place).texts
 }
 
 /** Undefined when only the calculation can tell. */
@@ -42,7 +42,7 @@ export function isAllowed(editor: SheetsEditor, rule: DataValidationRecord, plac
   const { ruleType, operator, formulas, allowBlank } = rule
   if (value === null || value === '') return allowBlank || undefined
   if (ruleType === 'list') {
-    const texts = writtenList(rule) ?? listInCells(editor, formulaAt(rule, formulas[0] ?? '', place)).known
+    const texts = writtenList(rule) ?? listInCells(editor, formulaAt(rule, formulas[0] ?? '', place), place).known
     return texts && isAmong(editor, texts, value)
   }
   if (ruleType === 'custom') return undefined
@@ -70,19 +70,21 @@ function writtenList({ formulas: [formula = ''] }: DataValidationRecord): string
   return typeof constant === 'string' ? constant.split(',').map(text => text.trim()) : undefined
 }
 
+/** A list without anything keeps nobody from writing: one that depends on another cell is so until that is filled. */
 export function isAmong({ format }: OnSheet, texts: readonly string[], value: CellScalar): boolean {
+  if (texts.length === 0) return true
   const text = formatValue(value, undefined, format).trim().toLowerCase()
   return texts.some(allowed => allowed.toLowerCase() === text)
 }
 
-function listInCells(editor: OnSheet, formula: string): List {
+function listInCells(editor: OnSheet, formula: string, { row }: Place): List {
   const { workbook } = editor.book
   const ofWorkbook = lists.get(workbook) ?? new Map<string, List>()
   lists.set(workbook, ofWorkbook)
   const key = `${editor.sheet.id} ${editor.format.locale} ${formula}`
   const known = ofWorkbook.get(key)
   if (known) return known
-  const list: List = { texts: readTexts(editor, formula) }
+  const list: List = { texts: readTexts(editor, formula, row) }
   ofWorkbook.set(key, list)
   list.texts.then(
     texts => (list.known = texts),
@@ -92,11 +94,10 @@ function listInCells(editor: OnSheet, formula: string): List {
   return list
 }
 
-async function readTexts(editor: OnSheet, formula: string): Promise<string[]> {
+async function readTexts(editor: OnSheet, formula: string, row: number): Promise<string[]> {
   const { book, sheet, format } = editor
-  const named = nameNow(book, formula, sheet.id)
   const texts: string[] = []
-  for (const { sheetId, area } of readRanges(book, sheet.id, named?.formula ?? formula) ?? []) {
+  for (const { sheetId, area } of (await findCells(editor, sheet.id, formula, row)) ?? []) {
     for await (const { cells } of readRows(editor, book.sheet(sheetId), area)) {
       for (const { cell } of cells) {
         if (cell.value !== null && cell.value !== '') texts.push(formatValue(cell.value, cell.style.numberFormat, format).trim())

@@ -45,10 +45,11 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
 function followChart(chart: ChartInfo, follower: Follower): ChartInfo {
   const series = chart.series.map(one => ({
     ...one,
+    ...(one.nameRef && { nameRef: follower.formula(one.nameRef) }),
     ...(one.valuesRef && { valuesRef: follower.formula(one.valuesRef) }),
     ...(one.categoriesRef && { categoriesRef: follower.formula(one.categoriesRef) }),
   }))
-  return { ...chart, series }
+  return { ...chart, ...(chart.titleRef && { titleRef: follower.formula(chart.titleRef) }), series }
 }
 
 /** In a part that the file does not have yet. */

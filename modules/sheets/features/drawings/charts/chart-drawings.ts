@@ -123,7 +123,8 @@ export function withCells(chartXml: string, chart: ChartInfo, shown: ChartInfo):
       },
     ]
   })
-  return applied(chartXml, () => applyChartEdit(chartXml, { series }))
+  const title = shown.title !== chart.title && shown.title ? { title: shown.title } : {}
+  return applied(chartXml, () => applyChartEdit(chartXml, { ...title, series }))
 }
 
 function applied(chartXml: string, edit: () => string): string {
