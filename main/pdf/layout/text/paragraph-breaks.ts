@@ -221,7 +221,9 @@ function hasHangingItem({ text }: Page): boolean {
 function isApart(line: Line, previous: Line, em: number): boolean {
   if (line.start - previous.end >= INDENT_MAX_EMS * em) return true
   const isCentered = approxEq(rectCenterX(line.line.box), rectCenterX(previous.line.box), SAME_EDGE_EMS * em)
-  return line.start - previous.start >= FURTHER_IN_EMS * em && !isCentered && !isSameEdge(line.end, previous.end, em)
+  // Nor from a heading that ended early to the text that stands further in below it.
+  const leastEms = previous.room >= roomForFirstWord(line.line, em) ? INDENT_MAX_EMS : FURTHER_IN_EMS
+  return line.start - previous.start >= leastEms * em && !isCentered && !isSameEdge(line.end, previous.end, em)
 }
 
 /** Lines that only end alike, such as sums below a bill, and what begins at the edge after them. */
