@@ -3,20 +3,19 @@
 import { workerData } from 'node:worker_threads'
 import { answerWorkerCalls } from '../../files'
 import {
-  calledTexts,
   checkTextEdits,
   drawChangedPage,
   drawPageImage,
   insertTexts,
   listFieldLimits,
   listPageImages,
-  withCalledTexts,
+  withEditableTexts,
   type OpenDocument,
   type PdfTools,
 } from '../../pdf/edit'
 import type { ChangedPageRequest, PageImageRequest, PdfTextEdit, PdfTextInsert } from '../../pdf/edit/channels'
 import { installedEditFonts, startPdfTools, type FontPlaces } from '../../pdf/installed-pdf-tools'
-import { PdfFile } from '../../pdf/pdfium'
+import { PdfFile, withPdfDocument } from '../../pdf/pdfium'
 
 export interface PageContentStart {
   /** Nothing while the page has not read it. */
@@ -58,22 +57,9 @@ async function inDocument<Result>(
   edits: readonly PdfTextEdit[] = [],
 ): Promise<Result> {
   const { pdfium, file, fonts: pageFonts } = await opened()
-  const called = edits.length > 0 ? file.use(doc => calledTexts({ pdfium, doc }, edits)) : []
-  const asked = called.length > 0 ? await fileWith(called) : file
-  return asked.use(doc => use({ pdfium, doc }, pageFonts))
-}
-
-/** Whoever writes asks again and again for the same texts. */
-let kept: { key: string; file: PdfFile } | undefined
-
-async function fileWith(called: readonly PdfTextEdit[]): Promise<PdfFile> {
-  const { pdfium, file } = await opened()
-  const key = JSON.stringify(called.map(({ pageIndex, rect }) => [pageIndex, rect]))
-  if (kept?.key === key) return kept.file
-  const bytes = await withCalledTexts(pdfium, file.read(), called)
-  kept?.file.close()
-  kept = { key, file: new PdfFile(pdfium, bytes) }
-  return kept.file
+  const editable = await withEditableTexts(pdfium, file, edits)
+  const ask = (doc: number): Result => use({ pdfium, doc }, pageFonts)
+  return editable ? withPdfDocument(pdfium, editable, ask) : file.use(ask)
 }
 
 function opened(): ReturnType<typeof open> {

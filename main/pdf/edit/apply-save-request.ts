@@ -2,11 +2,10 @@
 
 import { degrees, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
 import { UnsoundFileError, errorCode, errorText } from '../../../common'
-import { withPdfDocument } from '../pdfium'
 import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, forgetAnnotations, type WrittenNotes } from './annotations'
 import { arrangePages, placeOf } from './pages'
-import { calledTexts, withCalledTexts } from './called-drawings'
 import type { PdfDrawing, PdfFormCut, PdfSaveRequest, PdfSkips } from './channels'
+import { withEditableTexts } from './editable-texts'
 import { editContent, hasContentEdits, verifyContent, withoutPages, type PdfTools } from './edit-content'
 import { movedFills, writeStaticFormFills } from './form-fills'
 import { drawFilled, fillForm, keepValues, listFormFonts } from './form-values'
@@ -65,8 +64,7 @@ interface Work {
 async function applyTo(given: Uint8Array, { original, request, origin, tools }: Work): Promise<AppliedRequest> {
   const { pdfium } = tools
   const { formValues, staticFormFills, metadata, textEdits = [] } = request
-  const called = textEdits.length > 0 ? withPdfDocument(pdfium, given, doc => calledTexts({ pdfium, doc }, textEdits)) : []
-  const bytes = await withCalledTexts(pdfium, given, called)
+  const bytes = (await withEditableTexts(pdfium, given, textEdits)) ?? given
   let content = hasContentEdits(request) ? editContent(tools, bytes, request) : undefined
   const doc = await openDocument(pdfium, content?.bytes ?? bytes)
   if (content) {

@@ -1,5 +1,4 @@
 export { applySaveRequest, type AppliedRequest, type SaveOrigin } from './apply-save-request'
-export { calledTexts, withCalledTexts } from './called-drawings'
 export { createBlankPdf } from './blank-pdf'
 export {
   cropPages,
@@ -17,6 +16,7 @@ export {
 } from './pages'
 export { listFieldLimits } from './field-limits'
 export { lostLetters } from './lost-letters'
+export { withEditableTexts } from './editable-texts'
 export { drawChangedPage, type PdfTools } from './edit-content'
 export type { OpenDocument } from './page-content'
 export { checkTextEdits, insertTexts } from './page-texts'

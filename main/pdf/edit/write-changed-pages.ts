@@ -13,19 +13,17 @@ import {
   type PDFPageLeaf,
 } from '@pdfme/pdf-lib'
 import { composeMatrix } from '../layout/measures'
-import { SpliceError, readMarks, readTokens, spliceDrawing, type AddedPiece, type NewText, type ReadDrawing } from './content-stream'
+import { SpliceError, readMarks, readTokens, spliceDrawing, type AddedPiece, type NewText } from './content-stream'
 import { ObjectCopier } from './pages'
 import { WORDS, type AddedObject, type PageChanges } from './page-content'
-import { LISTS, PROPERTIES, drawingOf, ownResources } from './page-drawing'
+import { LISTS, PROPERTIES, drawingOf, isAsSeen, ownResources } from './page-drawing'
 
 const RESOURCES = PDFName.of('Resources')
 const CONTENTS = PDFName.of('Contents')
-const NOTHING_DRAWN = { content: new Uint8Array(), drawing: { marks: [], calls: [], gaps: [], open: 0, surplus: [] } }
+const NOTHING_DRAWN = { content: new Uint8Array(), drawing: { marks: [], calls: [], gaps: [], open: 0, isInText: false, surplus: [] } }
 const TELLING = ['Type', 'Subtype', 'BaseFont', 'Width', 'Height'].map(name => PDFName.of(name))
 /** Pictures of the page, and what the program that made it keeps for itself: both show what was there before. */
 const OLD_VIEWS = ['Thumb', 'PieceInfo'].map(name => PDFName.of(name))
-/** Between what PDFium and this reader take for the place of a text. */
-const MOST_OFF_PT = 1
 
 export interface UnwrittenPage {
   pageIndex: number
@@ -75,25 +73,6 @@ function writePage({ doc, node }: PDFPage, { marks, added }: PageChanges, given:
   const end = parts.length > 0 ? [doc.context.register(doc.context.stream(' Q '))] : []
   node.set(CONTENTS, doc.context.obj([...parts, ...end, doc.context.register(spliced)]))
   for (const name of OLD_VIEWS) node.delete(name)
-}
-
-function isAsSeen(drawing: ReadDrawing, marks: PageChanges['marks']): boolean {
-  const isSame = marks.length === drawing.marks.length && marks.every(({ isText }, at) => isText === (drawing.marks[at]!.kind === 'text'))
-  return isSame && marks.every(({ at }, mark) => isThere(drawing, mark, at))
-}
-
-/** Whatever begins a line of its own stands where both readers see it. */
-function isThere({ marks }: ReadDrawing, index: number, at: { x: number; y: number }): boolean {
-  const mark = marks[index]!
-  if (mark.kind !== 'text' || mark.goesOn) return true
-  const { state, lead } = mark
-  const { a, b, c, d, e, f } = state.line
-  const [x, y] = [a * lead + c * state.rise + e, b * lead + d * state.rise + f]
-  const { matrix } = state
-  return (
-    Math.abs(matrix.a * x + matrix.c * y + matrix.e - at.x) < MOST_OFF_PT &&
-    Math.abs(matrix.b * x + matrix.d * y + matrix.f - at.y) < MOST_OFF_PT
-  )
 }
 
 /** Fonts and pictures of the copy that the document lacks. */

@@ -87,6 +87,8 @@ export interface ReadDrawing {
   gaps: Gap[]
   /** How many states are still kept at the end, and the places of words that take back one more than was kept. */
   open: number
+  /** So is a text object. */
+  isInText: boolean
   surplus: Word[]
 }
 
@@ -290,7 +292,7 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
       operands = []
     } else operands.push({ kind, from, to })
   })
-  return { marks, calls, gaps, open: kept.length, surplus }
+  return { marks, calls, gaps, open: kept.length, isInText: begin >= 0, surplus }
 }
 
 /** The words that choose a colour space; a colour of a space that needs no choice takes its place. */

@@ -45,7 +45,7 @@ const HARDLY_TURNED = 0.0001
 /** `withoutWords` gives a tag without the words that readers take for those of the page. */
 export function spliceDrawing(
   content: Uint8Array,
-  { marks, gaps, open, surplus }: ReadDrawing,
+  { marks, gaps, open, isInText, surplus }: ReadDrawing,
   fates: readonly MarkFate[],
   added: readonly AddedPiece[],
   withoutWords: (tag: string) => string,
@@ -97,7 +97,11 @@ export function spliceDrawing(
   if (above.length > 0) {
     for (const { from, to } of surplus) splices.push({ from, to, insert: '' })
     splices.push({ from: 0, to: 0, insert: 'q\n' })
-    splices.push({ from: text.length, to: text.length, insert: `\n${'Q '.repeat(open + 1)}\n${above.join('\n')}\n` })
+    splices.push({
+      from: text.length,
+      to: text.length,
+      insert: `\n${isInText ? 'ET ' : ''}${'Q '.repeat(open + 1)}\n${above.join('\n')}\n`,
+    })
   }
   return Buffer.from(applied(text, splices), 'latin1')
 }

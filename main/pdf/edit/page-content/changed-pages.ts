@@ -12,10 +12,14 @@ export interface PageChanges {
   added: readonly AddedObject[]
 }
 
-export interface ChangedMark {
+/** A text or a picture of a page. */
+export interface SeenMark {
   isText: boolean
   /** Where it begins. */
   at: Point
+}
+
+export interface ChangedMark extends SeenMark {
   /** 'redrawn': it is among the added objects now, and says what it said. */
   fate: 'stays' | 'gone' | 'redrawn' | Point
   /** The number that the document's structure has for it; less than 0 for none. */
@@ -55,6 +59,16 @@ interface Neighbours {
   before: number
   from: number
   after: number
+}
+
+/** In the order of drawing, with PDFium's handles. */
+export function seenMarks(pdfium: Pdfium, page: number): (SeenMark & { object: number })[] {
+  return topObjects(pdfium, page).flatMap(object => {
+    const type = pdfium.FPDFPageObj_GetType(object)
+    if (type !== FPDF_PAGEOBJ_TEXT && type !== FPDF_PAGEOBJ_IMAGE) return []
+    const { e, f } = objectMatrix(pdfium, object) ?? NOWHERE
+    return { object, isText: type === FPDF_PAGEOBJ_TEXT, at: { x: e, y: f } }
+  })
 }
 
 const [WIDTH, HEIGHT] = [600, 800]

@@ -1,7 +1,7 @@
 export { applyEdits } from './apply-edits'
 export { EditError, refusalOf } from './edit-error'
 export { WORDS, forgetWords } from './forget-words'
-export { ChangedPages, type AddedObject, type PageChanges } from './changed-pages'
+export { ChangedPages, seenMarks, type AddedObject, type PageChanges, type SeenMark } from './changed-pages'
 export {
   rectOf,
   removeObjects,

@@ -22,8 +22,8 @@ const TYPE1 = 1
 const FIXED_PITCH = 1
 const SERIF = 2
 const ITALIC = 64
-const LEAST_BOLD = 600
-const BOLD = /bold|black|heavy|-medi$|^CMB/i
+const FORCED_BOLD = 0x40000
+const BOLD = /bold|black|heavy|demi\b|-medi$|^CMB/i
 /** The fonts of TeX do not call themselves so. */
 const TEX_SERIF = /^(?:CM(?:R|B|TI|SL|CSC)|LMRoman|SFRM|NimbusRom)/
 const SUBSET_TAG = /^[A-Z]{6}\+/
@@ -63,7 +63,8 @@ export function lookalikeFace(pdfium: Pdfium, font: number): PdfEditFace {
   const kind = flags & FIXED_PITCH ? 'mono' : flags & SERIF || TEX_SERIF.test(name) ? 'serif' : classifyFamily(name)
   return {
     font: { mono: 'courier', serif: 'times', sans: 'arial' }[kind],
-    bold: BOLD.test(name) || pdfium.FPDFFont_GetWeight(font) >= LEAST_BOLD,
+    // PDFium guesses the weight by a number that many programs make up.
+    bold: BOLD.test(name) || (flags & FORCED_BOLD) !== 0,
     italic: (flags & ITALIC) !== 0 || /italic|oblique/i.test(name),
   }
 }

@@ -26,10 +26,12 @@ export interface KeepEntry {
   color?: RgbColor
   /** From its start to that of the object that followed it in its line. */
   toNext?: number
+  /** Between it and the object before it in its line. */
+  gapBefore?: number
 }
 
 /** Where two objects of a line have the same baseline. */
-export const SAME_BASELINE_PT = 0.5
+const SAME_BASELINE_PT = 0.5
 
 interface KeepPlanInput {
   /** In reading order, with the places of those that are known. */
@@ -60,11 +62,23 @@ export function buildKeepPlan({ drawn, plannedText, styles, fonts, edit }: KeepP
     if (fonts.slice(startK, endK).some(font => font !== undefined && font !== object.font)) continue
     const color = colorOfAll(styles?.slice(startK, endK), edit.newColor)
     if (color === 'mixed') continue
-    const after = drawn[at + 1]?.place
-    const isInLine = after && Math.abs(after.y - after.rise - (place.y - place.rise)) < SAME_BASELINE_PT && after.x > place.x
-    kept.push({ src: object, place, startK, endK, ...(color && { color }), ...(isInLine && { toNext: after.x - place.x }) })
+    const [before, after] = [drawn[at - 1]?.place, drawn[at + 1]?.place]
+    kept.push({
+      src: object,
+      place,
+      startK,
+      endK,
+      ...(color && { color }),
+      ...(after && isInLine(place, after) && { toNext: after.x - place.x }),
+      ...(before && isInLine(before, place) && { gapBefore: place.x - before.x - before.width }),
+    })
   }
   return kept
+}
+
+/** Whether the other one follows on the same baseline. */
+function isInLine(place: TextPlace, next: TextPlace): boolean {
+  return Math.abs(next.y - next.rise - (place.y - place.rise)) < SAME_BASELINE_PT && next.x > place.x
 }
 
 /** What both begin and end with, less the letters beside a blank that came or went: they are drawn anew, since they move apart. */
@@ -74,25 +88,20 @@ function unchangedEnds(old: readonly string[], next: readonly string[], edit: Pd
   const seen = foldMap(edit.oldText).units
   const offset = clamp ? (seen.length === old.length ? 0 : indexOfUnits(old, seen)) : -1
   const isClamped = clamp !== undefined && offset >= 0
-  const headMax = isClamped && clamp.headNS !== undefined ? Math.max(0, offset + clamp.headNS) : Infinity
-  const tailMax = isClamped && clamp.tailNS !== undefined ? Math.max(0, old.length - offset - seen.length + clamp.tailNS) : Infinity
+  const headMax = isClamped ? Math.max(0, offset + clamp.headNS) : Infinity
+  const tailMax = isClamped ? Math.max(0, old.length - offset - seen.length + clamp.tailNS) : Infinity
   const clampedHead = Math.min(head, headMax)
   const tail = commonTail(old.slice(clampedHead), next.slice(clampedHead))
   return { head: clampedHead, tail: Math.min(tail, tailMax) }
 }
 
-/** How many letters stay beside a changed blank, at the start and at the end; nothing for ends that change with a letter. */
-function wsEditClamp(oldText: string, newText: string): { headNS?: number; tailNS?: number } | undefined {
+/** How many letters stay before and behind a blank that came or went; nothing where letters change. */
+function wsEditClamp(oldText: string, newText: string): { headNS: number; tailNS: number } | undefined {
   const [old, next] = [foldMap(oldText, true).units, foldMap(newText, true).units]
   const { head, tail } = commonEnds(old, next)
   const windows = [old, next].map(units => units.slice(head, units.length - tail)).filter(units => units.length > 0)
-  const isHead = windows.some(units => units[0] === ' ')
-  const isTail = windows.some(units => units.at(-1) === ' ')
-  if (!isHead && !isTail) return undefined
-  return {
-    ...(isHead && { headNS: countLetters(old.slice(0, head)) - 1 }),
-    ...(isTail && { tailNS: countLetters(old.slice(old.length - tail)) - 1 }),
-  }
+  if (windows.length === 0 || windows.some(units => countLetters(units) > 0)) return undefined
+  return { headNS: countLetters(old.slice(0, head)) - 1, tailNS: countLetters(old.slice(old.length - tail)) - 1 }
 }
 
 /** The one colour that all characters get, if any. An object cannot stay when they differ in more. */

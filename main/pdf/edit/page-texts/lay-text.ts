@@ -4,7 +4,7 @@ import type { ObjectMatrix } from '../../pdfium'
 import type { PdfPoint } from '../channels'
 import { segmentLine, type Advance, type CharStyle, type CharStyles, type RgbColor, type StyleSegment } from './char-styles'
 import { BLANK } from './fold-text'
-import { SAME_BASELINE_PT, type KeepEntry } from './keep-plan'
+import type { KeepEntry } from './keep-plan'
 import type { PageTextObject } from './text-objects'
 
 /** How the lines of a text lie. */
@@ -39,6 +39,10 @@ export interface Move {
 const MOST_SQUEEZED = 1 / 3
 /** Of blanks: what begins so far behind a number or a bullet begins where the text of its neighbours does. */
 const WIDE_GAP = 1.5
+/** Of blanks: no two words of a stretched line are so far apart. */
+const COLUMN_GAP = 4
+/** Of blanks: two words that are as close are pieces of one. */
+const LEAST_GAP = 0.3
 /** A blank of a font that has none, as a share of its size. */
 export const BLANK_WIDTH = 0.28
 
@@ -118,23 +122,29 @@ function layLine(
   const left = matrix.e + (offsets[number] ?? 0)
   let [x, gaps] = [left, 0]
   let previous: { entry: KeepEntry; x: number } | undefined
+  /** Of what is laid so far, without the blanks behind it. */
+  let wordsEnd = left
+  const blankAt = (at: number): number => (advance(' ', styles?.[at]) ?? 0) * matrix.a
   for (let at = start; at < end;) {
     const entry = kept[moves.length]
     if (entry?.startK === at) {
       const { src, place, color } = entry
-      // The page's own gap between two neighbours; in a stretched line all gaps are alike.
-      const isOwnGap = !isStretched || previous?.entry.endK === at
-      if (previous && isOwnGap && areNeighbours(previous.entry, entry, text)) x = previous.x + place.x - previous.entry.place.x
+      const isAfterBlank = at > start && BLANK.test(text[at - 1]!)
+      if (previous && !isAfterBlank) x = previous.x + previous.entry.place.width + (entry.gapBefore ?? 0)
+      // In a stretched line all gaps are alike.
+      else if (isAfterBlank && !isStretched) x = placeBehind(entry, wordsEnd, blankAt(at))
       moves.push({ what: { object: src, by: [x - place.x, baseline + place.rise - place.y], ...(color && { color }) }, gaps })
       previous = { entry, x }
       x += place.width
+      wordsEnd = x
       at = entry.endK
       continue
     }
     const to = Math.min(entry?.startK ?? end, end)
     if (to <= at) return undefined
     const isAfterObject = kept[moves.length - 1]?.endK === at
-    const indent = previous && isAfterObject ? indentAfter(previous.entry, (advance(' ', styles?.[at]) ?? 0) * matrix.a) : undefined
+    const least = (isStretched ? WIDE_GAP : LEAST_GAP) * blankAt(at)
+    const indent = previous && isAfterObject && BLANK.test(text[at]!) ? indentAfter(previous.entry, least) : undefined
     if (indent !== undefined) x = previous!.x + indent
     const [gap, last] = oneGap(text, at, to, isAfterObject, entry?.startK === to)
     const from = indent === undefined ? gap : Math.min(last - 1, gap + text.slice(gap, last).search(/\S|$/))
@@ -145,7 +155,10 @@ function layLine(
       const place: PdfPoint = [x + what.xPt * matrix.a, baseline]
       pieces.push({ what: { text: what.text, style: what.style, at: place, ...(follows && { after: follows }) }, gaps: gaps + before })
     }
-    if (words.segments.length > 0) previous = undefined
+    if (words.segments.length > 0) {
+      previous = undefined
+      wordsEnd = x + words.inkPt * matrix.a
+    }
     x += words.widthPt * matrix.a
     gaps += words.gaps
     at = to
@@ -156,13 +169,15 @@ function layLine(
 interface LaidWords {
   segments: Laid<StyleSegment>[]
   widthPt: number
+  /** Without the blanks at its end. */
+  inkPt: number
   gaps: number
 }
 
 /** In one piece, unless they can move apart. Nothing when a width is not known. */
 function layWords(text: string, styles: CharStyles | undefined, canMoveApart: boolean, advance: Advance): LaidWords | undefined {
   const segments: Laid<StyleSegment>[] = []
-  let [at, widthPt, gaps] = [0, 0, 0]
+  let [at, widthPt, inkPt, gaps] = [0, 0, 0, 0]
   for (const word of canMoveApart ? text.match(/\s+|\S+\s*/g)! : [text]) {
     for (const segment of segmentLine(word, styles?.slice(at, at + word.length), advance)) {
       if (!BLANK.test(segment.text)) segments.push({ what: { ...segment, xPt: widthPt + segment.xPt }, gaps })
@@ -171,11 +186,12 @@ function layWords(text: string, styles: CharStyles | undefined, canMoveApart: bo
       const width = advance(character, styles?.[at])
       if (width === undefined) return undefined
       widthPt += width
+      if (!BLANK.test(character)) inkPt = widthPt
       at += character.length
     }
     gaps += word.match(/\s+/g)?.length ?? 0
   }
-  return { segments, widthPt, gaps }
+  return { segments, widthPt, inkPt, gaps }
 }
 
 /** Objects bring the blanks beside them: of those between an object and the next words, one is left. */
@@ -187,11 +203,12 @@ function oneGap(text: string, from: number, to: number, isAfterObject: boolean, 
 }
 
 /** Nothing where the words after an object simply went on. */
-function indentAfter({ place, toNext = 0 }: KeepEntry, blank: number): number | undefined {
-  return toNext - place.width > WIDE_GAP * blank ? toNext : undefined
+function indentAfter({ place, toNext = 0 }: KeepEntry, least: number): number | undefined {
+  return toNext - place.width > least ? toNext : undefined
 }
 
-function areNeighbours(one: KeepEntry, next: KeepEntry, text: string): boolean {
-  const isSameLine = Math.abs(one.place.y - one.place.rise - (next.place.y - next.place.rise)) < SAME_BASELINE_PT
-  return isSameLine && next.place.x > one.place.x && BLANK.test(text.slice(one.endK, next.startK))
+/** An object keeps its gap to the words before it. Behind one as wide as between columns, it stays where it is while there is room. */
+function placeBehind({ place, gapBefore = 0 }: KeepEntry, wordsEnd: number, blank: number): number {
+  if (gapBefore > COLUMN_GAP * blank) return Math.max(place.x, wordsEnd + blank)
+  return wordsEnd + (gapBefore > LEAST_GAP * blank ? gapBefore : blank)
 }

@@ -7,7 +7,7 @@ import { BLANK, foldMap, indexOfUnits, norm } from './fold-text'
 import { xLayers } from './layers'
 import type { LetterFonts } from './letter-fonts'
 import { mergeEngineCodepoints, spliceIntoEngine } from './splice-text'
-import { fromTheLeft, matchBounds, readingOrder, textOf, type PageTextObject } from './text-objects'
+import { doublesOf, fromTheLeft, matchBounds, readingOrder, textOf, type PageTextObject } from './text-objects'
 
 export interface TextMatch {
   matches: readonly PageTextObject[]
@@ -17,6 +17,13 @@ export interface TextMatch {
   whole: boolean
   /** Of the new text's letters. */
   fonts?: LetterFonts
+  /** What lies over or under one of them and looks like it. */
+  doubles: ReadonlyMap<PageTextObject, readonly PageTextObject[]>
+}
+
+/** PDFium's handles. */
+export function drawnBy({ matches, doubles }: TextMatch, only = matches): number[] {
+  return only.flatMap(object => [object, ...(doubles.get(object) ?? [])]).map(({ obj }) => obj)
 }
 
 export type TextEditMatch = TextMatch | PdfRefusal
@@ -29,12 +36,17 @@ const MARGIN_SHARE = 0.2
 
 export function matchEdit(objects: readonly PageTextObject[], edit: PdfTextEdit): TextEditMatch {
   const asked = { ...edit, newText: BLANK.test(edit.newText) ? '' : edit.newText }
-  const match = matchByPlace(objects, asked) ?? matchInside(objects, asked) ?? matchByText(objects, asked)
-  return match ?? { reason: 'the edited text could not be located on the page', code: 'text-not-found' }
+  const found = matchByPlace(objects, asked) ?? matchInside(objects, asked) ?? matchByText(objects, asked)
+  if (!found) return { reason: 'the edited text could not be located on the page', code: 'text-not-found' }
+  const doubles = new Map(found.matches.map(object => [object, doublesOf(object, objects)]))
+  const all = new Set([...doubles.values()].flat())
+  return { ...found, matches: found.matches.filter(object => !all.has(object)), doubles }
 }
 
+type FoundText = Omit<TextMatch, 'doubles'>
+
 /** The objects in the rectangle, or one layer of them, draw just the old text. */
-function matchByPlace(objects: readonly PageTextObject[], edit: PdfTextEdit): TextMatch | undefined {
+function matchByPlace(objects: readonly PageTextObject[], edit: PdfTextEdit): FoundText | undefined {
   const rect = rectOf(edit.rect)
   const wanted = norm(edit.oldText)
   const inside = objects.filter(({ bounds }) => overlapRatio(bounds, rect) >= LEAST_SHARE)
@@ -48,7 +60,7 @@ function matchByPlace(objects: readonly PageTextObject[], edit: PdfTextEdit): Te
 }
 
 /** One object draws the old text and more. */
-function matchInside(objects: readonly PageTextObject[], edit: PdfTextEdit): TextMatch | undefined {
+function matchInside(objects: readonly PageTextObject[], edit: PdfTextEdit): FoundText | undefined {
   const rect = rectOf(edit.rect)
   const share = ({ bounds }: PageTextObject): number => overlapRatio(rect, bounds)
   const [around] = objects.toSorted((a, b) => share(b) - share(a))
@@ -58,7 +70,7 @@ function matchInside(objects: readonly PageTextObject[], edit: PdfTextEdit): Tex
 }
 
 /** The old text runs through neighbouring objects, of which the first and the last may draw more. */
-function matchByText(objects: readonly PageTextObject[], edit: PdfTextEdit): TextMatch | undefined {
+function matchByText(objects: readonly PageTextObject[], edit: PdfTextEdit): FoundText | undefined {
   const rect = rectOf(edit.rect)
   const margin = Math.max(MARGIN_PT, MARGIN_SHARE * edit.fontSize)
   const grown = { x0: rect.x0 - margin, y0: rect.y0 - margin, x1: rect.x1 + margin, y1: rect.y1 + margin }

@@ -22,10 +22,10 @@ export interface NewText {
   piece: Piece
 }
 
-/** One object for the piece, or one for each word where its font has no blanks. */
+/** One object for the piece, or one for each word where its font has no blanks, and for each letter where they stand apart. */
 export function writeText(document: OpenDocument, piece: Piece, looks: TextLooks, axes: ObjectMatrix, fonts: RunFonts): NewText[] {
   const { style } = piece
-  const words = fonts.hasBlank(style) ? [piece.text] : piece.text.split(/(\s+)/)
+  const words = fonts.letterGapOf(style) !== 0 ? Array.from(piece.text) : fonts.hasBlank(style) ? [piece.text] : piece.text.split(/(\s+)/)
   let along = 0
   return words.flatMap(text => {
     const at = along

@@ -40,12 +40,12 @@ export function placeOfText(
   object: PageTextObject,
 ): Omit<TextPlace, 'rise'> | undefined {
   const { pdfium } = page
-  const places = letters.byObject.get(object.obj) ?? []
-  const drawn = [object.text, object.text.trimEnd()].map(text => Array.from(text)).find(({ length }) => length === places.length)
-  // Blanks at its ends belong to the gaps beside it.
+  // Blanks may be drawn, or a mere gap.
   const isLetter = (character: string): boolean => !BLANK.test(character)
-  const own = drawn ? places.slice(drawn.findIndex(isLetter), drawn.findLastIndex(isLetter) + 1) : []
-  if (own.length === 0) return undefined
+  const own = (letters.byObject.get(object.obj) ?? []).filter(at =>
+    isLetter(String.fromCodePoint(pdfium.FPDFText_GetUnicode(textPage, at) >>> 0)),
+  )
+  if (own.length === 0 || own.length !== Array.from(object.text).filter(isLetter).length) return undefined
   return withAlloc(pdfium, 16, buffer => {
     let [width, end] = [0, 0]
     for (const at of own) {
@@ -56,7 +56,7 @@ export function placeOfText(
     }
     if (!pdfium.FPDFText_GetCharOrigin(textPage, own[0]!, buffer, buffer + 8)) return undefined
     const [x, y] = pdfium.memory.HEAPF64.subarray(buffer >> 3, (buffer >> 3) + 2)
-    // Its blanks may be wider than those of the font.
-    return { x: x!, y: y!, width: Math.max(width, end - x!) }
+    // Its letters may stand closer or further apart than their font has them. Turned ones do not go along the page.
+    return { x: x!, y: y!, width: end > x! ? end - x! : width }
   })
 }

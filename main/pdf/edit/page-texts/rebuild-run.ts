@@ -9,8 +9,9 @@ import type { PageFonts } from './fonts'
 import { buildKeepPlan, type KeepEntry, type TextPlace } from './keep-plan'
 import { layAnew, layAround, type Lines, type Move, type Piece } from './lay-text'
 import type { LetterFonts } from './letter-fonts'
-import type { TextMatch } from './match-edit'
+import { drawnBy, type TextMatch } from './match-edit'
 import { writeText, type NewText, type TextLooks } from './new-text'
+import { letterGapOf } from './letter-gap'
 import { placeOfText } from './page-letters'
 import type { PageTexts } from './page-texts'
 import { runFonts, withLookalikes, type RunFonts } from './run-fonts'
@@ -28,17 +29,14 @@ interface LaidRun {
 }
 
 /** Answers the objects that draw the text from now on. */
-export function rebuildRun(
-  texts: PageTexts,
-  fonts: PageFonts,
-  edit: PdfTextEdit,
-  { matches, newText, fonts: own = [] }: TextMatch,
-): number[] {
+export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: TextMatch): number[] {
+  const { matches, newText, fonts: own = [] } = match
   const { page, letters } = texts
   const drawn = inTheirOrder(page, matches)
   const places = placesOf(texts, matches)
   const model = modelOf(drawn, newText)
-  const looks = looksOf(page, edit, model)
+  const seen = uppermost(page, drawnBy(match, [model]))
+  const looks = looksOf(page, edit, seen)
   const matrix = matrixOf(page, edit, drawn, places, objectMatrix(page.pdfium, model.obj)!)
   const face = { font: edit.newFont, bold: edit.newBold, italic: edit.newItalic }
   const hasNewLooks = [edit.newFontSize, ...Object.values(face)].some(Boolean)
@@ -47,8 +45,9 @@ export function rebuildRun(
   // The matrix enlarges the one, and the user sees the other.
   const height = edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / Math.hypot(matrix.c, matrix.d)
 
+  const letterGap = isUpright(matrix) && !hasNewLooks ? letterGapOf(texts, matches) / matrix.a : 0
   const layBeside = (kept: readonly KeepEntry[]): LaidRun | undefined => {
-    const run = { page, fonts, letters, ownFont: model.font, face, size: looks.size, text: newText, styles: given, kept }
+    const run = { page, fonts, letters, ownFont: model.font, face, size: looks.size, letterGap, text: newText, styles: given, kept }
     const styles = hasNewLooks ? given : withLookalikes(run)
     const used = runFonts({ ...run, styles })
     const lines: Lines = { text: newText, styles, matrix, height, offsets: edit.lineXOffsets ?? [], widths: edit.lineWidths ?? [] }
@@ -63,8 +62,8 @@ export function rebuildRun(
   const laid = layBeside(kept) ?? layBeside([])!
 
   const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
-  for (const { obj, piece } of edit.newColor ? [] : added) if (!piece.style?.color) page.changed?.colorLike(obj, model.obj)
-  replaceObjects(page, matches, added, laid.moves)
+  for (const { obj, piece } of edit.newColor ? [] : added) if (!piece.style?.color) page.changed?.colorLike(obj, seen)
+  replaceObjects(page, match, added, laid.moves)
   return [...added, ...laid.moves.map(({ object }) => object)].map(({ obj }) => obj)
 }
 
@@ -89,13 +88,19 @@ function modelOf(drawn: readonly PageTextObject[], newText: string): PageTextObj
   return drawn.find((_, at) => changed < (end += units[at]!.length)) ?? drawn[0]!
 }
 
-function looksOf({ pdfium }: EditedPage, edit: PdfTextEdit, model: PageTextObject): TextLooks {
-  const { red, green, blue, alpha } = fillColor(pdfium, model.obj) ?? BLACK
+/** What is drawn last is seen. */
+function uppermost({ pdfium, page }: EditedPage, objects: readonly number[]): number {
+  if (objects.length === 1) return objects[0]!
+  return topObjects(pdfium, page).findLast(object => objects.includes(object))!
+}
+
+function looksOf({ pdfium }: EditedPage, edit: PdfTextEdit, model: number): TextLooks {
+  const { red, green, blue, alpha } = fillColor(pdfium, model) ?? BLACK
   return {
-    size: edit.newFontSize || (edit.origin ? edit.fontSize : fontSizeOf(pdfium, model.obj) || edit.fontSize),
+    size: edit.newFontSize || (edit.origin ? edit.fontSize : fontSizeOf(pdfium, model) || edit.fontSize),
     color: edit.newColor ? [...edit.newColor, 255] : [red, green, blue, alpha || 255],
     // The text behind a scanned page stays behind it, and letters with an outline stay thick.
-    mode: Math.max(0, pdfium.FPDFTextObj_GetTextRenderMode(model.obj)),
+    mode: Math.max(0, pdfium.FPDFTextObj_GetTextRenderMode(model)),
   }
 }
 
@@ -144,7 +149,8 @@ function inOwnFonts(styles: CharStyles | undefined, fonts: LetterFonts, usual: n
 }
 
 /** New objects come after the one that they follow, else where the first of the old ones is. */
-function replaceObjects(page: EditedPage, matches: readonly PageTextObject[], added: readonly NewText[], moves: readonly Move[]): void {
+function replaceObjects(page: EditedPage, match: TextMatch, added: readonly NewText[], moves: readonly Move[]): void {
+  const { matches } = match
   const { pdfium } = page
   const stays = new Set(moves.map(({ object }) => object))
   const order = topObjects(pdfium, page.page)
@@ -157,13 +163,11 @@ function replaceObjects(page: EditedPage, matches: readonly PageTextObject[], ad
     if (!pdfium.FPDFPage_InsertObjectAtIndex(page.page, obj, at)) throw new Error('FPDFPage_InsertObjectAtIndex failed')
   }
   for (const { object, by, color } of moves) {
-    transformObject(page, object.obj, 1, 0, 0, 1, ...by)
+    for (const obj of drawnBy(match, [object])) transformObject(page, obj, 1, 0, 0, 1, ...by)
     if (!color) continue
     pdfium.FPDFPageObj_SetFillColor(object.obj, ...color, 255)
     page.changed?.redraw(object.obj)
   }
-  removeObjects(
-    page,
-    matches.filter(object => !stays.has(object)).map(({ obj }) => obj),
-  )
+  const left = matches.filter(object => !stays.has(object))
+  removeObjects(page, drawnBy(match, left))
 }

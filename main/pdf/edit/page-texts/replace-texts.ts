@@ -1,24 +1,19 @@
 // Texts that are printed on pages, retyped, moved and deleted.
 
 import { groupedBy } from '../../../../common'
-import { overlapRatio } from '../../layout/measures'
 import { withUtf16 } from '../../pdfium'
 import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
 import { forgetWords, refusalOf, removeObjects, transformObject, visitPages, type OpenDocument } from '../page-content'
 import { editStyleRuns } from './char-styles'
 import { BLANK } from './fold-text'
 import type { PageFonts } from './fonts'
-import { matchEdit, type TextMatch } from './match-edit'
+import { drawnBy, matchEdit, type TextMatch } from './match-edit'
 import { refuseShapedText } from './new-text'
 import { letterFonts } from './letter-fonts'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { rebuildRun } from './rebuild-run'
 import { hasLetters } from './run-fonts'
-import { splitRow } from './split-rows'
 import { readingOrder, type PageTextObject } from './text-objects'
-
-/** Of two texts that are one to the eye. */
-const LEAST_COMMON = 0.85
 
 interface ReplacedTexts {
   applied: PdfTextEdit[]
@@ -36,29 +31,16 @@ export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: re
     missing: edit => skip(edit, { reason: 'page does not exist' }),
     visit(page, onPage) {
       withPageTexts(page, texts => {
-        const rows = onPage.flatMap(edit => {
-          const match = matchEdit(texts.objects, edit)
-          if ('reason' in match) return []
-          return match.whole ? match.matches.filter(({ text }) => /^\s/.test(text)) : match.matches
-        })
-        // From the last on, so that none moves before its turn.
-        for (const row of [...new Set(rows)].toSorted((one, other) => other.index - one.index)) splitRow(texts, row)
-      })
-      withPageTexts(page, texts => {
         // The last of the page's objects first, so that none of the others moves before its turn.
         const planned = planEdits(texts.objects, onPage, skip).toSorted((a, b) => b.match.matches[0]!.index - a.match.matches[0]!.index)
-        const left: number[] = []
-        for (const { edit, match, doubles } of planned) {
+        for (const { edit, match } of planned) {
           try {
             applyEdit(texts, fonts, edit, match)
             applied.push(edit)
-            if (edit.translate) for (const double of doubles) transformObject(page, double, 1, 0, 0, 1, ...edit.translate)
-            else left.push(...doubles)
           } catch (error) {
             skip(edit, refusalOf(error))
           }
         }
-        removeObjects(page, left)
       })
     },
   })
@@ -68,8 +50,6 @@ export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: re
 interface PlannedEdit {
   edit: PdfTextEdit
   match: TextMatch
-  /** Some programs draw a text several times over itself, for bold letters or by mistake: the old one would still be seen. */
-  doubles: readonly number[]
 }
 
 /** An object takes part in one edit. */
@@ -84,7 +64,7 @@ function planEdits(
     if ('reason' in match) return skip(edit, match)
     if (match.matches.some(object => claimed.has(object))) return skip(edit, { reason: 'overlaps another pending text edit' })
     for (const object of match.matches) claimed.add(object)
-    return { edit, match, doubles: doublesOf(match.matches, objects) }
+    return { edit, match }
   })
   const texts = groupedBy(
     planned.filter(({ edit }) => !edit.translate),
@@ -97,30 +77,18 @@ function planEdits(
   return planned
 }
 
-/** PDFium gives the words of such a text to one of its objects alone. Where others say them too, something else lies between: they stay. */
-function doublesOf(matches: readonly PageTextObject[], objects: readonly PageTextObject[]): number[] {
-  const isDouble = (one: PageTextObject): boolean =>
-    matches.some(
-      ({ bounds }) => one.text === '' && Math.min(overlapRatio(one.bounds, bounds), overlapRatio(bounds, one.bounds)) > LEAST_COMMON,
-    )
-  return objects.flatMap(one => (!matches.includes(one) && isDouble(one) ? one.obj : []))
-}
-
 export const CANNOT_MOVE = 'the text block cannot be moved as one unit'
 
 function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: TextMatch): void {
   const { page } = texts
-  const { matches, newText, whole } = match
+  const { newText, whole } = match
   if (edit.translate) {
     if (!whole) throw new Error(CANNOT_MOVE)
-    for (const { obj } of matches) transformObject(page, obj, 1, 0, 0, 1, ...edit.translate)
+    for (const obj of drawnBy(match)) transformObject(page, obj, 1, 0, 0, 1, ...edit.translate)
     return
   }
   if (BLANK.test(newText)) {
-    removeObjects(
-      page,
-      matches.map(({ obj }) => obj),
-    )
+    removeObjects(page, drawnBy(match))
     return
   }
   refuseShapedText(newText)
@@ -145,7 +113,8 @@ function drawText(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: 
 }
 
 /** One object that keeps its looks can take the new text as it is. */
-function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, { matches, newText, fonts = [] }: TextMatch): boolean {
+function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, match: TextMatch): boolean {
+  const { matches, newText, fonts = [] } = match
   const { newFontSize, newColor, newFont, newBold, newItalic, lineXOffsets, lineWidths } = edit
   const hasNewLooks = [newFontSize, newColor, newFont, newBold || undefined, newItalic || undefined, lineXOffsets, lineWidths].some(
     looks => looks !== undefined,
@@ -153,7 +122,7 @@ function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, { matches
   const [{ font }] = matches as [PageTextObject]
   const known = letters.ofFont.get(font)
   return (
-    matches.length === 1 &&
+    drawnBy(match).length === 1 &&
     !hasNewLooks &&
     fonts.every(own => own === undefined || own === font) &&
     editStyleRuns(edit).length === 0 &&

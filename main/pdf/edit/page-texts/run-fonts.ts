@@ -15,7 +15,10 @@ export interface RunFonts {
   fontOf(style: CharStyle | undefined): number
   /** Some fonts have no blank: their words are apart only by their places. */
   hasBlank(style: CharStyle | undefined): boolean
+  /** With the gap behind the letter. */
   advance: Advance
+  /** Between letters that stand further apart, or closer, than their font has them; 0 for most texts. */
+  letterGapOf(style: CharStyle | undefined): number
 }
 
 interface RunFontsInput {
@@ -26,6 +29,7 @@ interface RunFontsInput {
   ownFont: number
   face: PdfEditFace
   size: number
+  letterGap: number
   text: string
   styles: CharStyles | undefined
   /** Parts of the text that objects of the page draw already. */
@@ -37,7 +41,7 @@ const MEASURED_SIZE = 1000
 
 /** Fonts are loaded when they are first asked for. */
 export function runFonts(input: RunFontsInput): RunFonts {
-  const { page, fonts, letters, ownFont, face, size, text, styles, kept } = input
+  const { page, fonts, letters, ownFont, face, size, letterGap, text, styles, kept } = input
   const faceOf = (style: CharStyle | undefined): PdfEditFace => ({
     font: style?.font ?? face.font,
     bold: style?.bold ?? face.bold ?? false,
@@ -61,19 +65,22 @@ export function runFonts(input: RunFontsInput): RunFonts {
   }
   const hasBlank = (style: CharStyle | undefined): boolean =>
     fontOf(style) !== pageFontOf(style) || letters.ofFont.get(pageFontOf(style))!.has(' ')
+  // Another font has other letters.
+  const letterGapOf = (style: CharStyle | undefined): number => (fontOf(style) === pageFontOf(style) ? letterGap : 0)
   return {
     fontOf,
     hasBlank,
+    letterGapOf,
     advance(character, style) {
       const sizePt = style?.size || size
       const width = BLANK.test(character) && !hasBlank(style) ? undefined : glyphWidth(page, fontOf(style), character)
-      if (width !== undefined) return width * sizePt
+      if (width !== undefined) return width * sizePt + letterGapOf(style)
       return BLANK.test(character) ? BLANK_WIDTH * sizePt : undefined
     },
   }
 }
 
-function glyphWidth({ pdfium }: EditedPage, font: number, character: string): number | undefined {
+export function glyphWidth({ pdfium }: EditedPage, font: number, character: string): number | undefined {
   return withAlloc(pdfium, 4, width =>
     pdfium.FPDFFont_GetGlyphWidth(font, character.codePointAt(0)!, MEASURED_SIZE, width)
       ? pdfium.memory.HEAPF32[width >> 2]! / MEASURED_SIZE

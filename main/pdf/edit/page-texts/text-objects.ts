@@ -1,6 +1,6 @@
 // The pieces of text that a page is drawn of. A line may be one of them, or many, or a part of one.
 
-import { rectHeight, rectUnionAll, type Rect } from '../../layout/measures'
+import { overlapRatio, rectHeight, rectUnionAll, type Rect } from '../../layout/measures'
 import { FPDF_PAGEOBJ_TEXT, objectBounds, readUtf16, topObjects } from '../../pdfium'
 import type { EditedPage } from '../page-content'
 import { withHyphens } from './fold-text'
@@ -16,6 +16,8 @@ export interface PageTextObject {
   bounds: Rect
 }
 
+/** Of two texts that are one to the eye. */
+const LEAST_COMMON = 0.85
 /** Objects of a row share at least this much of the lower one's height. */
 const ROW_OVERLAP = 0.5
 
@@ -24,7 +26,8 @@ export function collectTextObjects({ pdfium, page }: EditedPage, textPage: numbe
     if (pdfium.FPDFPageObj_GetType(obj) !== FPDF_PAGEOBJ_TEXT) return []
     const bounds = objectBounds(pdfium, obj)
     if (!bounds) return []
-    const text = withHyphens(readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(obj, textPage, buffer, size)))
+    const read = readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(obj, textPage, buffer, size))
+    const text = withHyphens(read.replaceAll(/[\r\n]+/g, ' '))
     return { obj, index, text, font: pdfium.FPDFTextObj_GetFont(obj), bounds }
   })
 }
@@ -55,6 +58,17 @@ export function fromTheLeft(objects: readonly PageTextObject[]): PageTextObject[
 
 export function textOf(objects: readonly PageTextObject[]): string {
   return objects.map(({ text }) => text).join('')
+}
+
+/**
+ * Some programs draw a text several times over itself, for bold letters, or to show it with and without a layer. PDFium gives its words to one
+ * of these objects alone. Where others say them too, something else lies between.
+ */
+export function doublesOf({ bounds, text }: PageTextObject, objects: readonly PageTextObject[]): PageTextObject[] {
+  if (text === '') return []
+  return objects.filter(
+    one => one.text === '' && Math.min(overlapRatio(one.bounds, bounds), overlapRatio(bounds, one.bounds)) > LEAST_COMMON,
+  )
 }
 
 export function matchBounds(objects: readonly PageTextObject[]): Rect {
