@@ -11,7 +11,7 @@ import { OpenedFile, openedWorkbook } from '../book/opened-file'
 import { Results } from '../book/results'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
-import { FIRST_CELL, cellArea, isOneCell, type Selection } from '../model/selection'
+import { FIRST_CELL, cellArea, isOneCell, withWholeActiveCell, type Selection } from '../model/selection'
 import { History } from './history'
 import { selectionBefore, withLaterEntries } from './later-entries'
 import { withSettledFormulas } from './settled-formulas'
@@ -165,8 +165,8 @@ export class SheetsEditor implements Observed<EditorState> {
     if (step) this.#show(step.after, true)
   }
 
-  select(selection: Selection, { isRevealed = true } = {}): void {
-    this.#selections.set(this.snapshot.sheetId, selection)
+  select(wanted: Selection, { isRevealed = true } = {}): void {
+    const selection = this.#selected(this.snapshot.sheetId, wanted)
     this.store.change({ selection, drawing: undefined })
     if (isRevealed) this.reveal(selection.active)
   }
@@ -176,8 +176,7 @@ export class SheetsEditor implements Observed<EditorState> {
   }
 
   showSheet(sheetId: string, selection = this.#selections.get(sheetId) ?? FIRST_CELL): void {
-    this.#selections.set(sheetId, selection)
-    this.store.change({ sheetId, selection, drawing: undefined })
+    this.store.change({ sheetId, selection: this.#selected(sheetId, selection), drawing: undefined })
     const { source } = this.sheet
     if (source !== undefined) void this.#load(source)
   }
@@ -199,15 +198,23 @@ export class SheetsEditor implements Observed<EditorState> {
   /** Only then is known whether the first cell is merged with others. */
   async #load(source: string): Promise<void> {
     await this.file.load(source)
-    const { selection } = this.snapshot
+    const { selection, sheetId } = this.snapshot
     const area = cellArea(selection.active, this.book.feature(this.sheet, 'merges'))
-    if (selection === FIRST_CELL && !isOneCell(area)) this.store.change({ selection: { ...selection, ranges: [area] } })
+    const isFirst = selection === FIRST_CELL && !isOneCell(area)
+    const selected = this.#selected(sheetId, isFirst ? { ...selection, ranges: [area] } : selection)
+    if (selected !== selection) this.store.change({ selection: selected })
+  }
+
+  #selected(sheetId: string, wanted: Selection): Selection {
+    const selection = withWholeActiveCell(wanted, this.book.feature(this.book.sheet(sheetId), 'merges'))
+    this.#selections.set(sheetId, selection)
+    return selection
   }
 
   #show(view: View, isRevealed = false): void {
-    const { workbook, sheetId, selection } = view
+    const { workbook, sheetId } = view
     this.book.workbook = workbook
-    this.#selections.set(sheetId, selection)
+    const selection = this.#selected(sheetId, view.selection)
     const { canUndo, canRedo } = this.#history
     const drawing = this.book.feature(this.book.sheet(sheetId), 'drawings').find(({ id }) => id === this.snapshot.drawing)?.id
     this.store.change({ workbook, sheetId, selection, drawing, canUndo, canRedo })

@@ -93,3 +93,24 @@ export function cellArea(place: Place, merged: readonly CellArea[]): CellArea {
 export function isOnlyCell({ active, ranges }: Selection, merged: readonly CellArea[]): boolean {
   return ranges.length === 1 && isSameArea(ranges[0]!, cellArea(active, merged))
 }
+
+/**
+ * Merged cells are one, whose first cell is the active one: nobody can write into the others. Where that is not selected, as in a column
+ * below a title, the next cell of the selection is active.
+ */
+export function withWholeActiveCell(selection: Selection, merged: readonly CellArea[]): Selection {
+  const { active, ranges } = selection
+  const range = lastRange(selection)
+  for (let place = active; ;) {
+    const { startRow, endRow, startColumn, endColumn } = cellArea(place, merged)
+    const first = { row: startRow, column: startColumn }
+    if (first.row === active.row && first.column === active.column) return selection
+    if (contains(range, first)) return { active: first, ranges }
+    const next = [
+      { row: endRow + 1, column: place.column },
+      { row: place.row, column: endColumn + 1 },
+    ].find(one => contains(range, one))
+    if (!next) return { active: first, ranges: [...ranges.slice(0, -1), withMergedCells(range, merged)] }
+    place = next
+  }
+}
