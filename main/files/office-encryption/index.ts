@@ -6,4 +6,5 @@ export {
   encryptOfficeFile,
   hashDocumentPassword,
   isEncryptedOfficeFile,
+  knownPassword,
 } from './office-encryption'

@@ -14,7 +14,7 @@ export const MAX_PASSWORD_LENGTH = 255
 const ENCRYPTED_PART = Buffer.from('EncryptedPackage', 'utf16le')
 
 /**
- * Where only the structure or the writing of a workbook is protected, programs encrypt it with this password, which the format's description
+ * Where only the structure or the writing of a file is protected, programs encrypt it with this password, which the format's description
  * names, and open it without a question.
  */
 const PASSWORD_OF_ALL = 'VelvetSweatshop'
@@ -50,4 +50,9 @@ export async function decryptOpenWorkbook(bytes: Uint8Array): Promise<Uint8Array
   } catch {
     return undefined
   }
+}
+
+/** Of a file that needs no question; undefined when only the user's own password opens it. */
+export async function knownPassword(bytes: Uint8Array): Promise<string | undefined> {
+  return (await decryptOpenWorkbook(bytes)) && PASSWORD_OF_ALL
 }

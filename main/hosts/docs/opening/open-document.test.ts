@@ -94,3 +94,13 @@ test('a document with a password asks for it once in each page, and nothing of i
   await tab.ask('save', path, plain, false)
   expect(isReadable(path)).toBe(false)
 })
+
+test('a document that is encrypted with the password that every program knows opens without a question', async () => {
+  const path = desk.path('shared.docx')
+  const plain = new Uint8Array(await documentWith('for all'))
+  writeFileSync(path, encrypted(plain, 'VelvetSweatshop'))
+  const tab = await desk.openTab(path)
+  expect(await tab.ask('pendingOpen')).toMatchObject({ data: plain, encrypted: true })
+  await tab.ask('save', path, plain, false)
+  expect(isReadable(path)).toBe(false)
+})

@@ -1,7 +1,7 @@
 // From a path to the bytes that the page gets: decrypted, with a copy of the original kept, or with the user's unsaved changes.
 
 import { ToldError } from '../../../../common'
-import { OfficeDecryptError, decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
+import { OfficeDecryptError, decryptOfficeFile, isEncryptedOfficeFile, knownPassword } from '../../../files/office-encryption'
 import { failureText, tm } from '../../../shell'
 import { askToRestore, soundPackage, tFiles, type OpenFile } from '../../shared'
 import type { OpenReply, PasswordOpenReply } from '../channels'
@@ -35,7 +35,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   const { bytes, state } = found
 
   const encrypted = isEncryptedOfficeFile(bytes)
-  const password = encrypted ? givenPassword || (file.password.ofFile ?? undefined) : undefined
+  const password = encrypted ? givenPassword || (file.password.ofFile ?? (await knownPassword(bytes))) : undefined
   if (encrypted && !password) return { needsPassword: true, path, name }
   const plain = password ? await decryptUnlessDamaged(bytes, password) : bytes
   const isSound = plain !== undefined && isSoundDocx(plain)
