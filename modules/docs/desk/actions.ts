@@ -16,9 +16,7 @@ import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
 import { fromBase64 } from '../../../main/office-graphics/base64'
 import { insertPicture, readPicture, type ReadPicture } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
-import { widestOf } from '../layout/geometry'
 import { printablePages } from '../layout/printable'
-import { TWIPS_PER_PX } from '../look/lengths'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { whileAsking } from '../../../runtime/page-keys'
 import { proofread } from '../proofread/proofread'
@@ -107,7 +105,7 @@ export function createActions(options: ActionOptions) {
     insertTable: (rows: number, columns: number): Command => {
       const { parent } = editor.view.state.selection.$from
       const indent = parent.isTextblock ? Math.max(0, editor.look.paragraph(parent.attrs as ParagraphAttrs).indentLeft) : 0
-      return insertTable(rows, columns, widestOf(editor.sectionHere.columns) * TWIPS_PER_PX, indent, editor.look.tableIndent)
+      return insertTable(rows, columns, editor.textTwipsHere, indent, editor.look.tableIndent)
     },
     /** And opens it, so that it can be filled at once. */
     insertObject: (command: Command) => {

@@ -371,6 +371,7 @@ const clipboard = (): Plugin =>
     markersOf: () => [],
     copyImage: async () => true,
     isRecording: () => false,
+    textTwips: () => 9000,
   })
 
 test('paragraphs that are pasted over a whole clause leave the next one alone', () => {

@@ -10,6 +10,7 @@ import type { OpenedDocument } from '../engine/engine'
 import type { DocumentSettings, ShownDocument, StyleEdits } from '../records/messages'
 import { BlockDom } from '../layout/block-dom'
 import { blockView, rowView, storyView } from '../layout/block-views'
+import { widestOf } from '../layout/geometry'
 import { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { ListNumbers } from '../layout/numbers/list-numbers'
 import { withStoriesOfBoxes } from '../layout/live-boxes'
@@ -19,6 +20,7 @@ import { Sections, type SectionPart } from '../layout/sections'
 import { Stories } from '../layout/stories'
 import { createDrawings } from '../layout/drawings'
 import { lineRatios } from '../look/fonts'
+import { TWIPS_PER_PX } from '../look/lengths'
 import { renewableLook, type RenewableLook } from '../look/document-look'
 import { People } from '../look/people'
 import { holdsChanges } from '../model/boxes'
@@ -161,6 +163,7 @@ export class DocsEditor {
           markersOf: doc => numbers.of(doc),
           copyImage,
           isRecording: () => this.#snapshot.isRecording,
+          textTwips: () => this.textTwipsHere,
         },
         lostReference,
         openAddress,
@@ -354,6 +357,11 @@ export class DocsEditor {
     const { doc, selection } = this.view.state
     if (storyAt(selection.$head)) return this.paged.cursorPage().frame.part
     return this.paged.sections.at(bodyOf(doc), selection.$head.index(0))
+  }
+
+  /** How wide text is there. */
+  get textTwipsHere(): number {
+    return widestOf(this.sectionHere.columns) * TWIPS_PER_PX
   }
 
   /** What is set for pages belongs to the section with the cursor. */

@@ -1,4 +1,4 @@
-// Tracked changes that nobody can decide one by one: how tables and pages look, what fields and boxes show. They are decided with all others,
+// Tracked changes that nobody can decide one by one: how tables and pages look, what fields show. They are decided with all others,
 // and count before a document is sent.
 
 import type { DocBlock, ParsedDocx } from '../../../main/docx'
@@ -6,6 +6,8 @@ import type { DocBlock, ParsedDocx } from '../../../main/docx'
 const CHANGE = /<w:(?:ins|del|moveFrom|moveTo|\w+Change)[\s>]/
 const OF_TABLE = /<w:(?:tbl\w+Change|t[rc]PrChange|cellMerge)[\s>]/
 const OF_PAGE = /<w:sectPrChange[\s>]/
+/** It is edited like any text. */
+const TEXT_OF_BOX = /<w:txbxContent[\s>][^]*?<\/w:txbxContent>/g
 
 /** In how many tables, paragraphs and sections there are some. */
 export function countOtherChanges({ blocks, stories }: ParsedDocx): number {
@@ -16,7 +18,7 @@ function hasOthers(block: DocBlock): boolean {
   const { originalXml: xml, type, blockRevision } = block
   if (blockRevision) return false
   if (type === 'table') return OF_TABLE.test(xml)
-  return OF_PAGE.test(xml) || (!hasOwn(block) && CHANGE.test(xml))
+  return OF_PAGE.test(xml) || (!hasOwn(block) && CHANGE.test(xml.replaceAll(TEXT_OF_BOX, '')))
 }
 
 /** Such as those that stand in the text of a paragraph. */

@@ -27,6 +27,8 @@ export interface ClipboardOptions extends CopyParts {
   markersOf: (doc: DocNode) => BlockMarkers
   copyImage: DocsApi['copyImage']
   isRecording: () => boolean
+  /** Where the cursor is. */
+  textTwips: () => number
 }
 
 export function clipboardPlugin(options: ClipboardOptions): Plugin {
@@ -169,11 +171,12 @@ function cutCells(view: EditorView, event: ClipboardEvent): boolean {
 }
 
 /** Of one pasted text: its lists become lists of the document, each one time. */
-function pasteTarget({ shown, lists, look }: CopyParts, state: EditorState): PasteTarget {
+function pasteTarget({ shown, lists, look, textTwips }: ClipboardOptions, state: EditorState): PasteTarget {
   const made = new Map<ListSort, string>()
   return {
     headingStyle: level => shown.headingStyleIds.get(level),
     tableIndent: look.tableIndent,
+    textTwips: textTwips(),
     styleNamed(name) {
       const style = styleNamed(shown.styles, name)
       return style?.type === 'paragraph' ? { styleId: style.styleId, list: lists.ofStyle(style.styleId) } : undefined

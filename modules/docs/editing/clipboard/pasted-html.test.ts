@@ -19,6 +19,7 @@ function pasted(html: string): unknown[] {
   element.innerHTML = readableHtml(html, {
     listOf: sort => sort,
     tableIndent: 0,
+    textTwips: 9000,
     newList: (sort, start = 1) => (start === 1 ? `new ${sort}` : `${sort} from ${start}`),
     headingStyle: level => `Heading${level}`,
     styleNamed: name => styles[name],
@@ -45,6 +46,7 @@ function pasted(html: string): unknown[] {
 const PLAIN = {
   listOf: (sort: string) => sort,
   tableIndent: 0,
+  textTwips: 9000,
   newList: (sort: string) => sort,
   headingStyle: () => undefined,
   styleNamed: () => undefined,
@@ -83,7 +85,7 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
     ['<b style="font-weight:normal"><p>all <span style="font-weight:700">due</span></p></b>', [['all ', { due: { bold: true } }]]],
     ['plain\n text', [['plain text']]],
-    [copiedChartHtml({ xml: '<c:chartSpace xmlns:c="c"/>', widthPx: 1240, heightPx: 300 })!, ['chart 620 x 150']],
+    [copiedChartHtml({ xml: '<c:chartSpace xmlns:c="c"/>', widthPx: 1240, heightPx: 300 })!, ['chart 600 x 145']],
     // No document holds letters of such sizes.
     ['<p style="font-size:0">a<span style="font-size:99999px">b</span></p>', [['ab']]],
     // Wider than the tables of documents can be.
@@ -148,4 +150,10 @@ test('a pasted table stands within the margins, as the file will have it', () =>
   const widths = JSON.parse(/data-attrs="([^"]*)"/.exec(readableHtml(copied, PLAIN))![1]!.replaceAll('&quot;', '"')).columns as number[]
   expect(widths[0]).toBeGreaterThan(1400)
   expect(widths[0]! + widths[1]! + widths[2]!).toBeGreaterThan(8990)
+  // In a column neither it nor a picture is wider than that.
+  const inColumn = readableHtml(`${copied}<img src="data:image/png;base64,AA==" width="600" height="400">`, { ...PLAIN, textTwips: 4500 })
+  const [table, picture] = Array.from(inColumn.replaceAll('&quot;', '"').matchAll(/data-attrs="(\{"(?:columns|url).*?\})"/g), ([, attrs]) =>
+    JSON.parse(attrs!),
+  )
+  expect([Math.round(table.columns.reduce((sum: number, width: number) => sum + width) / 100), picture.widthPx]).toEqual([45, 300])
 })

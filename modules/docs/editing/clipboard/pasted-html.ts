@@ -5,6 +5,7 @@ import { readCopiedChart } from '../../../../main/charts/edit'
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
 import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../clipboard'
+import { TWIPS_PER_PX } from '../../look/lengths'
 import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
 import type { ListSort } from '../lists'
@@ -17,6 +18,8 @@ export interface PasteTarget {
   headingStyle(level: number): string | undefined
   /** Of a table that begins where the text does. */
   tableIndent: number
+  /** What the page has between its margins, or a column. */
+  textTwips: number
   /** Another document of ours often has the same styles, made of the same template. Its numbers are then those of this document. */
   styleNamed(name: string): OwnStyle | undefined
 }
@@ -49,11 +52,8 @@ const ALIGNS: Record<string, ParagraphFormat['align']> = {
   start: 'left',
   end: 'right',
 }
-/** As wide as the text of a page. */
-const TABLE_TWIPS = 9_000
 /** Of letters and figures of 12 points, which are usual in letters. */
-const TEXT = { width: TABLE_TWIPS, letter: 125, margins: 230 }
-const MAX_PICTURE_PX = 620
+const TEXT = { letter: 125, margins: 230 }
 /** A picture that is higher than a page is seen nowhere as a whole. */
 const MAX_PICTURE_HEIGHT_PX = 900
 /** What the file format takes. */
@@ -187,7 +187,7 @@ class Reader {
     const url = image.getAttribute('src') ?? ''
     // The engine can save these; pictures of other pages stay there.
     if (!/^data:image\/(?:png|jpeg|gif);base64,/.test(url)) return
-    const { widthPx, heightPx } = onPage(...sizePx(image))
+    const { widthPx, heightPx } = this.#onPage(...sizePx(image))
     if (place.isInTable || image.closest(PARAGRAPHS)?.textContent?.trim()) {
       const piece = this.#make('span', { fields: linePicture(url, widthPx, heightPx) })
       piece.className = 'piece'
@@ -198,7 +198,8 @@ class Reader {
 
   #table(table: HTMLTableElement, to: HTMLElement, place: Place): void {
     const chart = place.isInTable ? undefined : readCopiedChart(table.dataset.chart ?? '')
-    if (chart) return this.#block(() => to.append(this.#make('aside', newChart({ ...chart, ...onPage(chart.widthPx, chart.heightPx) }))))
+    if (chart)
+      return this.#block(() => to.append(this.#make('aside', newChart({ ...chart, ...this.#onPage(chart.widthPx, chart.heightPx) }))))
     const endOf = (cell: HTMLTableCellElement | undefined): number => (cell ? this.#starts.get(cell)! + cell.colSpan : 1)
     const columns = [...table.rows].reduce((most, { cells }) => Math.max(most, endOf([...cells].at(-1))), 1)
     if (columns > MOST_COLUMNS) return this.#tabbedLines(table, to, place)
@@ -207,7 +208,7 @@ class Reader {
       const width = place.isInTable
         ? { model: { borders: TABLE_BORDERS, widthPct: 100 } }
         : {
-            columns: columnWidths(table, columns, TEXT).map(Math.floor),
+            columns: columnWidths(table, columns, { ...TEXT, width: this.#target.textTwips }).map(Math.floor),
             model: { borders: TABLE_BORDERS, indentTwips: this.#target.tableIndent, isFixedLayout: true },
           }
       const copy = this.#make('table', width)
@@ -243,6 +244,12 @@ class Reader {
     }
   }
 
+  /** As large as a page shows as a whole. */
+  #onPage(width: number, height: number): { widthPx: number; heightPx: number } {
+    const scale = Math.min(1, this.#target.textTwips / TWIPS_PER_PX / width, MAX_PICTURE_HEIGHT_PX / height)
+    return { widthPx: Math.max(1, Math.round(width * scale)), heightPx: Math.max(1, Math.round(height * scale)) }
+  }
+
   #make(name: string, attrs?: object): HTMLElement {
     const element = this.#out.createElement(name)
     if (attrs) element.dataset.attrs = JSON.stringify(attrs)
@@ -255,12 +262,6 @@ function sizePx({ style, width, height }: HTMLImageElement): [width: number, hei
   const read = (length: string): number =>
     Number.parseFloat(length) * (length.endsWith('pt') ? 4 / 3 : length.endsWith('px') ? 1 : Number.NaN)
   return [width || read(style.width) || 320, height || read(style.height) || 240]
-}
-
-/** As large as a page shows as a whole. */
-function onPage(width: number, height: number): { widthPx: number; heightPx: number } {
-  const scale = Math.min(1, MAX_PICTURE_PX / width, MAX_PICTURE_HEIGHT_PX / height)
-  return { widthPx: Math.max(1, Math.round(width * scale)), heightPx: Math.max(1, Math.round(height * scale)) }
 }
 
 function endsWithBreak(paragraph: Node): boolean {
