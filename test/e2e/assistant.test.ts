@@ -168,6 +168,23 @@ test('wording that is asked for stands in the document as a tracked change, is n
   expect((await page.locator('.text').allTextContents()).join()).not.toMatch(/beforehand|May/)
 })
 
+test('whoever undoes an answer sees what was changed, and goes on there', async () => {
+  const page = await program.page('docs')
+  const suggest = async (change: object, said: string): Promise<void> => {
+    provider.sayInTurn({ toolCalls: [{ id: said, name: 'suggest_changes', input: { changes: [change] } }] }, { text: [said] })
+    await assisted.ask(page, 'Change it')
+    await page.getByText(said).waitFor()
+  }
+  await inText(page, 'The rent').click()
+  await suggest({ old: 'The rent', add_after: [{ text: 'Signed in Lisbon' }] }, 'It is signed.')
+  await suggest({ old: 'Signed in Lisbon', new: 'Signed in Porto' }, 'It is signed in Porto.')
+  await inText(page, 'The rent').click()
+  await program.press('Control+z')
+  await inText(page, 'Signed in Lisbon').waitFor()
+  await program.insert('Both: ')
+  await inText(page, /^Signed in Both: Lisbon/).waitFor()
+})
+
 test('the user is asked before a web page is read, and sees its whole address, unless he has written it himself', async () => {
   const page = await program.page('docs')
   const answerTo = async (question: string, address: string, decide?: () => Promise<void>): Promise<string> => {

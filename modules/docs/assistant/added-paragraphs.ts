@@ -33,7 +33,7 @@ interface Planned {
 export function addAfter(tr: Transaction, document: ToldDocument, before: Place & { end: number }, added: readonly NewParagraph[]): number {
   const { schema } = before.node.type
   let place = before.end
-  const paragraphs = linesJoined(added.flatMap(one => planned(document, before, one)))
+  const paragraphs = linesJoined(planned(document, before, added))
   for (const { text, model, line } of paragraphs) {
     const { styleId, list, format } = model.attrs as ParagraphAttrs
     const typed = list || line > 0 ? undefined : typedNumber(liveWords(model))
@@ -45,7 +45,7 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
     const paragraph = (words: string): Node =>
       schema.node('paragraph', { styleId, list, format: { ...format, pageBreakBefore: undefined } }, writtenLike(model, words, line))
     tr.insert(place, paragraph(text))
-    const words = list ? withoutOwnNumber(text, document, tr.doc, place + 1) : text
+    const words = list ? withoutOwnNumber(text.replace(/^\s*[-–•*]\s+/, ''), document, tr.doc, place + 1) : text
     if (words !== text) tr.replaceWith(place, place + tr.doc.nodeAt(place)!.nodeSize, paragraph(words))
     place += tr.doc.nodeAt(place)!.nodeSize
   }
@@ -67,34 +67,61 @@ function writtenLike(model: Node, words: string, firstLine: number): Fragment {
 }
 
 /** An empty line in a text begins another paragraph. */
-function planned(document: ToldDocument, before: Place, { text, like }: NewParagraph): Planned[] {
-  const { node: model, old } = like === undefined ? modelOf(document, before, text) : findModel(document, like, before.at)
-  const words = liveWords(model)
-  const line = words.slice(0, placesOf(words, old)[0] ?? 0).split('\n').length - 1
-  return text.split(/\n{2,}/).map(part => ({ text: part, model, line }))
+function planned(document: ToldDocument, before: Place, added: readonly NewParagraph[]): Planned[] {
+  let previous = ''
+  return added.flatMap(({ text, like }) =>
+    text.split(/\n{2,}/).map(part => {
+      const { node: model, old } = like === undefined ? modelOf(document, before, part, previous) : findModel(document, like, before.at)
+      previous = part
+      const words = liveWords(model)
+      return { text: part, model, line: words.slice(0, placesOf(words, old)[0] ?? 0).split('\n').length - 1 }
+    }),
+  )
 }
 
-/** A heading "Cláusula 5.ª" looks like the other headings, also after a paragraph "2.", and what follows it like the text below another. */
-function modelOf(document: ToldDocument, { node, at }: Place, text: string): { node: Node; old: string } {
+/**
+ * A heading "Cláusula 5.ª" looks like the other headings, also after a paragraph "2.", and what follows it like the text below another.
+ * `previous` is the text that is added before it.
+ */
+function modelOf(document: ToldDocument, { node, at }: Place, text: string, previous: string): { node: Node; old: string } {
   const kindOf = (one: Node | undefined): NumberKind | undefined => (one && !one.attrs.list ? typedNumber(liveWords(one))?.kind : undefined)
   const [kind, before] = [typedNumber(text)?.kind, kindOf(node)]
   const { list } = node.attrs as ParagraphAttrs
   const next = document.view.state.doc.nodeAt(at + node.nodeSize)
   const below = (next?.attrs as Partial<ParagraphAttrs> | undefined)?.list
+  const counted = countedHeading(document, at)
+  if (kind === 'clause' && counted) return { node: counted.heading, old: '' }
+  if (typedNumber(previous)?.kind === 'clause' && counted?.below) return { node: counted.below, old: '' }
   // Between a heading and its text nothing can be another heading.
   if (list && below && below.ilvl > list.ilvl && kind !== 'clause') return { node: next!, old: '' }
   if (node.attrs.list || kind === before || (!kind && before !== 'clause')) return { node, old: '' }
   let best: Place | undefined
-  let previous: Node | undefined
+  let previousNode: Node | undefined
   document.view.state.doc.descendants((other, place) => {
     if (!other.isTextblock) return true
-    const isBody = kind !== undefined || (kindOf(previous) === 'clause' && liveWords(other).trim() !== '')
+    const isBody = kind !== undefined || (kindOf(previousNode) === 'clause' && liveWords(other).trim() !== '')
     const isLike = !other.attrs.list && kindOf(other) === kind && isBody
     if (isLike && (!best || Math.abs(place - at) < Math.abs(best.at - at))) best = { node: other, at: place }
-    previous = other
+    previousNode = other
     return false
   })
   return { node: best?.node ?? node, old: '' }
+}
+
+/** The nearest paragraph that is "Cláusula 4.ª" by its numbering, and what stands below it. */
+function countedHeading(document: ToldDocument, near: number): { heading: Node; below: Node | undefined } | undefined {
+  let found: { heading: Node; at: number; below: Node | undefined } | undefined
+  let isBelow = false
+  document.view.state.doc.descendants((node, at) => {
+    if (!node.isTextblock) return true
+    if (isBelow) found!.below = node
+    const number = node.attrs.list ? toldNumber(document, at + 1) : ''
+    const typed = number ? typedNumber(number) : undefined
+    isBelow = typed?.kind === 'clause' && typed.label === number && (!found || Math.abs(at - near) < Math.abs(found.at - near))
+    if (isBelow) found = { heading: node, at, below: undefined }
+    return false
+  })
+  return found
 }
 
 /** "Cláusula 5.ª" and "(Foro)" are often two lines of one paragraph, which a model reads as two. */

@@ -378,7 +378,7 @@ test('a clause of several paragraphs is replaced or removed as it was copied, an
   const lines = ['Cláusula 1.ª', '1. São 900 €.', '2. Paga-se ao dia 1.', 'Cláusula 2.ª', '1. O foro é Lisboa.', 'Lisboa']
   const file = await openFile(await docxBytes(lines.map(line => `<w:p>${t(line)}</w:p>`).join('')))
   const told = await suggestIn(file, [
-    { old: lines.slice(1, 3).join('\n'), new: '1. São **950 €**.\n2. Paga-se ao dia 5.' },
+    { old: lines.slice(1, 3).join('\n'), new: '1. São **950 €**.\n2. Paga-se <b>ao dia 5</b>.' },
     { old: lines.slice(3, 5).join('\n\n'), new: '' },
     { old: 'Cláusula 1.ª\n1. São 950 €.', new: 'Cláusula 1.ª\n1. Nada.\n2. Nada.' },
   ])
@@ -394,6 +394,7 @@ test.each([
   ['Clause headings explain nothing', '2 Clause headings explain nothing'],
   ['Article 5 CIRE applies', '2 Article 5 CIRE applies'],
   ['1.5 million is owed', '2 1.5 million is owed'],
+  ['- Deposit', '2 Deposit'],
 ])('where clauses are numbered by themselves "%s" stands there as "%s"', async (text, line) => {
   const file = await openFile(await lease())
   await suggestIn(file, { old: 'due on the first', new: '', html: null, add_after: { text, like: 'Rent' } })
@@ -468,6 +469,26 @@ test('rows of a table are removed, the last ones with their table, and a cell th
   expect((await left({ old: `${head}\n${row}`, new: '| 2027 | 2 % |' }))[0]).toContain('in a change of their own')
   const [told, text] = await left({ old: row, new: '|  | 2 % |' })
   expect([told.includes('deleted'), text]).toEqual([false, `${head}\n|  | 2 % |`])
+})
+
+test('a row that begins on a new page is found as it was told, and of several rows the wrong one is named', async () => {
+  const row = (first: string): string => `<w:tr><w:tc><w:p><w:r><w:br w:type="page"/></w:r>${t(first)}</w:p></w:tc>${cell('900')}</w:tr>`
+  const file = await openFile(
+    await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${row('May')}${row('June')}</w:tbl><w:p/>`),
+  )
+  const rows = agreedText(file.editor).trim()
+  const [first, second] = ['| May | 900 |', '| June | 900 |']
+  expect(rows).toBe(`${first}\n${second}`)
+  const told = await suggestIn(file, [
+    { old: rows, new: rows.replaceAll('900', '950') },
+    { old: `| April | 950 |\n${second.replace('900', '950')}`, new: '' },
+    { old: `${second}\n${first}`.replaceAll('900', '950'), new: '' },
+  ])
+  expect(told.split('\n').slice(1)).toEqual([
+    '2: not done: no table has the row "| April | 950 |". Copy it as it was told',
+    '3: not done: these lines do not follow each other. Change them one by one',
+  ])
+  expect(agreedText(file.editor).trim()).toBe(rows.replaceAll('900', '950'))
 })
 
 test('a comment is answered, and only the one that is meant', async () => {
@@ -579,4 +600,96 @@ test('nothing that the user sees is missing: headers, text boxes, and all that w
   expect(told).toContain(`- Ana Reis, 2026-03-02, after the paragraph "Lease": deleted "${long}"`)
   // A playbook must not find what is no longer agreed.
   expect(agreedText(editor)).toMatch(/^Lease\n[^\n]+Ana and Rui\]\nSigned\n\nHeaders and footers:\nDraft 3$/)
+})
+
+/** "Cláusula 1.ª" comes by itself, and the title stands in a paragraph of its own below it. */
+const contract = (): Promise<Uint8Array> => {
+  const levels = level(0, 'Cláusula %1.ª', 'decimal') + level(1, '%2.', 'decimal')
+  const titled = (title: string, ...texts: string[]): string =>
+    clause(0, '') + `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${t(title)}</w:p>` + texts.map(text => clause(1, t(text))).join('')
+  return docxBytes(
+    titled('(Renda)', 'São 900 €.', 'Paga-se ao dia 1.') + titled('(Sigilo)', 'Nada se conta.') + titled('(Foro)', 'É o de Lisboa.'),
+    {
+      'word/numbering.xml': `<w:numbering ${W}><w:abstractNum w:abstractNumId="0">${levels}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+      'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/numbering" Target="numbering.xml"/></Relationships>`,
+    },
+  )
+}
+
+const CAUTION = ['Cláusula 2.ª', '(Caução)', 'Cláusula 2.ª 1 São duas rendas.', 'Cláusula 2.ª 2 Devolve-se no fim.']
+
+test.each([
+  [
+    'as other paragraphs',
+    [{ text: 'Cláusula 2.ª', like: 'Cláusula 1.ª' }, { text: '(Caução)', like: '(Renda)' }, 'São duas rendas.', 'Devolve-se no fim.'],
+  ],
+  ['with its numbers', ['Cláusula 2.ª', '(Caução)', '1. São duas rendas.', '2. Devolve-se no fim.']],
+  ['in one text', [`${CAUTION[0]}\n\n(Caução)\n\n1. São duas rendas.`, '2. Devolve-se no fim.']],
+])('a clause whose heading is nothing but a number is added %s', async (_, added) => {
+  const file = await openFile(await contract())
+  const told = await suggestIn(file, [{ old: 'Paga-se ao dia 1.', add_after: added }])
+  expect(told).toContain('the added paragraphs are Cláusula 2.ª')
+  const lines = agreedText(file.editor)
+    .split('\n')
+    .map(line => line.trim())
+  expect(lines.slice(3, 10)).toEqual(['Cláusula 1.ª 2 Paga-se ao dia 1.', ...CAUTION, 'Cláusula 3.ª', '(Sigilo)'])
+  const look = (words: string): unknown => file.state.doc.children.find(({ textContent }) => textContent === words)!.attrs.format
+  expect(look('(Caução)')).toEqual(look('(Renda)'))
+})
+
+test.each([
+  [
+    [
+      { old: 'Cláusula 2.ª', new: '' },
+      { old: '(Sigilo)', new: '' },
+      { old: '1. Nada se conta.', new: '' },
+    ],
+  ],
+  [[{ old: 'Cláusula 2.ª \n(Sigilo)\nCláusula 2.ª 1 Nada se conta.', new: '' }]],
+])('a clause whose heading is nothing but a number is removed', async changes => {
+  const file = await openFile(await contract())
+  expect(await suggestIn(file, changes)).not.toContain('not done')
+  const lines = agreedText(file.editor)
+    .split('\n')
+    .map(line => line.trim())
+  // It counts until the user accepts that.
+  expect(lines.slice(3)).toEqual(['Cláusula 1.ª 2 Paga-se ao dia 1.', 'Cláusula 3.ª', '(Foro)', 'Cláusula 3.ª 1 É o de Lisboa.'])
+})
+
+test('a heading that is nothing but a number gets words, and keeps its number whatever a model says', async () => {
+  const file = await openFile(await contract())
+  const told = await suggestIn(file, [
+    { old: 'Cláusula 3.ª', new: 'Cláusula 3.ª Tribunal' },
+    { old: 'Cláusula 2.ª\n(Sigilo)', new: 'Cláusula 2.ª\n(Segredo)' },
+    { old: 'Cláusula 1.ª', new: 'Cláusula 4.ª' },
+    { old: 'Cláusula 2.ª', new: 'Cláusula 2.ª' },
+  ])
+  expect(told.split('\n').map(line => line.slice(3, 12))).toEqual(['suggested', 'suggested', 'nothing t', 'nothing t'])
+  const lines = agreedText(file.editor)
+    .split('\n')
+    .map(line => line.trim())
+  expect(lines.filter(line => !/\d /.test(line))).toEqual([
+    'Cláusula 1.ª',
+    '(Renda)',
+    'Cláusula 2.ª',
+    '(Segredo)',
+    'Cláusula 3.ª Tribunal',
+    '(Foro)',
+  ])
+})
+
+test.each([
+  ['the whole line', { old: 'Name: Write here.', new: 'Name: Ana Reis' }],
+  ['what stands before the field', { old: 'Name:', new: 'Name: Ana Reis' }],
+])('the field of a form gets its answer by %s, and no pale one', async (_, change) => {
+  const field = (properties: string, run: string): string =>
+    `<w:sdt><w:sdtPr>${properties}</w:sdtPr><w:sdtContent>${run}</w:sdtContent></w:sdt>`
+  const name = field('<w:showingPlcHdr/><w:text/>', '<w:r><w:rPr><w:color w:val="808080"/></w:rPr><w:t>Write here.</w:t></w:r>')
+  const box = field('<w14:checkbox><w14:checked w14:val="0"/></w14:checkbox>', t('☐'))
+  const file = await openFile(await docxBytes(`<w:p>${t('Name: ')}${name}</w:p><w:p>${t('Paid: ')}${box}</w:p>`))
+  await suggestIn(file, [change, { old: 'Paid: ☐', new: 'Paid: ☒' }])
+  const { xml, editor } = await file.reopened()
+  expect(agreedText(editor)).toBe('Name: Ana Reis\nPaid: ☒')
+  expect(xml).toMatch(/<w:sdtContent><w:del [^]*Write here[^]*<w:ins [^>]*><w:r><w:t[^>]*>Ana Reis<\/w:t><\/w:r><\/w:ins><\/w:sdtContent>/)
+  expect(xml).toContain('<w14:checked w14:val="1"/>')
 })

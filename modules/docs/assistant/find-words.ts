@@ -70,8 +70,9 @@ export function findParagraphs(document: ToldDocument, old: string, now: string,
   const all: { node: Node; at: number; lines: string[]; numbers: string[] }[] = []
   doc.descendants((node, at) => {
     if (!node.isTextblock) return !node.attrs.isLocked
-    const lines = linesIn(liveText(node, wordsOf).text)
-    if (lines.length > 0) all.push({ node, at, lines, numbers: numbersBefore(document, node, at) })
+    const [lines, numbers] = [linesIn(liveText(node, wordsOf).text), numbersBefore(document, node, at)]
+    const isNumberAlone = lines.length === 0 && wanted.some(line => numbers.length > 0 && isSame('', line, numbers))
+    if (lines.length > 0 || isNumberAlone) all.push({ node, at, lines: isNumberAlone ? [''] : lines, numbers })
     return false
   })
   const found = all.flatMap((_, start) => {
@@ -102,7 +103,8 @@ export function findParagraphs(document: ToldDocument, old: string, now: string,
   let line = 0
   return meant[0]!.map(({ node, at, lines, numbers }) => {
     const own = news.slice(line, (line += lines.length))
-    return { node, at, old: liveText(node, wordsOf).text.trim(), now: own.map(words => withoutNumber(words, numbers)).join('\n') }
+    const bare = own.map(words => withoutNumber(words, numbers)).join('\n')
+    return { node, at, old: liveText(node, wordsOf).text.trim(), now: own.length > 0 && bare === '' ? undefined : bare }
   })
 }
 
@@ -153,23 +155,30 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   const wordsOf = wordsIn(doc)
   // Clauses that were added since have moved the numbers on.
   const earlier = toldBefore(old)
-  const [asGiven, numbered, moved]: FoundWords[][] = [[], [], []]
+  const [nameless, asGiven, numbered, moved]: FoundWords[][] = [[], [], [], []]
   doc.descendants((node, at) => {
     if (node.attrs.isLocked) return false
     if (!node.isTextblock) return true
     const { text } = liveText(node, wordsOf)
+    if (text.trim() === '') {
+      const numbers = numbersBefore(document, node, at)
+      if (old && numbers.length > 0 && isSame('', old, numbers)) nameless!.push({ node, at, old: '', now: newWords(old, now, numbers) })
+      return false
+    }
     const add = (list: FoundWords[], numbers: readonly string[]): boolean => {
       const bare = withoutNumber(old, numbers)
       const there = numbers.length === 0 || bare !== old ? asWritten(text, bare) : undefined
       if (there === undefined) return false
       const hasOtherBlanks = there !== bare
-      list.push({ node, at, old: there, now: now === undefined ? now : withoutNumber(now, numbers), hasOtherBlanks })
+      list.push({ node, at, old: there, now: bare === old ? now : newWords(old, now, numbers), hasOtherBlanks })
       return true
     }
     if (add(asGiven!, []) || !node.attrs.list) return false
     if (!add(numbered!, numbersBefore(document, node, at)) && earlier) add(moved!, [earlier])
     return false
   })
+  // "Cláusula 4.ª" is often a whole paragraph, and is named by others.
+  if (nameless!.length > 0) return nameless!
   const found = [asGiven!, numbered!, moved!].find(list => list.length > 0) ?? []
   // "Clause 1.2" stands in "Clause 1.2.3" as well.
   const whole = found.filter(one => loosely(liveText(one.node, wordsOf).text.trim()) === loosely(one.old))
@@ -201,6 +210,14 @@ export function withoutNumber(words: string, numbers: readonly string[]): string
     one => one && loosely(words).startsWith(loosely(one)) && !/^(?:[\p{L}\p{N}]|[.,]\p{N})/u.test(words.slice(one.length)),
   )
   return number === undefined ? words : words.slice(number.length).replace(/^[.):\s]+/, '')
+}
+
+/** Numbers come by themselves, whichever a model gives. Nothing changes where no words are left. */
+function newWords(old: string, now: string | undefined, numbers: readonly string[]): string | undefined {
+  if (!now) return now
+  const [was, given] = [typedNumber(old), typedNumber(now)]
+  const bare = withoutNumber(now, given && given.kind === was?.kind ? [...numbers, given.label] : numbers)
+  return bare || undefined
 }
 
 /** By its name, by its numbers alone, or within the clause: the closest way in which any of the places fits. */

@@ -5,6 +5,7 @@ import type { Transaction } from 'prosemirror-state'
 import { loosely } from '../../../common'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
+import { questionBehind } from '../editing/input/controls'
 import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { wordsInPlace, writtenText } from '../editing/words-in-place'
 import { documentText, liveText, liveWords } from '../model/live-text'
@@ -185,7 +186,7 @@ function make(
   const isGone = first.node.isTextblock
     ? // A cell that has become empty is still there.
       !rowAround(editor, first.at) &&
-      liveWords(first.node).trim() !== '' &&
+      (liveWords(first.node).trim() !== '' || now === '') &&
       liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
     : first.node.type.name === 'table_row'
   if (isGone) return { words: `suggested: ${quoted(old)} is deleted`, place: quoted(old) }
@@ -244,9 +245,10 @@ function placeForUser(document: ToldDocument, at: number): string {
   return labels.map(label => label.replace(/[\s.–—:-]+$/, '')).join(' ') || quoted(words)
 }
 
-/** Models write Markdown out of habit. */
+/** Models write Markdown and HTML out of habit. */
 function plain(text: string, old: string): string {
-  return old.includes('**') ? text : text.replaceAll(/\*\*(\S(?:.{0,500}?\S)?)\*\*/g, '$1')
+  const words = old.includes('**') ? text : text.replaceAll(/\*\*(\S(?:.{0,500}?\S)?)\*\*/g, '$1')
+  return /<\/?\w+>/.test(old) ? words : words.replaceAll(/<br\s*\/?>/gi, '\n').replaceAll(/<(b|strong|i|em|u)>(.*?)<\/\1>/gis, '$2')
 }
 
 export function quoted(text: string): string {
@@ -259,7 +261,7 @@ function atCursor({ view }: ToldDocument, now: string | undefined): FoundWords {
   const { parent } = $head
   if (!parent.isTextblock) throw new NotFound('the cursor stands in no text')
   if (now && liveWords(parent).trim()) throw new NotFound('the cursor stands in no empty line. Name words as "old", or use "add_after"')
-  return { node: parent, at: $head.before(), old: '', now }
+  return { node: parent, at: $head.before(), old: '', now: now || undefined }
 }
 
 function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, hasOtherBlanks, start: known }: FoundWords): void {
@@ -273,6 +275,7 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
   const { text, rangeOf, isWhole } = liveText(node, wordsIn(view.state.doc))
   if (text.trim() === '') {
     if (now) tr.insert(at + 1 + node.content.size, writtenText(node.type.schema, now, tr.storedMarks ?? []))
+    else if (view.state.doc.resolve(at).parent.childCount > 1) tr.delete(at, at + node.nodeSize)
     return
   }
   const start = known ?? wordsAt(view.state.selection.from - at, placesOf(text, old), old, rangeOf)
@@ -290,7 +293,10 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
   for (const { from, to, text: words } of changes.toReversed()) {
     const range = rangeOf(start + from, start + to)
     const place = { from: at + range.from, to: at + range.to }
-    if (words) tr.replaceWith(place.from, place.to, wordsInPlace(tr.doc, place, words))
+    // Whoever adds "Ana" to "Name:" means the field of a form that is behind it.
+    const field = from === to ? questionBehind(tr.doc, place.from) : undefined
+    if (field) tr.replaceWith(field.from, field.to, wordsInPlace(tr.doc, field, words.trim()))
+    else if (words) tr.replaceWith(place.from, place.to, wordsInPlace(tr.doc, place, words))
     else tr.delete(place.from, place.to)
   }
 }

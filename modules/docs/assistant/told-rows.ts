@@ -75,7 +75,11 @@ function findLines(document: ToldDocument, wanted: readonly string[], repeats: n
     texts.every((text, index) => lines[start + index]?.text === text) ? [lines.slice(start, start + texts.length)] : [],
   )
   const [first] = found
-  if (!first) throw new NotFound(`no table has the row "${wanted.at(-1)}". Copy it as it was told`)
+  if (!first) {
+    const missing = wanted.find((_, index) => !lines.some(({ text }) => text === texts[index]))
+    if (missing === undefined) throw new NotFound('these lines do not follow each other. Change them one by one')
+    throw new NotFound(`${isToldRow(missing) ? 'no table has the row' : 'no line says'} "${missing}". Copy it as it was told`)
+  }
   // The cursor alone often stands in the first cell of a form because nobody has moved it.
   const { from, to, empty } = selection
   const here = empty ? undefined : found.find(place => place.some(({ node, at }) => from < at + node.nodeSize && to > at))

@@ -88,7 +88,14 @@ export function isDeletedRow({ type, attrs }: Node): boolean {
 /** `at` is where the row begins. */
 export function toldRow(document: ToldDocument, row: Node, at: number): string {
   const cells: string[] = []
-  for (const { cell, offset } of filledCells(row)) cells.push(linesOf(document, cell, at + 1 + offset + 1).join(' / '))
+  for (const { cell, offset } of filledCells(row)) {
+    // A cell may begin with a new page, where a row would seem to end.
+    cells.push(
+      linesOf(document, cell, at + 1 + offset + 1)
+        .map(line => line.trim())
+        .join(' / '),
+    )
+  }
   return `| ${cells.join(' | ')} |`
 }
 

@@ -403,9 +403,19 @@ export class DocsEditor {
   suggest(tr: Transaction, author: string, group?: object): void {
     const change = suggested(tr, this.view.state, { ...this.#change(), author })
     // The history joins what belongs to one composition, unless the user has done something in between.
-    if (group && group !== this.#suggestedGroup) closeHistory(change)
+    if (group && group !== this.#suggestedGroup) {
+      closeHistory(change)
+      this.#beginUndoAt(change)
+    }
     this.#suggestedGroup = group
     this.view.dispatch(group ? change.setMeta('composition', group) : change)
+  }
+
+  /** Undo leads back to the selection before a change: that of the user may be anywhere. He keeps his, which the change brings along. */
+  #beginUndoAt({ before, doc }: Transaction): void {
+    const place = before.content.findDiffStart(doc.content)
+    if (place === null || this.view.composing) return
+    this.view.dispatch(this.view.state.tr.setSelection(Selection.near(this.view.state.doc.resolve(place))))
   }
 
   setRecording(isRecording: boolean): void {

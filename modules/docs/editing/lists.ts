@@ -25,6 +25,8 @@ export function listsOf(state: EditorState): Lists | undefined {
 const LEVELS = 9
 const BULLETS = ['\u2022', '\u25E6', '\u25AA']
 const FORMATS = ['decimal', 'lowerLetter', 'lowerRoman']
+/** Of lists that come with one: "a)" is a point of a law. */
+export type ListLetters = 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman'
 const STEP = 360
 const CLAUSE_STEP = 720
 /** What each part of a longer number needs. */
@@ -34,6 +36,7 @@ interface MadeList {
   sort: ListSort
   /** Its first number. */
   start: number
+  letters?: ListLetters | undefined
 }
 
 type RestartedList = Omit<NonNullable<NumberingEdits['restartNums']>[number], 'numId'>
@@ -226,10 +229,11 @@ export class Lists {
   }
 
   /** A list of its own, which begins to count anew, or with a number of its own. */
-  make(sort: ListSort, start = 1): string {
+  make(sort: ListSort, start = 1, letters?: ListLetters): string {
     const numId = this.#freeId()
-    this.#shown.numbering.set(numId, definitionOf(numId, { sort, start }))
-    this.#made.set(numId, { sort, start })
+    const list = { sort, start, letters }
+    this.#shown.numbering.set(numId, definitionOf(numId, list))
+    this.#made.set(numId, list)
     return numId
   }
 }
@@ -283,9 +287,15 @@ function restartedDefinition(
   }
 }
 
-function levelsOf({ sort, start }: MadeList): ListLevel[] {
-  const levels = usualLevels(sort)
-  return start === 1 ? levels : levels.with(0, { ...levels[0]!, start })
+function levelsOf({ sort, start, letters }: MadeList): ListLevel[] {
+  const [first, ...others] = usualLevels(sort)
+  const counted = { ...first!, ...(start !== 1 && { start }) }
+  if (!letters) return [counted, ...others]
+  // Below "a)" come "i." and "1.".
+  return [
+    { ...counted, numFmt: letters, lvlText: '%1)' },
+    ...others.map((level, at) => ({ ...level, numFmt: FORMATS[(at + 2) % FORMATS.length]! })),
+  ]
 }
 
 function usualLevels(sort: ListSort): ListLevel[] {

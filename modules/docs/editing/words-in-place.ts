@@ -4,6 +4,7 @@
 import { Fragment, Mark, type Node, type Schema } from 'prosemirror-model'
 import { commentIdsOf } from '../model/comment-ranges'
 import { contentOf } from '../records/runs'
+import { asks, controlAt } from './input/controls'
 
 /** The text that takes the place of what begins and ends there, in one paragraph. */
 export function wordsInPlace(doc: Node, { from, to }: { from: number; to: number }, text: string): Fragment {
@@ -11,7 +12,10 @@ export function wordsInPlace(doc: Node, { from, to }: { from: number; to: number
   if (from === to) return writtenText(schema, text, doc.resolve(from).marks())
   const comments = new Set<string>()
   doc.nodesBetween(from, to, node => commentIdsOf(node).forEach(id => comments.add(id)))
-  const marks = doc.nodeAt(from)!.marks.filter(({ type }) => type !== schema.marks.comment)
+  // The answer to a question of a form is not as pale as that.
+  const control = controlAt(doc, from)
+  const isAnswer = control !== undefined && asks(control) && from <= control.from && to >= control.to
+  const marks = doc.nodeAt(from)!.marks.filter(({ type }) => type !== schema.marks.comment && !(isAnswer && type === schema.marks.format))
   const comment = comments.size > 0 ? [schema.mark('comment', { ids: [...comments].toSorted() })] : []
   return writtenText(schema, text, Mark.setFrom([...marks, ...comment]))
 }

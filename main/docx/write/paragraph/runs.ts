@@ -56,8 +56,7 @@ export function runsXml(runs: readonly DocRun[], { allocateHyperlinkRel, ...wide
       .map(([start, end]) => {
         const control = runs[start]!.controls?.[depth]
         if (!control) return linksXml(start, end)
-        const text = runs.slice(start, end).map(run => run.text)
-        return `<w:sdt>${controlPropertiesXml(control, text.join(''))}<w:sdtContent>${controlsXml(start, end, depth + 1)}</w:sdtContent></w:sdt>`
+        return `<w:sdt>${controlPropertiesXml(control, runs.slice(start, end))}<w:sdtContent>${controlsXml(start, end, depth + 1)}</w:sdtContent></w:sdt>`
       })
       .join('')
   return controlsXml(0, runs.length, 0)
@@ -92,13 +91,17 @@ function commentRanges(runs: readonly DocRun[], { commentStarts = [], commentEnd
 }
 
 /** With other words than it was read with, a control shows those instead of what it is bound to, and its box or date follows them. */
-function controlPropertiesXml(control: InlineControl, text: string): string {
-  if (text === control.text) return control.xml
+function controlPropertiesXml(control: InlineControl, runs: readonly DocRun[]): string {
+  if (textOf(runs) === control.text) return control.xml
   const live = OVERRULES_TEXT.reduce((xml, name) => withoutElements(xml, name), control.xml)
   const sign = rawAttr(firstTag(live, 'w14:checkedState'), 'w14:val') ?? '2612'
-  const isTicked = text === String.fromCharCode(parseInt(sign, 16))
+  const isTicked = textOf(runs.filter(({ del }) => !del)) === String.fromCharCode(parseInt(sign, 16))
   const ticked = editFirst(live, 'w14:checked', tag => setAttrs(tag, { 'w14:val': isTicked ? 1 : 0 }))
   return editFirst(ticked, 'w:date', date => setAttrs(date, { 'w:fullDate': null }))
+}
+
+function textOf(runs: readonly DocRun[]): string {
+  return runs.map(({ text }) => text).join('')
 }
 
 /** Neighbours with one key, as pairs of the first index and the index after the last. */

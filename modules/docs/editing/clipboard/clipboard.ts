@@ -186,7 +186,7 @@ function pasteTarget({ shown, lists, look, textTwips }: ClipboardOptions, state:
       made.set(sort, numId)
       return numId
     },
-    newList: (sort, start) => lists.make(sort, start),
+    newList: (sort, start, letters) => lists.make(sort, start, letters),
   }
 }
 

@@ -20,7 +20,7 @@ function pasted(html: string): unknown[] {
     listOf: sort => sort,
     tableIndent: 0,
     textTwips: 9000,
-    newList: (sort, start = 1) => (start === 1 ? `new ${sort}` : `${sort} from ${start}`),
+    newList: (sort, start = 1, letters) => `${start === 1 ? `new ${sort}` : `${sort} from ${start}`}${letters ? ` in ${letters}` : ''}`,
     headingStyle: level => `Heading${level}`,
     styleNamed: name => styles[name],
   })
@@ -126,6 +126,15 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     [
       '<ol><li>a<ol><li>b</li></ol></li></ol>c<ol><li>d<ol><li>e</li></ol></li></ol>f<ol start="2"><li>g</li></ol>',
       [['ordered 0', 'a'], ['ordered 1', 'b'], ['c'], ['new ordered 0', 'd'], ['new ordered 1', 'e'], ['f'], ['new ordered 0', 'g']],
+    ],
+    [
+      '<ol type="a"><li>a</li><li>b</li></ol><ol><li>c</li></ol><ol style="list-style-type: upper-roman"><li>d</li></ol>',
+      [
+        ['new ordered in lowerLetter 0', 'a'],
+        ['new ordered in lowerLetter 0', 'b'],
+        ['new ordered 0', 'c'],
+        ['new ordered in upperRoman 0', 'd'],
+      ],
     ],
     [
       '<ol start="3"><li>a</li><li>b</li></ol>c<ol start="5"><li>d</li></ol>e<ol start="9"><li>f</li></ol>',

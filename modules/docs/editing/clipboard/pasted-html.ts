@@ -8,13 +8,13 @@ import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutC
 import { TWIPS_PER_PX } from '../../look/lengths'
 import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
-import type { ListSort } from '../lists'
+import type { ListLetters, ListSort } from '../lists'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
 
 export interface PasteTarget {
   /** A list of that sort in the document, the same for one pasted text, and that at the cursor if it is one. */
   listOf(sort: ListSort): string
-  newList(sort: ListSort, start?: number): string
+  newList(sort: ListSort, start?: number, letters?: ListLetters): string
   headingStyle(level: number): string | undefined
   /** Of a table that begins where the text does. */
   tableIndent: number
@@ -78,7 +78,7 @@ class Reader {
   readonly #starts: ReadonlyMap<HTMLTableCellElement, number>
   #paragraph: HTMLElement | undefined
   /** The last numbered list. */
-  #numbers: { numId?: string; next: number } | undefined
+  #numbers: { numId?: string; next: number; letters: ListLetters | undefined } | undefined
 
   constructor(out: Document, target: PasteTarget, starts: ReadonlyMap<HTMLTableCellElement, number>) {
     this.#out = out
@@ -127,13 +127,14 @@ class Reader {
   /** Every list begins with its own number: a further one counts anew, unless it goes on where the last one ended. */
   #numbersOf(element: HTMLElement, { list: outer }: Place): { numId?: string } {
     if (outer?.sort === 'ordered') return outer.numId === undefined ? {} : { numId: outer.numId }
-    const items = element.querySelectorAll(':scope > li')
+    const items = element.querySelectorAll<HTMLElement>(':scope > li')
     const told = Number.parseInt(element.getAttribute('start') ?? items[0]?.getAttribute('value') ?? '1', 10)
     const start = told >= 0 && told <= MOST_NUMBER ? told : 1
     const last = this.#numbers
-    const isNew = last ? start !== last.next : start !== 1
-    const numId = isNew ? this.#target.newList('ordered', start) : last?.numId
-    this.#numbers = { numId, next: start + items.length }
+    const letters = lettersOf(element) ?? (items[0] && lettersOf(items[0]))
+    const isNew = last ? start !== last.next || letters !== last.letters : start !== 1 || letters !== undefined
+    const numId = isNew ? this.#target.newList('ordered', start, letters) : last?.numId
+    this.#numbers = { numId, next: start + items.length, letters }
     return numId === undefined ? {} : { numId }
   }
 
@@ -262,6 +263,24 @@ function sizePx({ style, width, height }: HTMLImageElement): [width: number, hei
   const read = (length: string): number =>
     Number.parseFloat(length) * (length.endsWith('pt') ? 4 / 3 : length.endsWith('px') ? 1 : Number.NaN)
   return [width || read(style.width) || 320, height || read(style.height) || 240]
+}
+
+const LETTERS: Record<string, ListLetters> = {
+  a: 'lowerLetter',
+  'lower-alpha': 'lowerLetter',
+  'lower-latin': 'lowerLetter',
+  A: 'upperLetter',
+  'upper-alpha': 'upperLetter',
+  'upper-latin': 'upperLetter',
+  i: 'lowerRoman',
+  'lower-roman': 'lowerRoman',
+  I: 'upperRoman',
+  'upper-roman': 'upperRoman',
+}
+
+/** By which a list counts; nothing for numbers. */
+function lettersOf(element: HTMLElement): ListLetters | undefined {
+  return LETTERS[element.style.listStyleType] ?? LETTERS[element.getAttribute('type') ?? '']
 }
 
 function endsWithBreak(paragraph: Node): boolean {

@@ -61,6 +61,14 @@ export function controlAt(doc: Node, place: number): ControlHere | undefined {
   return { control: control!, from: parts[0]!.from, to: parts.at(-1)!.to, text: parts.map(({ text }) => text).join('') }
 }
 
+/** The control that asks for something right behind the place, but for blanks: "Name:" and its field. */
+export function questionBehind(doc: Node, place: number): ControlHere | undefined {
+  const { parent, parentOffset } = doc.resolve(place)
+  const [blanks] = /^\s*/.exec(parent.textBetween(parentOffset, parent.content.size, '', '-'))!
+  const here = controlAt(doc, place + blanks.length)
+  return here && here.from === place + blanks.length && asks(here) ? here : undefined
+}
+
 /** The new text looks like its paragraph where it answers a question, and else as the old one did. */
 export function setControl(here: ControlHere, text: string): Command {
   return ({ doc, schema, tr }, dispatch) => {
