@@ -95,6 +95,10 @@ test('cells go to their columns, dates in one form and all else as stored', asyn
     ['<c r="A1" t="s"><v>0</v></c><c r="C1" t="s"><v>1</v></c>', 'Fee |  | Net sum'],
     ['<c t="b"><v> 1 </v></c><c t="b"><v>0</v></c><c t="s"><v>9</v></c><c t="s"/>', 'TRUE | FALSE |  | '],
     ['<c t="inlineStr"><is><t>In</t></is></c><c t="str"><f>A1</f><v>a&amp;b</v></c><c><v>45000</v></c>', 'In | a&b | 45000'],
+    [
+      '<c><f>SUM(A1:A2)</f></c><c><f>A1</f><v/></c><c><v>88.40000000000001</v></c><c><v>1234567890123456</v></c>',
+      '=SUM(A1:A2) | =A1 | 88.4 | 1234567890123456',
+    ],
     // Beyond the last column that a sheet can have: a few such cells once filled the memory with separators.
     ['<c r="ZZZZZ1"><v>1</v></c><c r="XFE1"><v>2</v></c><c r="B1"><v>3</v></c>', ' | 3'],
   ] as const) {

@@ -78,6 +78,9 @@ function columnIndex(letters: string): number {
 
 function cellText(cell: XNode, { sharedStrings, numberText }: Texts): string {
   const value = textOf(findChild(cell, 'v') ?? {})
+  // Programs that only write workbooks leave their results to others.
+  const formula = value === '' ? textOf(findChild(cell, 'f') ?? {}) : ''
+  if (formula) return `=${formula}`
   switch (attrsOf(cell).t) {
     case 'inlineStr':
       return sharedStringText(findChild(cell, 'is') ?? {})
@@ -105,8 +108,13 @@ function numberTexts(stylesXml: string, settings: { date1904: boolean }): Texts[
   })
   return (stored, style) => {
     const code = codes[Number(style)] ?? ''
-    return (stored.trim() && code && toldNumber(Number(stored), code, settings)) || stored
+    return (stored.trim() && code && toldNumber(Number(stored), code, settings)) || withoutNoise(stored)
   }
+}
+
+/** 88.4 is stored as "88.40000000000001" by some programs. Long numbers of files and accounts stay whole. */
+function withoutNoise(stored: string): string {
+  return /^-?\d+\.\d{12,}$/.test(stored) ? String(Number(Number(stored).toPrecision(15))) : stored
 }
 
 /** Phonetic guides stand beside the text and are no part of it. */

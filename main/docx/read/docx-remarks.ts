@@ -1,6 +1,6 @@
 // What stands beside the text of a document: its notes, what others have said to it, and what is still to be decided.
 
-import type { DocBlock, DocRun, ParsedDocx } from '../model'
+import type { CellParagraph, DocBlock, DocRun, ParsedDocx, TableModel } from '../model'
 import { clauseNumbers, documentText } from './docx-to-text'
 import { parseDocx } from './parse-docx'
 
@@ -25,8 +25,18 @@ function section(title: string, lines: readonly string[]): string {
   return lines.length > 0 ? [`${title}:`, ...lines.map(line => `- ${line}`)].join('\n') : ''
 }
 
+/** What has words of its own: a block, or a paragraph of a table. */
+type Worded = DocBlock | CellParagraph
+
+function wordedIn({ blocks }: ParsedDocx): Worded[] {
+  const inTable = ({ rows }: TableModel): Worded[] =>
+    rows.flat().flatMap(({ richParas = [], nestedTables = [] }) => [...richParas, ...nestedTables.flatMap(inTable)])
+  return blocks.flatMap(block => ('table' in block && block.table ? inTable(block.table) : [block]))
+}
+
 function commentsIn(document: ParsedDocx): string[] {
-  const { blocks, comments } = document
+  const { comments } = document
+  const blocks = wordedIn(document)
   const placeOf = placesIn(document)
   return comments
     .filter(({ parentId }) => parentId === undefined)
@@ -46,19 +56,38 @@ function commentsIn(document: ParsedDocx): string[] {
 }
 
 /** By its number, or the start of its words. */
-function placesIn(document: ParsedDocx): (block: DocBlock) => string {
-  const numbers = clauseNumbers(document)
+function placesIn(document: ParsedDocx): (block: Worded) => string {
+  const citations = citationsIn(document)
   return block => {
-    const number = numbers.get(block)
+    const number = citations.get(block)
     const words = runsOf(block)
       .filter(({ del, noteRef }) => !del && !noteRef)
       .map(({ text }) => text)
       .join('')
-    return number && number !== '-' ? `clause ${number.replace(/\.$/, '')}` : `the paragraph "${shortened(words)}"`
+    if (number === undefined) return `the paragraph "${shortened(words)}"`
+    return /^\p{L}{3}/u.test(number) ? number : `clause ${number}`
   }
 }
 
-function runsOf(block: DocBlock): readonly DocRun[] {
+/** "Cláusula 2.ª 1" and "4(a)": a number alone stands in many clauses. */
+function citationsIn(document: ParsedDocx): Map<Worded, string> {
+  const citations = new Map<Worded, string>()
+  let open: { level: number; path: string }[] = []
+  for (const [item, number] of clauseNumbers(document)) {
+    const level = 'list' in item && item.list ? item.list.ilvl : 0
+    open = open.filter(above => above.level < level)
+    if (number === '-') continue
+    const own = number.replace(/\.$/, '')
+    const above = open.at(-1)?.path
+    const isWhole = above === undefined || own.startsWith(`${above}.`)
+    const path = isWhole ? own : `${above}${own.startsWith('(') ? '' : ' '}${own}`
+    citations.set(item, path)
+    open.push({ level, path })
+  }
+  return citations
+}
+
+function runsOf(block: Worded): readonly DocRun[] {
   return 'runs' in block ? ((block.runs ?? []) as readonly DocRun[]) : []
 }
 
@@ -70,7 +99,7 @@ function shortened(text: string): string {
 /** Words of one author that stand together are one change. */
 function changesIn(document: ParsedDocx): string[] {
   const placeOf = placesIn(document)
-  return document.blocks.flatMap(block => {
+  return wordedIn(document).flatMap(block => {
     const changes: { by: string; kind: 'added' | 'deleted'; text: string }[] = []
     let isOpen = false
     for (const run of runsOf(block)) {

@@ -104,6 +104,29 @@ test('a reader who does not see the pages is told of notes, changes and comments
   )
 })
 
+test('what was changed is told with its whole place, also in a table', async () => {
+  const levels = ['Cláusula %1.ª', '%2.', '(%3)'].map(
+    (lvlText, ilvl) =>
+      `<w:lvl w:ilvl="${ilvl}"><w:start w:val="1"/><w:numFmt w:val="${ilvl < 2 ? 'decimal' : 'lowerLetter'}"/><w:lvlText w:val="${lvlText}"/></w:lvl>`,
+  )
+  const numbering = `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
+  const clause = (ilvl: number, content: string): string =>
+    paragraph(content, `<w:numPr><w:ilvl w:val="${ilvl}"/><w:numId w:val="1"/></w:numPr>`)
+  const body =
+    clause(0, '') +
+    clause(1, text('a')) +
+    clause(0, '') +
+    clause(1, deleted('b')) +
+    clause(2, text('c') + deleted('d')) +
+    table(cell(paragraph(text('e') + deleted('f'))))
+  const told = await annotatedText(await docxBytes(body, { 'word/numbering.xml': numbering }))
+  expect(told.split('\n').slice(-3)).toEqual([
+    '- A, Cláusula 2.ª 1: deleted "b"',
+    '- A, Cláusula 2.ª 1(a): deleted "d"',
+    '- A, the paragraph "e": deleted "f"',
+  ])
+})
+
 test('clauses count whatever else they hold, also in tables', async () => {
   const numbering =
     '<w:numbering><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>'
