@@ -1,6 +1,7 @@
 // What a change did, in a few words.
 
 import { Fragment } from 'react'
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
@@ -9,6 +10,9 @@ import type { Change } from '../editing/review/changes'
 const MOST_LETTERS = 60
 /** Stands for words that look different from those around them. */
 const MARK = '\u0001'
+/** As it is shown where nothing else was changed. */
+const SPACE = '\u2423'
+const PAGE_NUMBERS = new RegExp(`[${PAGE_MARK}${TOTAL_PAGES_MARK}]`, 'g')
 
 export function ChangeWords({ editor, change }: { editor: DocsEditor; change: Change }) {
   const t = useStrings(DOCS_STRINGS)
@@ -18,9 +22,9 @@ export function ChangeWords({ editor, change }: { editor: DocsEditor; change: Ch
     return (
       <Fragment>
         {before}
-        <del>{shortened(deleted)}</del>
+        <del>{shortened(deleted) || SPACE}</del>
         {between}
-        {shortened(added)}
+        {shortened(added) || SPACE}
         {after}
       </Fragment>
     )
@@ -31,7 +35,8 @@ export function ChangeWords({ editor, change }: { editor: DocsEditor; change: Ch
 
 /** The same for a screen reader. */
 export function changeText(editor: DocsEditor, change: Change, t: (key: DocsKey, params?: Record<string, string>) => string): string {
-  if (change.kind === 'replaced') return t('changeReplaced', { old: shortened(change.deleted), new: shortened(change.added) })
+  if (change.kind === 'replaced')
+    return t('changeReplaced', { old: shortened(change.deleted) || SPACE, new: shortened(change.added) || SPACE })
   const { key, params } = wordsFor(editor, change)
   return t(key, params)
 }
@@ -52,6 +57,7 @@ function wordsFor(
   const number = wholeClause(editor, from, to)
   if (number) return { key: isAdded ? 'clauseAdded' : 'clauseDeleted', params: { text: number } }
   if (isObject) return { key: isAdded ? 'objectAdded' : 'objectDeleted', params: { text } }
+  if (!text && isInLine(editor, from, to)) return { key: isAdded ? 'changeAdded' : 'changeDeleted', params: { text: SPACE } }
   if (!text && isOfTable) return { key: isAdded ? 'emptyCellsAdded' : 'emptyCellsDeleted', params: { text } }
   if (!text) return { key: isAdded ? 'paragraphBegun' : 'paragraphsJoined', params: { text } }
   return { key: isAdded ? 'changeAdded' : 'changeDeleted', params: { text } }
@@ -65,7 +71,12 @@ function wholeClause({ view, clauses }: DocsEditor, from: number, to: number): s
   return isWhole ? clauses.at(doc, from) : ''
 }
 
+function isInLine({ view }: DocsEditor, from: number, to: number): boolean {
+  const $from = view.state.doc.resolve(from)
+  return $from.parent.isTextblock && to <= $from.end()
+}
+
 function shortened(text: string): string {
-  const words = text.replaceAll(/\s+/g, ' ').trim()
+  const words = text.replaceAll(PAGE_NUMBERS, '#').replaceAll(/\s+/g, ' ').trim()
   return words.length > MOST_LETTERS ? `${words.slice(0, MOST_LETTERS).trimEnd()}…` : words
 }

@@ -8,6 +8,7 @@ import type { Range } from '../tracking/tracked-tables'
 import { blockChange } from '../../model/block-change'
 import { wordsOfPiece } from '../../model/live-text'
 import { oncePerNode } from '../../model/once-per-node'
+import type { PieceFields } from '../../records/runs'
 
 /** A stretch that was changed at once. Its places count from its block. */
 export interface Piece {
@@ -98,7 +99,9 @@ function readInline(node: Node, from: number, pieces: Piece[]): void {
   const changeOf = (name: string): RevisionInfo | undefined => node.marks.find(({ type }) => type.name === name)?.attrs.change
   const [deleted, inserted] = [changeOf('deleted'), changeOf('inserted')]
   const formatted = deleted ? undefined : formatToDecide(node)
-  const piece = { from, to: from + node.nodeSize, text: node.text ?? wordsOfPiece(node) }
+  const text = node.text ?? wordsOfPiece(node)
+  const { image, drawing } = (node.attrs.fields ?? {}) as Partial<PieceFields>
+  const piece = { from, to: from + node.nodeSize, text, ...(!text && (image ?? drawing) && { isObject: true }) }
   if (deleted ?? inserted) pieces.push({ ...piece, kind: deleted ? 'del' : 'ins', change: (deleted ?? inserted)! })
   if (formatted) pieces.push({ ...piece, kind: 'format', change: formatted })
 }
