@@ -1,6 +1,6 @@
 // What the lists of fonts and sizes in toolbars and panels offer.
 
-import type { DropdownOption } from '../../page/ui'
+import { writtenNumber, type DropdownOption } from '../../page/ui'
 
 export const USUAL_FONTS = [
   'Aptos',
@@ -22,8 +22,8 @@ export function fontOptions(used: string, fonts: readonly string[] = USUAL_FONTS
 }
 
 export function sizeOptions(sizes: readonly number[], used: string): DropdownOption[] {
-  const options = sizes.map(size => ({ value: String(size), label: String(size) }))
-  return withOption(options, used).toSorted((a, b) => Number(a.value) - Number(b.value))
+  const all = new Set([...sizes, ...(used === '' ? [] : [Number(used)])])
+  return [...all].toSorted((a, b) => a - b).map(size => ({ value: String(size), label: writtenNumber(size, 2) }))
 }
 
 /** What is there must be shown, also when nobody would choose it. Without a value, nothing is. */

@@ -27,12 +27,21 @@ async function type(...entries: string[]): Promise<void> {
 const filesOf = (extension: string): string[] =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith(extension) && !name.startsWith('.'))
 
-test('a new workbook is calculated, saved under its first words, and has what was not saved when the program was killed', async () => {
+test('a new workbook is calculated, saved under its first words, and has what was not saved whenever the program was killed', async () => {
   await start()
   await (await program.page('shell')).getByRole('button', { name: 'Spreadsheet' }).click()
   let page = await program.page('sheets')
   await page.getByRole('tab', { name: 'Sheet1' }).waitFor()
-  await type('Fees 2026', '12', '=A2*2')
+  await type('Fees 2026')
+  await expect.poll(() => program.keptFiles('sheets-autosave')).toHaveLength(1)
+  await program.stop()
+
+  await start()
+  await program.window.getByRole('button', { name: 'Restore' }).click()
+  page = await program.page('sheets')
+  await page.getByRole('tab', { name: 'Sheet1' }).waitFor()
+  await program.press('ArrowDown')
+  await type('12', '=A2*2')
   await program.press('Control+s')
   await expect.poll(() => filesOf('.xlsx')).toEqual([expect.stringMatching(/Fees 2026\.xlsx$/)])
   const path = join(folder, filesOf('.xlsx')[0]!)

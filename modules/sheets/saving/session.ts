@@ -3,13 +3,14 @@
 import { failureText } from '../../../page/strings'
 import type { SheetsApi } from '../../../bridge'
 import { fileNameOf } from '../../../common'
-import type { WorkbookFile, WorkbookRefusal, WorkbookSaveRequest } from '../../../main/xlsx/contract'
+import type { CellArea, WorkbookFile, WorkbookRefusal, WorkbookSaveRequest } from '../../../main/xlsx/contract'
 import type { FormatSettings } from '../../../main/xlsx/number-format'
 import type { CsvExportResult, RecoveryAnswer, RecoveryOffer } from '../../../main/hosts/sheets/channels'
 import { whileAsking } from '../../../runtime/page-keys'
 import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../editor'
 import { SheetsEditor } from '../editor/sheets-editor'
-import { readLast, readRows } from '../book/read-cells'
+import type { Book } from '../book/book'
+import { readEntered, readLast, readRows } from '../book/read-cells'
 import { saveRequest } from '../model/save-request'
 import type { Workbook } from '../model/workbook'
 import { resultsFor } from './formula-values'
@@ -176,7 +177,7 @@ export class SheetsSession {
     }
     const reply = await api.save(await withEditsSent(api, request), true)
     if (!reply.canceled) {
-      const words = firstWords(workbook)
+      const words = await firstWords(editor.book, workbook).catch(() => '')
       // Only a blank workbook that nobody has named takes it.
       if (words) void api.nameUntitled(words)
       // What the file does not have stays unsaved, so that closing asks.
@@ -238,22 +239,21 @@ function losesInText(request: WorkbookSaveRequest): boolean {
 }
 
 const MAX_NAME = 40
+const FIRST_CELLS: CellArea = { startRow: 0, endRow: 99, startColumn: 0, endColumn: 25 }
 
 /** The first text of the first sheet, as people read. */
-function firstWords({ sheets }: Workbook): string | undefined {
-  const [sheet] = sheets
-  const texts = [...(sheet?.cells ?? [])].flatMap(({ row, column, value }) =>
-    typeof value.content?.value === 'string' && value.content.value.trim() !== ''
-      ? { row: sheet!.rows.placeOf(row) ?? Infinity, column: sheet!.columns.placeOf(column) ?? Infinity, text: value.content.value }
-      : [],
-  )
-  const [first] = texts.toSorted((a, b) => a.row - b.row || a.column - b.column)
-  const text = first?.text.trim() ?? ''
-  // The last word stays whole or goes.
-  return text.length > MAX_NAME
-    ? text
-        .slice(0, MAX_NAME + 1)
-        .replace(/\s+\S*$/, '')
-        .slice(0, MAX_NAME)
-    : text
+async function firstWords(book: Book, { sheets }: Workbook): Promise<string> {
+  for await (const { cells } of readEntered(book, sheets[0]!, FIRST_CELLS)) {
+    const texts = cells.map(({ cell }) => (typeof cell.value === 'string' ? cell.value.trim() : ''))
+    const text = texts.find(Boolean)
+    // The last word stays whole or goes.
+    if (text)
+      return text.length > MAX_NAME
+        ? text
+            .slice(0, MAX_NAME + 1)
+            .replace(/\s+\S*$/, '')
+            .slice(0, MAX_NAME)
+        : text
+  }
+  return ''
 }

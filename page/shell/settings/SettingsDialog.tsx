@@ -2,7 +2,7 @@
 // where a pane has a button to save.
 
 import { CircleUserRound, FileText, Info, SlidersHorizontal, Sparkles, X, type LucideIcon } from 'lucide-react'
-import { useState, type ComponentType } from 'react'
+import { Activity, useState, type ComponentType } from 'react'
 import type { SettingsSection } from '../../../main/shell/channels'
 import { useI18n, type ShellKey } from '../strings'
 import { Dialog, IconButton } from '../../ui'
@@ -40,7 +40,6 @@ export interface SettingsDialogProps {
 export function SettingsDialog({ first = 'account', onClose }: SettingsDialogProps) {
   const { t } = useI18n()
   const [current, setCurrent] = useState(() => SECTIONS.find(({ id }) => id === first)!)
-  const Pane = current.pane
   return (
     <Dialog title={t('settings')} size="large" onClose={onClose}>
       <IconButton className="settings-close" icon={<X />} label={t('close')} onClick={onClose} />
@@ -57,8 +56,13 @@ export function SettingsDialog({ first = 'account', onClose }: SettingsDialogPro
           ))}
         </nav>
         <div className="settings-pane">
-          <h3>{t(current.heading ?? current.title)}</h3>
-          <Pane onClose={onClose} />
+          {/* Whoever looks into another one finds what he has typed as he left it. */}
+          {SECTIONS.map(({ pane: Pane, ...section }) => (
+            <Activity key={section.id} mode={section.id === current.id ? 'visible' : 'hidden'}>
+              <h3>{t(section.heading ?? section.title)}</h3>
+              <Pane onClose={onClose} />
+            </Activity>
+          ))}
         </div>
       </div>
     </Dialog>

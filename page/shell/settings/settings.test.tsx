@@ -22,7 +22,7 @@ function open(first: SettingsDialogProps['first']): void {
   )
 }
 
-test('what is typed before the stored look has come does not replace the rest of it', async () => {
+test('what is typed before the stored look has come stays, and does not replace the rest of it', async () => {
   let answer: (stored: DocumentDefaults) => void
   kestroDocumentDefaults.get = () => new Promise(resolve => (answer = resolve))
   const store = vi.fn(async () => true)
@@ -33,6 +33,8 @@ test('what is typed before the stored look has come does not replace the rest of
   const save = screen.getByRole('button', { name: 'Save' })
   expect(save).toHaveProperty('disabled', true)
   await act(async () => answer({ font: 'Georgia', sizeHalfPoints: 24, margins: { left: 1701 } }))
+  fireEvent.click(screen.getByRole('button', { name: 'General' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Documents' }))
   expect(size).toHaveProperty('value', '14')
   fireEvent.click(save)
   await screen.findByText('Saved')

@@ -35,7 +35,7 @@ export async function offerLeftWork(shell: EditorShell, found: readonly LeftWork
   // What he has opened since the start asks by itself.
   const left = found.filter(({ file }) => !file || !shell.documents.isOpen(file.path))
   if (left.length === 0) return
-  const names = new Set(left.map(({ name }) => name))
+  const names = left.map(({ name }) => name)
   let tellAnswer!: (isWanted: boolean) => void
   const isWanted = new Promise<boolean>(resolve => (tellAnswer = resolve))
   for (const { file } of left) file?.copies.askedWithOthers(file.path, isWanted)
@@ -44,7 +44,7 @@ export async function offerLeftWork(shell: EditorShell, found: readonly LeftWork
     for (const [index, work] of left.entries()) await work.restore({ isBehind: index > 0 })
   }
   try {
-    const answer = await askToRestore(shell.runtime.dialogs, undefined, { document: [...names].join('\n'), restore })
+    const answer = await askToRestore(shell.runtime.dialogs, undefined, { document: names.join('\n'), restore })
     if (answer === 'discard') for (const work of left) await work.discard()
   } finally {
     tellAnswer(false)
