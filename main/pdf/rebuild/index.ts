@@ -1,3 +1,4 @@
+export { partedText, stopsOf, type Stop } from './apart'
 export { applyOutputFontSubstitutions, textBlocksOf } from './output-fonts'
 export { keepLineWidth, preflightFitBlock, systemFontMeasurer, wrapPadding, type Measurer } from './fit-block'
 export type { InstalledFonts } from './installed-fonts'

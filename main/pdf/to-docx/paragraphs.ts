@@ -1,12 +1,12 @@
 // A text block as one paragraph: its lines keep their distance, and the space before it is what was measured.
 
-import type { CellParagraph, FinalBlock, ParagraphFormat } from '../../docx'
+import type { CellParagraph, FinalBlock, ParagraphFormat, TabStop } from '../../docx'
 import { rectHeight, type IrBorder, type IrListInfo, type IrTextBlock, type Rect } from '../layout'
+import { stopsOf } from '../rebuild'
 import { headingRuns, headingStyleId, type HeadingPlace } from './headings'
 import { indentFormat, type ColumnEdges, type Indents } from './indents'
 import type { ListNumbering } from './list-numbering'
 import { paragraphRuns, withLabelTab } from './runs'
-import { tabStopsOf } from './tab-stops'
 import { leadingPt, linePitchTwips, TIGHT_LINE_TWIPS } from './text-measures'
 import { twips } from './units'
 
@@ -66,6 +66,11 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   const stops = [...(item.format.tabStops ?? []), ...tabStops]
   const itemFormat = { ...format, ...item.format, ...(stops.length > 0 && { tabStops: stops }) }
   return generated('listItem', { ...style, format: itemFormat, runs, list: item.list })
+}
+
+/** For what stands apart in its lines, from the left edge of its column or cell. */
+export function tabStopsOf(block: IrTextBlock, leftPt: number): TabStop[] {
+  return stopsOf(block, leftPt).map(({ pt, isEnd }) => ({ val: isEnd ? 'right' : 'left', pos: twips(pt) }))
 }
 
 /** What makes a paragraph an item, wherever it stands. */

@@ -53,7 +53,7 @@ const STYLE_FIELDS = [
   'rawRPr',
 ] as const satisfies readonly (keyof DocRun)[]
 
-/** `hasTabs`: the paragraph has stops for what stands apart in its lines (`tabStopsOf`). */
+/** `hasTabs`: the paragraph has stops for what stands apart in its lines (`stopsOf`). */
 export function paragraphRuns({ lines }: Pick<IrTextBlock, 'lines'>, hasTabs = false): DocRun[] {
   const runs: DocRun[] = []
   for (const [index, line] of lines.entries()) {

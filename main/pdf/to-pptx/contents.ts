@@ -4,7 +4,7 @@ import { EMU_PER_PT } from '../../office-graphics/geometry'
 import { element } from '../../office-graphics/markup'
 import { rootOf, type XNode } from '../../office-graphics/xml'
 import { sum, type IrTextBlock, type IrTocEntry } from '../layout'
-import type { Measurer } from '../rebuild'
+import type { Measurer, Stop } from '../rebuild'
 
 /** In font sizes, for a font that nobody can measure. */
 const DOT_EMS = 0.28
@@ -40,7 +40,8 @@ export function contentsEnd(
   return { pageNumber: `${'.'.repeat(Math.max(0, Math.floor(roomPt / dotPt)))}\t${pageNumber}`, tabPt }
 }
 
-/** The properties of a paragraph with a tab stop, which no field of a paragraph tells. */
-export function tabStopProperties(tabPt: number): XNode {
-  return rootOf(element('a:pPr', {}, element('a:tabLst', {}, element('a:tab', { pos: Math.round(tabPt * EMU_PER_PT), algn: 'r' }))))
+/** The properties of a paragraph with tab stops, which no field of a paragraph tells. */
+export function tabStopProperties(stops: readonly Stop[]): XNode {
+  const tabs = stops.map(({ pt, isEnd }) => element('a:tab', { pos: Math.round(pt * EMU_PER_PT), algn: isEnd ? 'r' : 'l' }))
+  return rootOf(element('a:pPr', {}, element('a:tabLst', {}, tabs.join(''))))
 }

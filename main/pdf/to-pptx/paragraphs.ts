@@ -3,7 +3,7 @@
 import { EMU_PER_PT } from '../../office-graphics/geometry'
 import type { Bullet, TextParagraph, TextRun } from '../../pptx/model'
 import type { IrSpan, IrTextBlock, Rect } from '../layout'
-import { joinedSpans, type NoteMarks } from '../rebuild'
+import { joinedSpans, stopsOf, type NoteMarks } from '../rebuild'
 import { tabStopProperties, type ContentsEnd } from './contents'
 import { afterLabelPt, hangingPt } from './lists'
 
@@ -54,7 +54,9 @@ export function paragraphOf(
   { scale, pitchPt, marks, lead = '', bullet, leftPt = block.box.x0, spaceBeforePt = 0, end }: ParagraphPlace,
 ): TextParagraph {
   const { align, dir, list, tocEntry } = block
-  const runs = runsOf(block, scale, marks)
+  // Contents have a stop of their own, before which dots stand.
+  const stops = tocEntry ? [] : stopsOf(block, leftPt)
+  const runs = runsOf(block, scale, marks, stops.length > 0)
   const before = lead + (list && !bullet ? `${list.marker.trimEnd()}\t` : '')
   if (runs[0] && before) runs.unshift({ ...runs[0], text: before })
   const labelPt = afterLabelPt(block)
@@ -64,10 +66,11 @@ export function paragraphOf(
   const side = align === 'left' && dir === 'rtl' ? 'right' : align
   const indentPt = list ? -hangingPt(block) : -labelPt || firstIndentPt(block)
   const startPt = side === 'left' || side === 'justify' ? Math.max(0, block.box.x0 - leftPt) : 0
+  const tabs = (end ? [{ pt: end.tabPt, isEnd: true }] : stops).map(stop => ({ ...stop, pt: stop.pt * scale }))
   const marginPt = startPt + Math.max(0, -indentPt)
   return {
     runs,
-    ...(end && { source: { index: 0, pPr: tabStopProperties(end.tabPt * scale) } }),
+    ...(tabs.length > 0 && { source: { index: 0, pPr: tabStopProperties(tabs) } }),
     ...(side !== 'left' && { align: side }),
     ...(dir === 'rtl' && { rtl: true }),
     ...(list && { level: list.level }),
@@ -83,12 +86,14 @@ function firstIndentPt({ lines: [first, second], align, dir, firstLineIndentPt }
   return first && second && dir !== 'rtl' && align !== 'center' && align !== 'right' ? firstLineIndentPt : 0
 }
 
-function runsOf(block: IrTextBlock, scale: number, marks: NoteMarks): TextRun[] {
+function runsOf(block: IrTextBlock, scale: number, marks: NoteMarks, hasTabs: boolean): TextRun[] {
   const runs: TextRun[] = []
   const sizePt = Math.max(...block.lines.flatMap(line => line.spans.map(span => span.fontSize)))
   let look = ''
   for (const span of joinedSpans(block, marks)) {
     if (span.text === '') continue
+    const last = runs.at(-1)
+    if (hasTabs && span.isApart && last) last.text = last.text.replace(/ *$/, '\t')
     // A raised mark is written in the size of its text.
     const fontSize = span.noteRef === undefined ? span.fontSize : sizePt
     const properties = propertiesOf({ ...span, fontSize }, scale)

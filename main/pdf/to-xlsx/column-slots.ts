@@ -1,7 +1,7 @@
 // The columns of a sheet: positions on its pages at which something begins.
 
 import type { IrPage, IrTable, Rect } from '../layout'
-import { repeatsHead } from '../rebuild'
+import { partedText, repeatsHead } from '../rebuild'
 import { tablesOf } from './page-groups'
 
 const SAME_PT = 1.5
@@ -38,11 +38,12 @@ export function boundsOfTables(pages: readonly IrPage[]): TableBounds {
 
 /** What begins nearly at one place shares a column, but for the edges of one table: no two of its cells may have one place. */
 export function planColumnSlots(pages: readonly IrPage[], bounds: TableBounds): ColumnSlots {
-  const texts = pages.flatMap(({ blocks, footnotes = [] }) => [
+  const all = pages.flatMap(({ blocks, footnotes = [] }) => [
     // Rules have no lines.
     ...blocks.filter(block => block.kind === 'text').filter(({ lines }) => lines.length > 0),
     ...footnotes.flatMap(note => note.blocks),
   ])
+  const texts = all.flatMap(partedText)
   // Long texts end with the page's content, so that is where a column ends as well.
   const right = Math.max(...texts.map(({ box }) => box.x1), ...[...bounds.values()].map(({ edges }) => edges.at(-1)!))
   const positions = [

@@ -3,7 +3,7 @@
 import type { StyleEditBorder, WorkbookStyleEdit } from '../../xlsx/contract'
 import { toRef } from '../../xlsx/package'
 import { detectCellHAlign, rectWidth, sum, type IrPage, type IrTable, type IrTableCell, type IrTextBlock } from '../layout'
-import { cellAt, columnStarts, noteMarksOf, rowHeightsPt, rowSpanOf, type NoteMarks } from '../rebuild'
+import { cellAt, columnStarts, noteMarksOf, partedText, rowHeightsPt, rowSpanOf, type NoteMarks } from '../rebuild'
 import { blockText, cellText, fontOf } from './cell-texts'
 import { columnReader, type CellValue } from './cell-values'
 import { boundsOfTables, lastColumnUnder, planColumnSlots, slotWidthsPt, type ColumnSlots, type TableBounds } from './column-slots'
@@ -91,6 +91,16 @@ class SheetWriter {
   }
 
   #writeText(block: IrTextBlock, marks: NoteMarks, lead = ''): void {
+    const [first, ...others] = partedText(block)
+    const row = this.#row
+    this.#writeParagraph(first!, marks, lead)
+    for (const other of row === this.#row ? [] : others) {
+      const value = this.#plan.readValue(blockText(other, marks).trim())
+      this.#put(row, { column: this.#plan.slots.get(other.box.x0)!, style: { ...fontOf([other]), ...lookOf(value) }, value })
+    }
+  }
+
+  #writeParagraph(block: IrTextBlock, marks: NoteMarks, lead: string): void {
     this.#isAfterTable = false
     const text = blockText(block, marks)
     if (text.trim() === '') return

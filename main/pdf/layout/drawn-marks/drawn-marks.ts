@@ -41,11 +41,15 @@ export function withDrawnMarks(chars: ExtractedChar[], shapes: PageShapes): Extr
   const marks = [...boxes, ...bullets.filter(({ box }) => !boxes.some(other => holdsCenterOf(other.box, box)))]
   if (marks.length === 0 || marks.length > MOST) return chars
   const before = new Map<ExtractedChar, ExtractedChar>()
+  const after = new Map<ExtractedChar, ExtractedChar>()
   for (const mark of marks) {
     const first = textBehind(mark, chars)
+    const last = first ? undefined : textInFront(mark, chars)
     if (first) before.set(first, charOf(mark, first))
+    if (last) after.set(last, charOf(mark, last))
   }
-  return before.size === 0 ? chars : chars.flatMap(char => [...(before.has(char) ? [before.get(char)!] : []), char])
+  const withMarks = (char: ExtractedChar): ExtractedChar[] => [before.get(char), char, after.get(char)].filter(one => one !== undefined)
+  return before.size + after.size === 0 ? chars : chars.flatMap(withMarks)
 }
 
 function isSmallAndRound(box: Rect): boolean {
@@ -53,13 +57,29 @@ function isSmallAndRound(box: Rect): boolean {
   return width > 1 && width < 12 && Math.abs(width - height) <= ROUND_TOL * width
 }
 
-/** The first character of the line that the bullet stands before. */
-function textBehind({ text, box }: Mark, chars: readonly ExtractedChar[]): ExtractedChar | undefined {
+/** The characters of the line that the mark stands in. */
+function lineAround({ box }: Mark, chars: readonly ExtractedChar[]): ExtractedChar[] {
   const y = rectCenterY(box)
-  const line = chars.filter(({ code, originY, fontSize }) => {
+  return chars.filter(({ code, originY, fontSize }) => {
     const height = (y - originY) / fontSize
     return isVisibleCode(code) && height >= MIN_HEIGHT_EMS && height <= MAX_HEIGHT_EMS
   })
+}
+
+/** The last character before a box to tick behind its words. */
+function textInFront(mark: Mark, chars: readonly ExtractedChar[]): ExtractedChar | undefined {
+  if (mark.text === BULLET) return undefined
+  const { box } = mark
+  const last = lineAround(mark, chars)
+    .filter(char => char.box.x1 <= box.x0)
+    .toSorted((a, b) => b.box.x1 - a.box.x1)[0]
+  return last && box.x0 - last.box.x1 <= MAX_GAP_EMS * last.fontSize && rectWidth(box) <= MAX_BOX_EMS * last.fontSize ? last : undefined
+}
+
+/** The first character of the line that the mark stands before. */
+function textBehind(mark: Mark, chars: readonly ExtractedChar[]): ExtractedChar | undefined {
+  const { text, box } = mark
+  const line = lineAround(mark, chars)
   const behind = line.filter(char => char.box.x0 >= box.x1)
   const first = behind.reduce<ExtractedChar | undefined>((best, char) => (best && best.box.x0 <= char.box.x0 ? best : char), undefined)
   if (!first) return undefined

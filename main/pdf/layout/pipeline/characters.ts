@@ -44,7 +44,13 @@ export function dropLineNumbers(work: PageWork): void {
 }
 
 export function readDrawnMarks(work: PageWork): void {
-  const { chars, blanks } = withBlanks(withDrawnMarks(work.chars, work.shapes), work.shapes.strokes)
+  const before = new Set(work.chars)
+  const marked = withDrawnMarks(work.chars, work.shapes)
+  const marks = marked.filter(char => !before.has(char))
+  for (const stroke of work.shapes.strokes) {
+    if (marks.some(({ box }) => holdsCenterOf(box, stroke.box, 1))) work.consumedStrokes.add(stroke)
+  }
+  const { chars, blanks } = withBlanks(marked, work.shapes.strokes)
   work.chars = chars
   if (blanks.length > 0) work.shapes.strokes = work.shapes.strokes.filter(stroke => !blanks.includes(stroke))
 }

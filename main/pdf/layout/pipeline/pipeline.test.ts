@@ -241,6 +241,8 @@ test('drawn bullets, boxes to tick and lines to write on are part of the text', 
   expect(await shownPage(items.join(''))).toEqual(['•0: The purchase price', '•0: Delivery and other costs'])
   const square = `0.5 w 50 698 9 9 re S ${text(64, 700, 'I agree to all of this.')}`
   expect(await shownPage(square)).toEqual(['☐ I agree to all of this.'])
+  const behind = `${text(50, 700, 'male')}0.5 w 74 698 9 9 re S ${text(100, 700, 'female')}0.5 w 134 698 9 9 re S `
+  expect(await shownPage(behind)).toEqual(['male ☐ female ☐'])
   const close = [0, 11].map(
     down => `${text(50, 700 - down, 'funded')}0.5 w 90 ${698 - down} 9 9 re S ${text(104, 700 - down, 'Yes, by others')}`,
   )

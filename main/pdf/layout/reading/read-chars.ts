@@ -22,6 +22,11 @@ const LEAST_BOLD = 600
 const LAST_CODE_POINT = 0x10ffff
 const REPLACEMENT = 0xfffd
 const SPACE = 0x20
+const BULLET = 0x2022
+const PRIVATE = { first: 0xe000, last: 0xf8ff }
+const SYMBOL_FONT = /symbol|dings|dingbats/i
+const DOT_MAX_EMS = 0.6
+const DOT_MIN_RATIO = 0.7
 const SIGNS = /[!-/:-@[-`{-~]/
 const INKLESS_EMS = 0.002
 
@@ -126,7 +131,7 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
     const hasOrigin = FPDFText_GetCharOrigin(textPage, index, buffer + ORIGIN, buffer + ORIGIN + 8)
     if (isWanted && !isWanted(memory.HEAPF64[originAt]!, memory.HEAPF64[originAt + 1]!)) continue
     const unicode = FPDFText_GetUnicode(textPage, index) >>> 0
-    const named = unicode > LAST_CODE_POINT ? REPLACEMENT : (SYMBOLS.get(unicode) ?? unicode)
+    const given = unicode > LAST_CODE_POINT ? REPLACEMENT : (SYMBOLS.get(unicode) ?? unicode)
     // Left, right, bottom, top.
     if (!FPDFText_GetCharBox(textPage, index, buffer, buffer + 8, buffer + 16, buffer + 24)) continue
     const hasLooseBox = FPDFText_GetLooseCharBox(textPage, index, buffer + LOOSE_BOX)
@@ -144,6 +149,7 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
     }
     const { HEAPF64, HEAPF32 } = memory
     const box: Rect = { x0: HEAPF64[boxAt]!, y0: HEAPF64[boxAt + 2]!, x1: HEAPF64[boxAt + 1]!, y1: HEAPF64[boxAt + 3]! }
+    const named = isDot(given, box, object) ? BULLET : given
     const code = isBlank(named, box, object.fontSize) ? SPACE : named
     const originY = hasOrigin ? HEAPF64[originAt + 1]! : box.y0
     const isHyphen = HYPHENS.includes(code) && pdfium.FPDFText_IsHyphen(textPage, index) === 1
@@ -192,6 +198,13 @@ function takeBackGuesses(chars: readonly ExtractedChar[], objects: readonly Text
   )
   const bold = chars.filter(({ textObjId }) => guessed.has(textObjId))
   if (bold.length > chars.length / 2) for (const char of bold) char.fontWeight = 400
+}
+
+/** A small round or square sign of a symbol font, whose own code means nothing in any other font. */
+function isDot(code: number, box: Rect, { fontFamily, fontSize }: TextObject): boolean {
+  if (code < PRIVATE.first || code > PRIVATE.last || !SYMBOL_FONT.test(fontFamily)) return false
+  const [width, height] = [rectWidth(box), rectHeight(box)]
+  return Math.max(width, height) <= DOT_MAX_EMS * fontSize && Math.min(width, height) >= DOT_MIN_RATIO * Math.max(width, height)
 }
 
 /** Some fonts give their space the code of a sign, such as "#". PDFium makes the box of a glyph without ink as thin as it can. */
