@@ -30,6 +30,7 @@ test('plain colours move to the palette: greys by lightness, others by hue', asy
     remapDeckColors(opened, { name: 'x', colors })
     const xml = opened.archive.readText('ppt/slides/slide1.xml')!
     expect(Array.from(xml.matchAll(/srgbClr val="(\w+)"/g), ([, color]) => color)).toEqual(after)
+    expect(remapDeckColors(opened, { name: 'x', colors })).toBe(0)
   }
 })
 

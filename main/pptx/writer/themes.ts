@@ -28,6 +28,8 @@ const NEUTRALS = [
   { slot: 'dk1', above: -1 },
 ] as const
 
+/** Of 255. */
+const MOST_ROUNDING = 2
 /** Of 360. Colours this near to each other stay together. */
 const SAME_HUE = 35
 
@@ -87,18 +89,29 @@ function buildColorMap(uses: readonly string[], { colors }: ThemeSpec): Map<stri
   const byUse = [...counts.entries()].toSorted(([a, countA], [b, countB]) => countB - countA || (a < b ? -1 : 1)).map(([color]) => color)
   const accents = ACCENT_SLOTS.flatMap(key => (colors[key] ? hslOf(colors[key]) : []))
   const hues: number[] = []
+  const own = Object.values(colors).map(hex6)
+  const inAccent = (accent: Hsl, lightness: number): string => rgbHex(fromHsl({ ...accent, lightness }))
   const targetOf = (color: string): string => {
     const { hue, saturation, lightness } = hslOf(color)
+    // What the same palette has given before stays.
+    const isOwn = own.includes(color) || accents.some(accent => isAlmost(inAccent(accent, lightness), color))
     if (saturation < 0.15 || lightness > 0.95 || lightness < 0.07) {
+      if (isOwn) return color
       const { slot } = NEUTRALS.find(({ above }) => lightness > above)!
       return hex6(colors[slot] ?? (lightness > 0.5 ? 'FFFFFF' : '000000'))
     }
     if (accents.length === 0) return color
     let cluster = hues.findIndex(other => hueDistance(other, hue) <= SAME_HUE)
     if (cluster < 0) cluster = hues.push(hue) - 1
-    return rgbHex(fromHsl({ ...accents[cluster % accents.length]!, lightness }))
+    return isOwn ? color : inAccent(accents[cluster % accents.length]!, lightness)
   }
   return new Map(byUse.map(color => [color, targetOf(color)] as const).filter(([color, target]) => color !== target))
+}
+
+/** Lightness is rounded with the colour. */
+function isAlmost(one: string, other: string): boolean {
+  const [a, b] = [hexRgb(one), hexRgb(other)]
+  return a !== undefined && b !== undefined && a.every((part, at) => Math.abs(part - b[at]!) <= MOST_ROUNDING)
 }
 
 function hslOf(color: string): Hsl {

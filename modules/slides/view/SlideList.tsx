@@ -49,6 +49,8 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
             setNewSection(undefined)
             fold(id, !isFolded)
           }}
+          // Nor when it comes back later.
+          onLeave={() => isNew && setNewSection(undefined)}
         />
       )
     })
@@ -135,10 +137,11 @@ interface SectionNameProps {
   isNew: boolean
   isFolded: boolean
   onFold: () => void
+  onLeave: () => void
 }
 
 /** It is renamed where it stands. */
-function SectionName({ editor, id, isNew, isFolded, onFold }: SectionNameProps) {
+function SectionName({ editor, id, isNew, isFolded, onFold, onLeave }: SectionNameProps) {
   const t = useStrings(SLIDES_STRINGS)
   const { name, place, last } = useStore(editor.store, ({ deck: { sections } }) => ({
     name: sections.find(section => section.id === id)?.name ?? '',
@@ -148,7 +151,10 @@ function SectionName({ editor, id, isNew, isFolded, onFold }: SectionNameProps) 
   const move = (dir: 'up' | 'down'): void => void editor.edit([{ op: 'moveSection', id, dir }])
   return (
     // Keys of the list are not meant here, but for the one that leads back to the slide.
-    <h3 onKeyDown={event => event.key !== 'Escape' && event.stopPropagation()}>
+    <h3
+      onKeyDown={event => event.key !== 'Escape' && event.stopPropagation()}
+      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || onLeave()}
+    >
       <IconButton
         size="small"
         icon={isFolded ? <ChevronRight /> : <ChevronDown />}
