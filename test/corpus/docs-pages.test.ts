@@ -474,6 +474,34 @@ test('a table beside text goes to the next page as a whole where its text would 
   expect(await second(1)).toBeGreaterThan(3 * 40)
 })
 
+test('beside a table as wide as the page stands nothing: it goes on on the next page, and an empty line below it has its height', async () => {
+  const row = '<w:tr><w:tc><w:tcPr><w:tcW w:w="9000" w:type="dxa"/></w:tcPr><w:p><w:r><w:t>a</w:t></w:r></w:p></w:tc></w:tr>'
+  const table = (place: string): string =>
+    `<w:tbl><w:tblPr>${place}</w:tblPr><w:tblGrid><w:gridCol w:w="9000"/></w:tblGrid>${row.repeat(30)}</w:tbl><w:p/>`
+  const startsOf = (place: string): Promise<string[]> =>
+    inDocsPage(async page => {
+      const text = Buffer.from(await docxBytes(CLAUSE.repeat(8) + table(place) + CLAUSE.repeat(20))).toString('base64')
+      return page.evaluate(async file => globalThis.pageStarts((await globalThis.showDocument(file)).editor), text)
+    })
+  const floating = await startsOf('<w:tblpPr w:vertAnchor="text" w:tblpY="1"/>')
+  expect(floating.length).toBeGreaterThan(2)
+  expect(floating).toEqual(await startsOf(''))
+})
+
+test('the mark of a changed paragraph makes no line of its own where its text fills the line', async () => {
+  const line = (mark: string): string =>
+    `<w:p><w:pPr><w:tabs><w:tab w:val="right" w:pos="9020"/></w:tabs><w:rPr>${mark}</w:rPr></w:pPr><w:r><w:t>Rent</w:t><w:tab/><w:t>9</w:t></w:r></w:p>`
+  const change = (kind: string): string => `<w:${kind} w:id="1" w:author="Ana" w:date="2026-01-01T00:00:00Z"/>`
+  const text = Buffer.from(await docxBytes(line('') + line(change('ins')) + line(change('del')))).toString('base64')
+  const heights = await inDocsPage(page =>
+    page.evaluate(async file => {
+      const { view } = (await globalThis.showAllPages(file)).editor
+      return Array.from(view.dom.querySelectorAll('p'), paragraph => paragraph.getBoundingClientRect().height)
+    }, text),
+  )
+  expect(heights).toEqual([heights[0], heights[0], heights[0]])
+})
+
 test('tables look as their style says, and those in cells stay inside', async () => {
   const p = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
   const table = (width: number, style: string, ...cells: string[]): string =>

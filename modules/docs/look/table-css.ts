@@ -30,12 +30,15 @@ const SIDES = ['top', 'left', 'bottom', 'right'] as const
 const INSIDE = { insideH: '--inside-h', insideV: '--inside-v' } as const
 /** What a cell has left and right of its text unless the table says otherwise. */
 export const CELL_MARGIN = 108
+/** Text stands beside a table only where it has an inch. */
+const LEAST_BESIDE = 1440
 
-/** `columns` are shown, in twips. */
-export function tableCss({ attrs }: Node, columns: readonly number[]): string {
+/** `columns` are shown, in twips, and so is the width of the page's text. */
+export function tableCss({ attrs }: Node, columns: readonly number[], textTwips: number): string {
   const model = attrs.model as TableFields
   const { borders = {}, cellMarTwips = {}, align, floatSide, indentTwips = 0, bidiVisual } = model
   const total = columns.reduce((sum, width) => sum + width, 0)
+  const isBesideText = (model.widthPct ? (textTwips * model.widthPct) / 100 : total) <= textTwips - LEAST_BESIDE
   const [start, end] = bidiVisual ? ['right', 'left'] : ['left', 'right']
   const overhang = `var(--overhang, 1) * ${points(cellMarTwips.left ?? CELL_MARGIN)}`
   const css: Css = {
@@ -46,7 +49,11 @@ export function tableCss({ attrs }: Node, columns: readonly number[]): string {
     // Each cell has the distance on its own side.
     ...(model.cellSpacingTwips && { 'border-collapse': 'separate', 'border-spacing': points(2 * model.cellSpacingTwips) }),
     ...(floatSide
-      ? { float: floatSide, [floatSide === 'right' ? 'margin-left' : 'margin-right']: '9pt' }
+      ? {
+          float: isBesideText && floatSide,
+          [`margin-${floatSide}`]: `var(--shift-${floatSide}, 0px)`,
+          [floatSide === 'right' ? 'margin-left' : 'margin-right']: isBesideText ? '9pt' : 'auto',
+        }
       : {
           [`margin-${start}`]: align
             ? alignedMargin(model, total)

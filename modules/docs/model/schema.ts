@@ -338,7 +338,7 @@ function isBlank({ childCount, children }: Node): boolean {
 function tableDom(node: Node, look: DocumentLook): DOMOutputSpec {
   const { isLocked, model } = node.attrs as { isLocked: boolean; model: TableFields }
   const columns = shownColumns(node, look)
-  const style = tableCss(node, columns) + look.table(model.tblStyleId)
+  const style = tableCss(node, columns, look.textTwips) + look.table(model.tblStyleId)
   const total = columns.reduce((sum, width) => sum + width, 0)
   const widths: DOMOutputSpec[] = columns.map(width => ['col', { style: `width:${(100 * width) / (total || 1)}%` }])
   return ['table', { style, contenteditable: isLocked ? 'false' : null }, ['colgroup', {}, ...widths], ['tbody', 0]]
