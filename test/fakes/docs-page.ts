@@ -10,6 +10,7 @@ import { pagesKey, pagesOf, type PagesChange } from '../../modules/docs/layout/p
 import { printablePages } from '../../modules/docs/layout/printable'
 import type { OpenedDocument } from '../../modules/docs/engine/engine'
 import { shownDocument } from '../../modules/docs/engine/shown-document'
+import type { PageStarts } from '../../tools/readers/page-starts'
 import { LOST_REFERENCE } from './docs-file'
 import { pageEnds, type PageEnd } from './page-ends'
 
@@ -23,8 +24,8 @@ declare global {
   var showDocument: (base64: string) => Promise<ShownFile>
   /** The same, with all of its pages drawn at once, which only those near the screen are otherwise. */
   var showAllPages: (base64: string) => Promise<ShownFile>
-  /** Of a document that tells where its pages ended. */
-  var pageEndsOf: (base64: string) => Promise<PageEnd[]>
+  /** Of a document that tells where its pages ended, or of which another program does. */
+  var pageEndsOf: (base64: string, told?: PageStarts) => Promise<PageEnd[]>
   /** The document as it goes to the printer. */
   var printedPages: (editor: DocsEditor) => Promise<string>
   /** Where the pages begin that the editor has found; all anew when it is to forget what it knows. */
@@ -37,7 +38,7 @@ const CANVAS = `<div class="docs-canvas"><div class="docs-book" data-part="size"
 
 document.head.insertAdjacentHTML(
   'beforeend',
-  `<style>${documentCss}${editorCss} body { margin: 0; display: flex; height: 100vh } * { box-sizing: border-box }</style>`,
+  `<style>${documentCss}${editorCss} .keeps-blanks p { word-spacing: normal !important } body { margin: 0; display: flex; height: 100vh } * { box-sizing: border-box }</style>`,
 )
 
 globalThis.showDocument = async base64 => {
@@ -101,7 +102,8 @@ globalThis.pageStarts = async ({ view, paged }, isFresh = false) => {
   return pagesOf(view.state).starts.map(({ at, isForced, cells }) => [at, isForced && 'forced', cells].filter(Boolean).join())
 }
 
-globalThis.pageEndsOf = async base64 => {
+globalThis.pageEndsOf = async (base64, told) => {
   const { file, editor } = await globalThis.showDocument(base64)
-  return pageEnds(file, editor, document.querySelector<HTMLElement>('[data-part="sheet"]')!)
+  document.body.classList.toggle('keeps-blanks', told !== undefined)
+  return pageEnds(file, editor, document.querySelector<HTMLElement>('[data-part="sheet"]')!, told)
 }

@@ -3,11 +3,12 @@
 
 import type { Node } from 'prosemirror-model'
 import type { DocBlock, ParsedDocx } from '../../main/docx'
+import type { PageStarts } from '../../tools/readers/page-starts'
 import type { DocsEditor } from '../../modules/docs/editing/editor'
-import { textWidth } from '../../modules/docs/layout/geometry'
-import { nextFrame, type PageFrame } from '../../modules/docs/layout/next-frame'
+import { columnOf, nextFrame, type PageFrame } from '../../modules/docs/layout/next-frame'
 import type { NotesRest, PageStart } from '../../modules/docs/layout/page-places'
 import { Sheet } from '../../modules/docs/layout/sheet'
+import { bodyOf } from '../../modules/docs/model/stories'
 import { cellsIn } from '../../modules/docs/layout/tables/table-rows'
 
 export interface PageEnd {
@@ -18,6 +19,8 @@ export interface PageEnd {
   ours: string
   /** How much higher the page would have to be, or lower. */
   missedPx?: number
+  /** Programs differ in the height of what stands between text and notes. */
+  hasNotes: boolean
 }
 
 /** A block, and how many letters stand before the place: in the block, or in a row of a table. */
@@ -27,26 +30,33 @@ interface Mark {
   row?: number
 }
 
+/** Letters by which a place is known again. */
+const AROUND = 20
 const STEPS_PX = [1, 2, 3, 5, 8, 13, 21, 34, 55, 90]
 const TOKENS =
   /<w:lastRenderedPageBreak\s*\/>|<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(?:noBreakHyphen|sym)[\s/]|<w:vMerge w:val="restart"|<(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl|w:tr|w:tc)[\s>]|<\/(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl)>/g
 
-export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTMLElement): PageEnd[] {
-  const { doc } = editor.view.state
+/** `told`: what another program says of them, where the file's own marks do not count. */
+export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTMLElement, told?: PageStarts): PageEnd[] {
+  const doc = bodyOf(editor.view.state.doc)
   const { paged, blocks, look } = editor
   const sheet = new Sheet(sheetElement, blocks, look.defaultTabTwips)
-  const marks = marksOf(doc, file.blocks)
+  const marks = told ? toldMarks(doc, told) : marksOf(doc, file.blocks)
   const ends: PageEnd[] = []
   let start: PageStart | undefined = { block: 0, offset: 0, isForced: true }
   let frame: PageFrame | undefined
   let carried: NotesRest | undefined
   marks.forEach((mark, index) => {
+    if (!mark) {
+      start = undefined
+      return
+    }
     const theirs = startOf(doc, mark)
     if (start) {
       let from = start
       const endWith = (more: number): PageStart => {
         const { top, bottom } = paged.frames.textEdges(frame!)
-        const widthPx = textWidth(frame!.part.box)
+        const { widthPx } = columnOf(frame!)
         return sheet.endOfPage({
           doc,
           start: from,
@@ -66,13 +76,15 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
       /** Of the notes up to there, once the page was laid out. */
       const restOfNotes = (end: PageStart): NotesRest | undefined => {
         const { top, bottom } = paged.frames.textEdges(frame!)
-        return paged.notes.fitBelow(paged.notes.between(doc, from, end, carried), textWidth(frame!.part.box), bottom - top, sheet.usedPx())
+        return paged.notes.fitBelow(paged.notes.between(doc, from, end, carried), columnOf(frame!).widthPx, bottom - top, sheet.usedPx())
           .rest
       }
-      frame = nextFrame(frame, paged.sections.at(doc, from.block))
+      frame = nextFrame(frame, paged.sections.at(doc, from.block), { beginsPage: told !== undefined, textPx: Infinity })
+      /** Other programs do not tell where a column ends. */
+      const isColumn = (end: PageStart): boolean => told !== undefined && !nextFrame(frame, paged.sections.at(doc, end.block)).isNewPage
       // Pages that begin with an empty paragraph have no mark. Where we end one so, theirs may have ended, too: the next end tells.
       let ours = endWith(0)
-      while (isAbove(ours, mark) && (ours.isForced || (beginsBlank(doc, ours) && !isSame(doc, ours, mark)))) {
+      while (isAbove(doc, ours, mark) && (ours.isForced || isColumn(ours) || (beginsBlank(doc, ours) && !isSame(doc, ours, mark)))) {
         carried = restOfNotes(ours)
         from = ours
         frame = nextFrame(frame, paged.sections.at(doc, from.block))
@@ -87,6 +99,7 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
           isRight,
           theirs: wordsAt(doc, theirs ?? { block: mark.block, offset: mark.row!, cells: [], isForced: false }),
           ours: wordsAt(doc, ours),
+          hasNotes: paged.notes.between(doc, from, ours, carried).notes.length > 0,
           ...(step !== undefined && { missedPx: step }),
         })
       }
@@ -98,8 +111,8 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
   return ends
 }
 
-function isAbove(ours: PageStart, mark: Mark): boolean {
-  return ours.block < mark.block || (ours.block === mark.block && mark.row !== undefined && ours.offset < mark.row)
+function isAbove(doc: Node, ours: PageStart, mark: Mark): boolean {
+  return ours.block < mark.block || (ours.block === mark.block && ours.offset < (mark.row ?? startOf(doc, mark)!.offset))
 }
 
 function beginsBlank(doc: Node, { block, offset, cells }: PageStart): boolean {
@@ -117,6 +130,49 @@ function marksOf(doc: Node, blocks: readonly DocBlock[]): Mark[] {
     const block = places.get(String(docxIndex))
     return block === undefined || !originalXml.includes('lastRenderedPageBreak') ? [] : marksIn(originalXml, block)
   })
+}
+
+/** Each is looked for by the letters around it: fields and numbers may be written otherwise. Nothing for one that is not found. */
+function toldMarks(doc: Node, { letters, starts }: PageStarts): (Mark | undefined)[] {
+  const parts = doc.children.flatMap((node, block): { block: number; row?: number; letters: string }[] =>
+    node.type.name === 'table'
+      ? node.children.map((row, index) => ({ block, row: index, letters: compact(textOf(row)) }))
+      : [{ block, letters: compact(textOf(node)) }],
+  )
+  const ours = parts.map(part => part.letters).join('')
+  const marks: (Mark | undefined)[] = []
+  let moved = 0
+  for (const start of starts) {
+    const places = [
+      [AROUND, AROUND],
+      [0, 2 * AROUND],
+      [2 * AROUND, 0],
+    ].flatMap(([before, after]) => {
+      const wanted = letters.slice(Math.max(0, start - before!), start + after!)
+      const place = wanted.length < AROUND ? undefined : nearest(ours, wanted, start - before! + moved)
+      return place === undefined ? [] : [place + Math.min(before!, start)]
+    })
+    const place = places[0]
+    if (place === undefined) {
+      marks.push(undefined)
+      continue
+    }
+    moved = place - start
+    let above = 0
+    const part = parts.find(one => (above += one.letters.length) > place) ?? parts.at(-1)!
+    const last = marks.at(-1)
+    const mark = { ...part, letters: place - above + part.letters.length }
+    // Each cell of a row that goes on has a mark.
+    if (mark.row === undefined || last?.block !== mark.block || last.row !== mark.row) marks.push(mark)
+  }
+  return marks
+}
+
+function nearest(text: string, wanted: string, place: number): number | undefined {
+  const later = text.indexOf(wanted, place)
+  const earlier = text.lastIndexOf(wanted, place)
+  if (later < 0 || earlier < 0) return later < 0 && earlier < 0 ? undefined : Math.max(later, earlier)
+  return later - place < place - earlier ? later : earlier
 }
 
 function marksIn(xml: string, block: number): Mark[] {
@@ -154,7 +210,11 @@ function marksIn(xml: string, block: number): Mark[] {
 
 /** Soft hyphens are elements in the file. */
 function lettersOf(text: string): number {
-  return text.replace(/[\s\u00ad]/g, '').length
+  return compact(text).length
+}
+
+function compact(text: string): string {
+  return text.replace(/[\s\u00ad]/g, '')
 }
 
 /** Nothing for a place inside a row of a table. */
