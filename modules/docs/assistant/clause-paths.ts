@@ -44,7 +44,7 @@ function readPaths(document: ToldDocument): Map<number, ClausePath> {
   document.view.state.doc.descendants((node, at) => {
     if (!node.isTextblock) return true
     const number = node.attrs.list ? toldNumber(document, at + 1) : ''
-    const typed = number ? undefined : typedNumber(liveWords(node))
+    const typed = number ? undefined : typedIn(node)
     if (number) open = [{ label: number }]
     else if (typed) {
       const same = typed.kind === 'clause' || typed.kind === 'parts' ? 0 : open.findIndex(({ kind }) => kind === typed.kind)
@@ -55,6 +55,15 @@ function readPaths(document: ToldDocument): Map<number, ClausePath> {
     return false
   })
   return found
+}
+
+/** Of many changes each makes a new document, whose other paragraphs are the same. */
+const typedNumbers = new WeakMap<Node, { typed: TypedNumber | undefined }>()
+
+function typedIn(paragraph: Node): TypedNumber | undefined {
+  const known = typedNumbers.get(paragraph) ?? { typed: typedNumber(liveWords(paragraph)) }
+  typedNumbers.set(paragraph, known)
+  return known.typed
 }
 
 export interface TypedNumber {

@@ -156,6 +156,12 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   // Clauses that were added since have moved the numbers on.
   const earlier = toldBefore(old)
   const [nameless, asGiven, numbered, moved]: FoundWords[][] = [[], [], [], []]
+  const finders = new Map<string, ReturnType<typeof finderOf>>()
+  const asWritten = (text: string, words: string): string | undefined => {
+    const find = finders.get(words) ?? finderOf(words)
+    finders.set(words, find)
+    return find(text)
+  }
   doc.descendants((node, at) => {
     if (node.attrs.isLocked) return false
     if (!node.isTextblock) return true
@@ -185,15 +191,17 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   return whole.length > 0 ? whole : found
 }
 
-/** The words as they stand in a text: "3.2" and a tab, where a model gives a blank. */
-function asWritten(text: string, words: string): string | undefined {
-  if (placesOf(text, words).length > 0) return words
+/** Answers the words as they stand in a text: "3.2" and a tab, where a model gives a blank. */
+function finderOf(words: string): (text: string) => string | undefined {
   const parts = loosely(words).split(/\s+/).filter(Boolean)
-  if (parts.length < 2) return undefined
-  const pattern = parts.map(part => part.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`)).join(String.raw`\s+`)
-  const found = new RegExp(pattern).exec(loosely(text))
-  const there = found && text.slice(found.index, found.index + found[0].length)
-  return there && placesOf(text, there).length > 0 ? there : undefined
+  const escaped = parts.map(part => part.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`))
+  const pattern = parts.length < 2 ? undefined : new RegExp(escaped.join(String.raw`\s+`))
+  return text => {
+    if (placesOf(text, words).length > 0) return words
+    const found = pattern?.exec(loosely(text))
+    const there = found && text.slice(found.index, found.index + found[0].length)
+    return there && placesOf(text, there).length > 0 ? there : undefined
+  }
 }
 
 /** The bullet or number with which a text begins: "-", "4.2(a)", "Cláusula 2.ª 1". */

@@ -36,6 +36,8 @@ const NOTE = /\[\^\d+\]/g
 /** "B.", "4.", "(iii)": it goes with the words behind it. */
 const TYPED_ALONE = /^\(?(?:\p{L}|[ivxlc]+|[\d.]+)[.)ªº°]+$/iu
 
+const MOST_HELD_MS = 50
+
 /** Letters of the words that name a place to the user. */
 const MOST_QUOTED = 40
 
@@ -114,12 +116,13 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
       },
       required: ['changes'],
     },
-    run: ({ changes }) => {
+    async run({ changes }, { stopped }) {
       if (!Array.isArray(changes) || changes.length === 0) throw new Error('"changes" is a list of {old, new} or {old, add_after}')
       const told = { clauses: editor.clauses, shown: editor.shown, view: { state: editor.view.state } }
       const additions: Additions = new WeakMap()
       const isBlank = documentText(told.view.state.doc).trim() === '' && !editor.snapshot.isRecording
-      const outcomes = changes.map((change, index) => {
+      const outcomes: string[] = []
+      const suggest = (change: unknown, index: number): string => {
         const wanted = Object(change) as WantedChange
         const repeats = changes.slice(index).filter(other => Object(other).old === wanted.old).length
         try {
@@ -131,7 +134,17 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
           onOutcome?.({ isDone: false, place: quoted(wanted.old || wanted.new || ''), old: wanted.old ?? '' })
           return `${index + 1}: not done: ${error.message}`
         }
-      })
+      }
+      let begun = performance.now()
+      for (const [index, change] of changes.entries()) {
+        if (performance.now() - begun > MOST_HELD_MS) {
+          // Hundreds of changes would hold up whoever writes meanwhile.
+          await new Promise(resolve => void setTimeout(resolve))
+          if (stopped.aborted) break
+          begun = performance.now()
+        }
+        outcomes.push(suggest(change, index))
+      }
       if (editor.view.state.doc !== told.view.state.doc && !isBlank) onSuggested()
       return outcomes.join('\n')
     },
