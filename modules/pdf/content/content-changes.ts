@@ -56,7 +56,9 @@ export interface PictureChange extends EditablePicture {
 }
 
 /** What is edited inside of a page: one thing at a time. `isWriting`: its letters, not its looks. */
-export type Editing = { kind: 'text'; text: TextChange; isWriting: boolean } | { kind: 'picture'; picture: PictureChange }
+export type Editing =
+  | { kind: 'text'; text: TextChange; isWriting: boolean; selected?: readonly [from: number, to: number] }
+  | { kind: 'picture'; picture: PictureChange }
 
 /** For each line by itself, so that the others keep their letters. Lines that are too many go below the last one. */
 export function textEditsOf(change: TextChange): PdfTextEdit[] {

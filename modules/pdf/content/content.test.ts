@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { roomBelow } from './make-room'
 import { textBlocks } from './text-blocks'
+import { writingPlace } from './writing-place'
 import { goingOn, joinLines, wrapAnew, wrapText } from './wrap-text'
 
 /** Eleven letters fit. */
@@ -69,6 +70,28 @@ test('a word that is divided at the end of a line goes on in the next', () => {
   const page = { text: text.replace('\n', ''), boxes: new Float32Array([...boxes].toSpliced(9 * 4, 4)), toView }
   const [block] = textBlocks(page)
   expect(joinLines(block!.lines.map(line => line.text))).toBe('the dynamic types')
+})
+
+test('the cursor stands in a paragraph where it stood on the page, also behind words that have changed', () => {
+  const page = pageOf([
+    [0, 0, 'Lease'],
+    [0, 40, 'the tenant pays the dyna-'],
+    [0, 52, 'mic rent each year'],
+  ])
+  const divided = { ...page, text: page.text.replace('-', '\u0002') }
+  const block = textBlocks(divided).at(-1)!
+  const text = joinLines(block.lines.map(line => line.text))
+  for (const [newText, word, before] of [
+    [text, 'tenant', 'the '],
+    [text, 'mic', 'the tenant pays the dyna'],
+    [text, ' rent', 'the tenant pays the dynamic'],
+    [text, 'the tenant', ''],
+    [text.replace('tenant', 'owner'), 'rent', 'the owner pays the dynamic '],
+  ] as const) {
+    const place = writingPlace(divided, { lines: block.lines, newText }, divided.text.indexOf(word))
+    expect(newText.slice(0, place)).toBe(before)
+  }
+  expect(writingPlace(divided, { lines: block.lines, newText: text }, divided.text.length)).toBe(text.length)
 })
 
 test('lines that go on belong to one paragraph; numbers, short lines and other sizes part them', () => {

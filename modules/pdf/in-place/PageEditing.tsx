@@ -13,8 +13,8 @@ import { boxOfText, type EditablePicture } from '../content/content-changes'
 import { openText } from './edit-text'
 import { pictureNow } from './editing'
 import { PictureFrame } from './PictureFrame'
-import { coversOthers, useShownTexts, type ShownTexts } from './shown-texts'
-import { textAt, type TextBlock } from '../content/text-blocks'
+import { coversOthers, placeBefore, useShownTexts, type ShownText, type ShownTexts } from './shown-texts'
+import { textAt } from '../content/text-blocks'
 import { TextWriter } from './TextWriter'
 
 const GAP_PT = 2
@@ -26,7 +26,7 @@ interface PageEditingProps {
   scale: number
 }
 
-type Target = { box: Box } & ({ block: TextBlock } | { picture: EditablePicture })
+type Target = { box: Box } & (ShownText | { picture: EditablePicture })
 
 export function PageEditing(props: PageEditingProps) {
   const shown = useShownTexts(props.desk, props.index)
@@ -51,12 +51,17 @@ function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: S
       .map(picture => ({ picture, box: pictureNow(desk, { ...picture, box: picture.box }).box }))
       .findLast((found): found is { picture: (typeof pictures)[number]; box: Box } => found.box !== undefined && isIn(found.box))
   }
-  const take = (taken: Target | undefined): void => {
+  const take = (event: MouseEvent<HTMLElement>): void => {
+    const taken = targetAt(event)
     if (!taken) return view.change({ editing: undefined })
+    const { x, y } = pointOnSheet(event.currentTarget.closest<HTMLElement>('.pdf-sheet')!, pdf.pages, event)
     beforeChange(desk, () => {
       if ('picture' in taken) {
         view.change({ editing: { kind: 'picture', picture: pictureNow(desk, { ...taken.picture, box: taken.box }) } })
-      } else void openText(desk, index, text, taken.block)
+      } else {
+        const at = placeBefore(text, taken, x, y)
+        void openText(desk, index, text, taken.block, [at, at])
+      }
     })
   }
   const own = editing && (editing.kind === 'text' ? editing.text : editing.picture).page === index ? editing : undefined
@@ -71,7 +76,7 @@ function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: S
         data-over={target && ('block' in target ? 'text' : 'picture')}
         onPointerMove={event => setTarget(targetAt(event))}
         onPointerLeave={() => setTarget(undefined)}
-        onClick={event => take(targetAt(event))}
+        onClick={take}
       >
         <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
           {target && <BoxOutline className="pdf-target" box={target.box} gap={GAP_PT} />}
@@ -86,7 +91,9 @@ function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: S
           )}
         </svg>
       </div>
-      {own?.kind === 'text' && own.isWriting && <TextWriter key={own.text.id} desk={desk} text={own.text} scale={scale} />}
+      {own?.kind === 'text' && own.isWriting && (
+        <TextWriter key={own.text.id} desk={desk} text={own.text} selected={own.selected} scale={scale} />
+      )}
       {own?.kind === 'picture' && own.picture.box && <PictureFrame desk={desk} picture={own.picture} box={own.picture.box} scale={scale} />}
     </>
   )

@@ -1,5 +1,6 @@
 // The field in which a paragraph of the page is written, over the place where it stands.
 
+import { useEffect, useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { whenLeft } from '../../editor'
 import { PDF_STRINGS } from '../strings'
@@ -13,11 +14,18 @@ import { fontOf, keepText, rewritten, spacingOf } from './edit-text'
 interface TextWriterProps {
   desk: PdfDesk
   text: TextChange
+  /** Of its letters, when the field opens. */
+  selected: readonly [from: number, to: number] | undefined
   /** In CSS pixels for each point. */
   scale: number
 }
 
-export function TextWriter({ desk, text, scale }: TextWriterProps) {
+export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const first = useRef(selected)
+  useEffect(() => {
+    if (first.current) field.current?.setSelectionRange(...first.current)
+  }, [])
   const { pdf, view } = desk
   const t = useStrings(PDF_STRINGS)
   const { lines, fullTo, newText, page } = text
@@ -30,6 +38,7 @@ export function TextWriter({ desk, text, scale }: TextWriterProps) {
   const room = hasEdge ? right - left : pdf.pages[page]!.width - left
   return (
     <textarea
+      ref={field}
       autoFocus
       className="pdf-writer"
       aria-label={t('editText')}
@@ -47,15 +56,15 @@ export function TextWriter({ desk, text, scale }: TextWriterProps) {
         textAlign: fullTo === undefined ? undefined : 'justify',
       }}
       onBlur={event => {
-        const { target: field, relatedTarget } = event
-        const change = field.value === newText ? text : rewritten(desk, text, field.value)
+        const { target, relatedTarget } = event
+        const change = target.value === newText ? text : rewritten(desk, text, target.value)
         if (change !== text) keepText(desk, change)
         const go = (isWriting: boolean): void => {
           const { editing } = view.snapshot
           if (editing?.kind === 'text' && editing.text.id === text.id) view.change({ editing: { kind: 'text', text: change, isWriting } })
         }
         go(true)
-        whenLeft(field, relatedTarget, () => go(false))
+        whenLeft(target, relatedTarget, () => go(false))
       }}
       onKeyDown={event => {
         if (!endsWriting(event)) return

@@ -6,6 +6,7 @@ import type { PageText } from '../engine/messages'
 import { reasonText } from '../content/reasons'
 import { bodyLeft, isOnlyMoved, textEditsOf, type EditableText, type TextChange, type TextLooks } from '../content/content-changes'
 import type { TextBlock, TextLine } from '../content/text-blocks'
+import { writingPlace } from '../content/writing-place'
 import { joinLines, shownLine, wrapAnew, wrapText, type LineRoom } from '../content/wrap-text'
 
 const FAMILIES: Readonly<Record<string, string>> = {
@@ -18,15 +19,23 @@ const WIDENING = ['font', 'sizePt', 'bold', 'italic'] as const
 /** Between a text that grows and the page's edge. */
 const MARGIN_PT = 24
 
-/** Opens a paragraph to be written in, unless the page does not allow it. */
-export async function openText(desk: PdfDesk, page: number, text: PageText, block: TextBlock): Promise<void> {
+/** Opens a paragraph to be written in, unless the page does not allow it. What lies between the two places of the page's text is selected. */
+export async function openText(
+  desk: PdfDesk,
+  page: number,
+  text: PageText,
+  block: TextBlock,
+  places: readonly [from: number, to: number],
+): Promise<void> {
   const { marking, view } = desk
   const id = textId(page, block)
   const known = marking.changes.texts.find(change => change.id === id)
   try {
     // Of one that has only made room, nobody knows the looks yet.
     const found = known && !isOnlyMoved(known) ? known : await readText(desk, editableText(page, text, block), known?.downPt)
-    if (found) view.change({ editing: { kind: 'text', text: found, isWriting: true }, failure: undefined })
+    if (!found) return
+    const selected = places.map(at => writingPlace(text, found, at)) as [number, number]
+    view.change({ editing: { kind: 'text', text: found, isWriting: true, selected }, failure: undefined })
   } catch (error) {
     view.change({ failure: { text: 'textNotEdited', error: failureText(error) } })
   }

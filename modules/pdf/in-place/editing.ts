@@ -5,7 +5,7 @@ import type { TextSelection } from '../reading/selected-text'
 import type { PdfDesk } from '../desk/desk'
 import type { EditablePicture, Editing, PictureChange } from '../content/content-changes'
 import { keepText, openText, rewritten } from './edit-text'
-import { shownTexts } from './shown-texts'
+import { placeBefore, shownTexts } from './shown-texts'
 import { textAt } from '../content/text-blocks'
 
 export function changePicture({ marking, view }: PdfDesk, change: PictureChange, step?: string): void {
@@ -19,14 +19,20 @@ export function pictureNow({ marking }: PdfDesk, picture: EditablePicture & { bo
   return marking.changes.pictures.find(({ id }) => id === picture.id) ?? { ...picture, quarterTurns: 0 }
 }
 
-/** Puts the cursor into the paragraph where the selection begins. */
-export async function editSelected(desk: PdfDesk, { anchor: { page, at } }: TextSelection): Promise<void> {
+/** Opens the paragraph where the selection begins, with the same words selected. */
+export async function editSelected(desk: PdfDesk, { anchor: { page, at }, head }: TextSelection): Promise<void> {
   const text = await desk.texts.read(page)
   if (text.isScan) return desk.view.change({ failure: { text: 'textNotEdited', reason: 'scanNotEdited' } })
-  const [left = 0, top = 0, right = 0, bottom = 0] = text.boxes.subarray(at * 4, at * 4 + 4)
+  const middleOf = (letter: number): [x: number, y: number] => {
+    const [left = 0, top = 0, right = 0, bottom = 0] = text.boxes.subarray(letter * 4, letter * 4 + 4)
+    return [(left + right) / 2, (top + bottom) / 2]
+  }
   const shown = shownTexts(page, await desk.blocks.read(page), desk.marking.changes.texts)
-  const found = textAt(shown.all, (left + right) / 2, (top + bottom) / 2)
-  if (found) await openText(desk, page, shown.text, found.block)
+  const found = textAt(shown.all, ...middleOf(at))
+  if (!found) return
+  const placeOf = (letter: number): number => (text.text === shown.text.text ? letter : placeBefore(shown.text, found, ...middleOf(letter)))
+  const ends = [at, head.page === page ? head.at : at].toSorted((one, other) => one - other)
+  await openText(desk, page, shown.text, found.block, ends.map(placeOf) as [number, number])
 }
 
 export const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {

@@ -7,6 +7,7 @@ import { mapBox } from '../engine/places'
 import type { PdfDesk } from '../desk/desk'
 import { boxOfText, lowered, newBoxesOf, type TextChange } from '../content/content-changes'
 import { isBelow, isOver, roomBelow } from '../content/make-room'
+import { placeNear } from '../reading/selected-text'
 import { editableText, textId } from './edit-text'
 import type { DividedPage } from '../content/page-blocks'
 import type { TextBlock } from '../content/text-blocks'
@@ -54,6 +55,11 @@ function shownText(page: number, block: TextBlock, changes: readonly TextChange[
   const change = changes.find(found => found.id === id)
   if (!change) return { id, block, box: block.box, lines: block.lines.map(({ box }) => box), change }
   return { id, block, box: boxOfText(change), lines: newBoxesOf(change), change }
+}
+
+/** In the page's text as the document has it, for a point of the text as it is shown. */
+export function placeBefore(text: PageText, { change }: ShownText, x: number, y: number): number {
+  return placeNear(text, x, y - (change?.downPt ?? 0)) ?? 0
 }
 
 export function coversOthers(change: TextChange, { all }: ShownTexts): boolean {
