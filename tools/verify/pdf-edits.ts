@@ -1,5 +1,6 @@
 // A change in a PDF page changes that place alone: a word is replaced, a text added, a field filled in, and programs of others draw and read
-// everything else as before, to the pixel. PDF_EDITS="part of a name" takes only some of the documents.
+// everything else as before, to the pixel. PDF_EDITS="part of a name" takes only some of the documents, and each PDF_EDITS_SEED other pages
+// and words of them.
 
 import { fork } from 'node:child_process'
 import { availableParallelism } from 'node:os'

@@ -8,6 +8,7 @@ import { applySaveRequest } from '../../main/pdf/edit'
 import type { PdfRect, PdfSaveRequest, PdfTextEdit } from '../../main/pdf/edit/channels'
 import { readUtf16, withAlloc, withPdfDocument, type Pdfium } from '../../main/pdf/pdfium'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+import { numbersFrom } from '../../test/fakes/random-numbers'
 import { testPdfTools } from '../../test/fakes/pdfium'
 import { pdfPictures } from '../readers/pdf-pictures'
 
@@ -52,11 +53,14 @@ const KNOWN: Readonly<Record<string, string>> = {
   'pdf.js__issue7439.pdf, a foreign word': 'the line holds control characters, which cannot be written again',
   'pdf.js__issue11403_reduced.pdf, a foreign word': 'the line has three signs for blanks, so it is written anew as a whole',
   'pdf.js__issue17492.pdf, a field filled': 'other entries lack their font, which the form lists afterwards: now they are shown',
+  'pdf.js__knockout_groups_test.pdf, a word changed': 'colours that shine through each other are rounded once less',
+  'pdf.js__knockout_groups_test.pdf, a foreign word': 'colours that shine through each other are rounded once less',
   'qpdf__split-content-stream-errors.pdf, a text added': 'the other program reads nothing of a page with a damaged part',
 }
 
 const [lane, lanes] = process.argv.slice(2).map(Number) as [number, number]
 const wanted = process.env.PDF_EDITS ?? ''
+const seed = Number(process.env.PDF_EDITS_SEED ?? 1)
 const documents = [
   ...corpusFiles('pdf', /\.pdf$/).map(name => ['pdf', name]),
   ...corpusFiles('public/pdf', /\.pdf$/).map(name => ['public/pdf', name]),
@@ -71,11 +75,12 @@ process.disconnect()
 async function findingOf(name: string, bytes: Uint8Array): Promise<EditFinding> {
   const finding: EditFinding = { name, problems: [], applied: 0, refused: 0 }
   let before: Seen | undefined
-  for (const edited of await editsOf(bytes)) {
+  const { edits, first } = await editsOf(bytes)
+  for (const edited of edits) {
     const { what, request } = edited
     if (Object.hasOwn(KNOWN, `${name}, ${what}`)) continue
     try {
-      before ??= steady(see(bytes), see(bytes))
+      before ??= steady(see(bytes, first), see(bytes, first))
     } catch (error) {
       if (!errorText(error).startsWith(NOT_DRAWN)) throw error
       return finding
@@ -86,7 +91,9 @@ async function findingOf(name: string, bytes: Uint8Array): Promise<EditFinding> 
       finding.refused += refused
       finding.applied += Math.max(1, request.textEdits?.length ?? 0) - refused
       const typed = refused > 0 ? [] : edited.typed
-      finding.problems.push(...(await problemsOf(before, see(saved.bytes), { ...edited, typed })).map(problem => `${problem}, ${what}`))
+      finding.problems.push(
+        ...(await problemsOf(before, see(saved.bytes, first), { ...edited, typed })).map(problem => `${problem}, ${what}`),
+      )
     } catch (error) {
       if (errorCode(error) === 'protected-file') return finding
       finding.problems.push(`not saved, ${what}: ${errorText(error)}`)
@@ -96,6 +103,8 @@ async function findingOf(name: string, bytes: Uint8Array): Promise<EditFinding> 
 }
 
 interface Seen {
+  /** The first of the pages that are looked at. */
+  first: number
   /** Nothing for a page that the other program draws otherwise each time. */
   pictures: (Buffer | undefined)[]
   words: Word[]
@@ -112,16 +121,19 @@ interface Word {
   box: PdfRect
 }
 
-function see(pdf: Uint8Array): Seen {
-  const { stdout } = spawnSync('pdftotext', ['-bbox', '-l', String(PAGES), '-', '-'], { input: pdf, encoding: 'utf8', maxBuffer: Infinity })
+function see(pdf: Uint8Array, first: number): Seen {
+  const pages = ['-f', first + 1, '-l', first + PAGES].map(String)
+  const { stdout } = spawnSync('pdftotext', ['-bbox', ...pages, '-', '-'], { input: pdf, encoding: 'utf8', maxBuffer: Infinity })
   const { status } = spawnSync('qpdf', ['--check', '-'], { input: pdf })
   const words: Word[] = []
   const heights: number[] = []
   for (const [, height, left, top, right, bottom, text] of stdout.matchAll(PLACED)) {
     if (text === undefined) heights.push(Number(height))
-    else words.push({ text: plain(text), page: heights.length - 1, box: [left, top, right, bottom].map(Number) as unknown as PdfRect })
+    else
+      words.push({ text: plain(text), page: first + heights.length - 1, box: [left, top, right, bottom].map(Number) as unknown as PdfRect })
   }
-  return { heights, pictures: pdfPictures(pdf, DOTS_PER_INCH, { most: PAGES }), words, damage: [0, 3, 2].indexOf(status ?? 2) }
+  const pictures = pdfPictures(pdf, DOTS_PER_INCH, { most: PAGES, first })
+  return { first, heights, pictures, words, damage: [0, 3, 2].indexOf(status ?? 2) }
 }
 
 function steady(one: Seen, other: Seen): Seen {
@@ -133,7 +145,7 @@ async function problemsOf(before: Seen, after: Seen, { places, typed }: Edited):
   if (after.damage > before.damage) problems.push('qpdf finds the structure damaged')
   const left = new Map<string, number>()
   for (const { text } of after.words) left.set(text, (left.get(text) ?? 0) + 1)
-  const elsewhere = before.words.filter(word => !places.some(place => isAt(place, word, before.heights)))
+  const elsewhere = before.words.filter(word => !places.some(place => isAt(place, word, before)))
   const lost = elsewhere.filter(({ text }) => {
     const count = left.get(text) ?? 0
     left.set(text, count - 1)
@@ -151,20 +163,20 @@ async function problemsOf(before: Seen, after: Seen, { places, typed }: Edited):
   if (missing.length > 0) problems.push(`new words are not found (${missing.join(' ')})`)
   for (const [page, picture] of before.pictures.entries()) {
     if (!picture) continue
-    const here = places.flatMap(([on, place]) => (on === page ? [place] : []))
+    const here = places.flatMap(([on, place]) => (on === before.first + page ? [place] : []))
     const [one, other] = await Promise.all([picture, after.pictures[page]!].map(drawn => pixelsWithout(drawn, here)))
     // The other program has not found the page in the first file.
     if (one!.length === 1) continue
     let count = 0
     for (let at = 0; at < one!.length; at++) if (one![at] !== other![at]) count++
-    if (count > 0 || one!.length !== other!.length) problems.push(`other marks differ (${count} pixels of page ${page + 1})`)
+    if (count > 0 || one!.length !== other!.length) problems.push(`other marks differ (${count} pixels of page ${before.first + page + 1})`)
   }
   return problems
 }
 
-function isAt([page, [left, bottom, right, top]]: Place, word: Word, heights: readonly number[]): boolean {
+function isAt([page, [left, bottom, right, top]]: Place, word: Word, { first, heights }: Seen): boolean {
   const [x0, y0, x1, y1] = word.box
-  const height = heights[word.page]!
+  const height = heights[word.page - first]!
   return page === word.page && x0 < right && x1 > left && height - y1 < top && height - y0 > bottom
 }
 
@@ -184,12 +196,16 @@ async function pixelsWithout(picture: Uint8Array, places: readonly PdfRect[]): P
 }
 
 /** On upright pages that are shown whole. */
-async function editsOf(bytes: Uint8Array): Promise<Edited[]> {
+async function editsOf(bytes: Uint8Array): Promise<{ edits: Edited[]; first: number }> {
   const edits: Edited[] = []
+  const random = numbersFrom(seed)
+  let first = 0
   try {
     withPdfDocument(tools.pdfium, bytes, doc => {
       const lines: Line[] = []
-      for (let pageIndex = 0; pageIndex < Math.min(PAGES, tools.pdfium.FPDF_GetPageCount(doc)); pageIndex++) {
+      const count = tools.pdfium.FPDF_GetPageCount(doc)
+      first = random(Math.max(1, count - PAGES + 1))
+      for (let pageIndex = first; pageIndex < Math.min(first + PAGES, count); pageIndex++) {
         const page = tools.pdfium.FPDF_LoadPage(doc, pageIndex)
         if (page === 0) continue
         if (isShownWhole(tools.pdfium, page)) {
@@ -199,17 +215,18 @@ async function editsOf(bytes: Uint8Array): Promise<Edited[]> {
           if (edits.length === 0 && isFree && isLarge) edits.push(addedText(pageIndex))
           // Turned text would grow downwards.
           const found = all.filter(({ text, rect: [left, bottom, right, top] }) => /\p{L}{3}/u.test(text) && right - left > top - bottom)
-          for (const line of new Set([found[0], found[found.length >> 1], found.at(-1)])) if (line) lines.push({ ...line, pageIndex })
+          for (const line of new Set([0, 1, 2].map(() => found[random(Math.max(1, found.length))])))
+            if (line) lines.push({ ...line, pageIndex })
         }
         tools.pdfium.FPDF_ClosePage(page)
       }
-      if (lines.length > 0) edits.push(changedWord('a word changed', lines), changedWord('a foreign word', lines, FOREIGN))
+      if (lines.length > 0) edits.push(changedWord('a word changed', lines, random), changedWord('a foreign word', lines, random, FOREIGN))
     })
   } catch {
-    return []
+    return { edits: [], first }
   }
-  const filled = await filledField(bytes).catch(() => undefined)
-  return filled ? [...edits, filled] : edits
+  const filled = await filledField(bytes, first).catch(() => undefined)
+  return { edits: filled ? [...edits, filled] : edits, first }
 }
 
 function isShownWhole(pdfium: Pdfium, page: number): boolean {
@@ -238,10 +255,10 @@ interface Line {
 }
 
 /** One word of each line becomes `word`, or else another word of the line. */
-function changedWord(what: string, lines: readonly Line[], word?: string): Edited {
+function changedWord(what: string, lines: readonly Line[], random: (below: number) => number, word?: string): Edited {
   const textEdits = lines.map(({ text, rect, pageIndex }): PdfTextEdit => {
     const words = text.split(' ')
-    const at = words.length >> 1
+    const at = random(words.length)
     // Letters that the line has are in its font.
     words[at] = word ?? words.find((other, place) => place !== at && other.length > 2) ?? Array.from(words[at]!).toReversed().join('')
     return { pageIndex, oldText: text, newText: words.join(' '), rect, fontSize: rect[3] - rect[1] }
@@ -258,7 +275,7 @@ function changedWord(what: string, lines: readonly Line[], word?: string): Edite
   return { what, request: { textEdits }, places, typed: word === undefined ? [] : [word] }
 }
 
-async function filledField(bytes: Uint8Array): Promise<Edited | undefined> {
+async function filledField(bytes: Uint8Array, first: number): Promise<Edited | undefined> {
   const doc = await PDFDocument.load(bytes, { updateMetadata: false })
   const pages = doc.getPages()
   const isUpright = (page: PDFPage): boolean => page.getRotation().angle === 0 && page.getCropBox().x === 0 && page.getCropBox().y === 0
@@ -272,7 +289,7 @@ async function filledField(bytes: Uint8Array): Promise<Edited | undefined> {
     !found.acroField.dict.has(PDFName.of('AA')) &&
     (found.getMaxLength() ?? Infinity) > ADDED.length
   const isNear = (found: PDFField): boolean =>
-    found.acroField.getWidgets().some(widget => pages.slice(0, PAGES).some(({ ref }) => ref === widget.P()))
+    found.acroField.getWidgets().some(widget => pages.slice(first, first + PAGES).some(({ ref }) => ref === widget.P()))
   const field = doc
     .getForm()
     .getFields()

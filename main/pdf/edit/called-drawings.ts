@@ -1,7 +1,7 @@
 // Stamps, filled-in forms and whole pages of other programs are drawings of their own, which a page calls by their names. A text in one of
 // them is changed like any other once the page draws it itself.
 
-import { PDFArray, PDFDict, PDFName, PDFNumber, PDFRawStream, PDFStream, type PDFObject, type PDFPage } from '@pdfme/pdf-lib'
+import { PDFArray, PDFBool, PDFDict, PDFName, PDFNumber, PDFRawStream, PDFStream, type PDFObject, type PDFPage } from '@pdfme/pdf-lib'
 import { ownEntry } from '../../../common'
 import { composeMatrix, intersectArea, mapRect, type Matrix, type Rect } from '../layout/measures'
 import { FPDF_PAGEOBJ_FORM, drawPage, topObjects, withPdfDocument, type Pdfium } from '../pdfium'
@@ -18,6 +18,8 @@ const CONTENTS = PDFName.of('Contents')
 const MATRIX = PDFName.of('Matrix')
 const BOX = PDFName.of('BBox')
 const LAYER = PDFName.of('OC')
+const GROUP = PDFName.of('Group')
+const KNOCKOUT = PDFName.of('K')
 /** Its words have places in the document's structure by their numbers there. */
 const STRUCTURE = PDFName.of('StructParents')
 const MCID = PDFName.of('MCID')
@@ -111,7 +113,7 @@ function writtenOut(drawing: PDFStream, outer: Matrix, place: Rect, resources: P
   const { dict } = drawing
   const box = numbersOf(dict.lookup(BOX))
   const content = drawingOfStream(drawing)
-  if (box.length !== 4 || !content || dict.has(STRUCTURE) || !isBalanced(content)) return undefined
+  if (box.length !== 4 || !content || dict.has(STRUCTURE) || hasKnockout(dict) || !isBalanced(content)) return undefined
   const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbersOf(dict.lookup(MATRIX))
   const matrix = composeMatrix(outer, { a, b, c, d, e, f })
   const [left, bottom, right, top] = box as [number, number, number, number]
@@ -130,6 +132,19 @@ function writtenOut(drawing: PDFStream, outer: Matrix, place: Rect, resources: P
   const [begin, end] = layer ? [`/OC /${addEntry(resources, 'Properties', layer)} BDC`, 'EMC'] : ['', '']
   const clip = `${left} ${bottom} ${right - left} ${top - bottom} re W n`
   return ` ${begin} q ${[a, b, c, d, e, f].join(' ')} cm ${clip}\n${drawn}\nQ ${end} `
+}
+
+/** Whether parts of it hide what is behind them instead of shining through, which PDFium does not show. */
+function hasKnockout(dict: PDFDict, seen = new Set<PDFDict>()): boolean {
+  if (seen.has(dict)) return false
+  seen.add(dict)
+  const [group, own] = [dict.lookup(GROUP), dict.lookup(RESOURCES)]
+  if (group instanceof PDFDict && group.lookup(KNOCKOUT) === PDFBool.True) return true
+  const inner = own instanceof PDFDict ? entriesOf(own, 'XObject') : undefined
+  return (inner?.keys() ?? []).some(name => {
+    const drawing = inner!.lookup(name)
+    return drawing instanceof PDFStream && hasKnockout(drawing.dict, seen)
+  })
 }
 
 /** What it begins it also ends, and nothing else. */
