@@ -89,9 +89,12 @@ function modelOf(document: ToldDocument, { node, at }: Place, text: string, prev
   const { list } = node.attrs as ParagraphAttrs
   const next = document.view.state.doc.nodeAt(at + node.nodeSize)
   const below = (next?.attrs as Partial<ParagraphAttrs> | undefined)?.list
-  const counted = countedHeading(document, at)
-  if (kind === 'clause' && counted) return { node: counted.heading, old: '' }
-  if (typedNumber(previous)?.kind === 'clause' && counted?.below) return { node: counted.below, old: '' }
+  const isBelowHeading = typedNumber(previous)?.kind === 'clause'
+  if (kind === 'clause' || (!kind && isBelowHeading)) {
+    const counted = countedLike(document, at, 'clause')
+    const like = kind ? counted?.node : counted?.below
+    if (like) return { node: like, old: '' }
+  } else if (kind && list) return { node: countedLike(document, at, kind)?.node ?? node, old: '' }
   // Between a heading and its text nothing can be another heading.
   if (list && below && below.ilvl > list.ilvl && kind !== 'clause') return { node: next!, old: '' }
   if (node.attrs.list || kind === before || (!kind && before !== 'clause')) return { node, old: '' }
@@ -108,20 +111,28 @@ function modelOf(document: ToldDocument, { node, at }: Place, text: string, prev
   return { node: best?.node ?? node, old: '' }
 }
 
-/** The nearest paragraph that is "Cláusula 4.ª" by its numbering, and what stands below it. */
-function countedHeading(document: ToldDocument, near: number): { heading: Node; below: Node | undefined } | undefined {
-  let found: { heading: Node; at: number; below: Node | undefined } | undefined
+/** The nearest paragraph whose numbering gives it such a number, as "Cláusula 4.ª" or "a)", and what stands below it. */
+function countedLike(document: ToldDocument, near: number, kind: NumberKind): { node: Node; below: Node | undefined } | undefined {
+  const { doc } = document.view.state
+  let found: { node: Node; at: number; below: Node | undefined } | undefined
   let isBelow = false
-  document.view.state.doc.descendants((node, at) => {
+  doc.descendants((node, at) => {
     if (!node.isTextblock) return true
     if (isBelow) found!.below = node
-    const number = node.attrs.list ? toldNumber(document, at + 1) : ''
-    const typed = number ? typedNumber(number) : undefined
-    isBelow = typed?.kind === 'clause' && typed.label === number && (!found || Math.abs(at - near) < Math.abs(found.at - near))
-    if (isBelow) found = { heading: node, at, below: undefined }
+    isBelow = !!node.attrs.list && isCounted(document, at, kind) && (!found || Math.abs(at - near) < Math.abs(found.at - near))
+    if (isBelow) found = { node, at, below: undefined }
     return false
   })
   return found
+}
+
+function isCounted(document: ToldDocument, at: number, kind: NumberKind): boolean {
+  const told = toldNumber(document, at + 1)
+  const typed = typedNumber(told)
+  if (kind === 'clause') return typed?.kind === kind && typed.label === told
+  const own = document.clauses.ownAt(document.view.state.doc, at + 1)
+  // It comes without its point.
+  return typedNumber(/\d$/.test(own) ? `${own}. ` : `${own} `)?.kind === kind
 }
 
 /** "Cláusula 5.ª" and "(Foro)" are often two lines of one paragraph, which a model reads as two. */

@@ -401,6 +401,16 @@ test.each([
   expect(agreedText(file.editor).split('\n')[3]).toBe(line)
 })
 
+test.each([
+  ['(b) in advance', '1.1(b) in advance'],
+  ['1.2 There is a deposit', '1.2 There is a deposit'],
+  ['2. There is a deposit', '2 There is a deposit'],
+])('after a point of a list "%s" stands at its own level, as "%s"', async (text, line) => {
+  const file = await openFile(await lease())
+  await suggestIn(file, { old: 'due on the first', add_after: text })
+  expect(agreedText(file.editor).split('\n')[3]).toBe(line)
+})
+
 test('words are found with a number or bullet that was told earlier, and a whole paragraph comes before a part of another', async () => {
   const file = await openFile(await lease())
   const told = await suggestIn(file, [{ old: 'Signed', add_after: 'Signed 1.2' }])
