@@ -4,9 +4,10 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
-import { withReferences } from '../formula/references'
+import { marksOf, withReferences } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
+import type { Lines } from '../model/edits/lines'
 import { featureOf } from '../model/features'
 import type { Follower, Place } from '../model/steps'
 import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
@@ -53,17 +54,37 @@ export async function loadSources({ file }: Book): Promise<void> {
   await Promise.all(file.sheets.map(({ id }) => file.load(id)))
 }
 
+type RewriteSource = (formula: string, home: Sheet) => string
+
 /** The same for what else reads cells: names, charts and lists of allowed values. `workbook` is that of the book with a change of its cells. */
-export function withRewrittenSources(book: Book, workbook: Workbook, rewrite: (formula: string, home: Sheet) => string): Workbook {
+export function withRewrittenSources(book: Book, workbook: Workbook, rewrite: RewriteSource): Workbook {
+  const next = withRewrittenNames(book, workbook, rewrite)
+  // Rules of newer programs stay as the file has them.
+  const isRewritten = (sheet: Sheet, name: SourceName): boolean =>
+    name === 'drawings' || (name === 'validation' && !book.feature(sheet, name).some(({ isExtended }) => isExtended))
+  return withRewrittenFeatures(book, next, rewrite, isRewritten)
+}
+
+function withRewrittenNames(book: Book, workbook: Workbook, rewrite: RewriteSource): Workbook {
   const old = definedNames(book)
   // Names tell the sheets of their cells.
   const names = old.map(name => ({ ...name, formula: rewrite(name.formula, book.workbook.sheets[0]!) }))
-  let next = names.some(({ formula }, at) => formula !== old[at]!.formula) ? { ...workbook, names } : workbook
+  return names.some(({ formula }, at) => formula !== old[at]!.formula) ? { ...workbook, names } : workbook
+}
+
+type SourceName = 'drawings' | 'validation' | 'conditionalFormats'
+
+function withRewrittenFeatures(
+  book: Book,
+  workbook: Workbook,
+  rewrite: RewriteSource,
+  isRewritten: (sheet: Sheet, name: SourceName) => boolean,
+): Workbook {
+  let next = workbook
   for (const sheet of book.workbook.sheets) {
     const { features } = sheetOf(workbook, sheet.id)
-    for (const name of ['drawings', 'validation'] as const) {
-      // Rules of newer programs stay as the file has them.
-      if (name === 'validation' && book.feature(sheet, name).some(({ isExtended }) => isExtended)) continue
+    for (const name of ['drawings', 'validation', 'conditionalFormats'] as const) {
+      if (!isRewritten(sheet, name)) continue
       let isChanged = false
       const formula = (text: string): string => {
         const written = rewrite(text, sheet)
@@ -85,4 +106,25 @@ export function formulasWithout(editor: SheetsEditor, sheet: Sheet, isGone: (are
       sheetName.toLowerCase() === sheet.name.toLowerCase() && isGone(area) ? '#REF!' : written,
     ),
   )
+}
+
+/**
+ * The same for names, and for charts, lists and rules that the user has made or changed: they would go on with other cells, which come into
+ * the place of those that go. Those of the file are looked at when a save is tried.
+ */
+export function withoutGoneSources(
+  book: Book,
+  workbook: Workbook,
+  sheet: Sheet,
+  lines: Lines,
+  isGone: (area: CellArea) => boolean,
+): Workbook {
+  // What is told for the first cell of a rule counts on from there, and names count from the cell that uses them.
+  const isFixed = (written: string): boolean => marksOf(written).includes(lines === 'rows' ? 'r' : 'c')
+  const rewrite: RewriteSource = (formula, home) =>
+    withReferences(formula, ({ sheetName = home.name, area }, written) =>
+      sheetName.toLowerCase() === sheet.name.toLowerCase() && isFixed(written) && isGone(area) ? '#REF!' : written,
+    )
+  const named = withRewrittenNames(book, workbook, rewrite)
+  return withRewrittenFeatures(book, named, rewrite, (home, name) => home.features[name] !== undefined)
 }

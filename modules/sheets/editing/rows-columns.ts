@@ -17,7 +17,7 @@ import { formulaNow } from '../model/steps'
 import type { Workbook } from '../model/workbook'
 import { copiedContent } from './fill'
 import type { Refusal } from './guard'
-import { formulasWithout, withFormulas } from './rewritten-formulas'
+import { formulasWithout, withFormulas, withoutGoneSources } from './rewritten-formulas'
 
 /** Rows, unless whole columns are selected. */
 export function selectedLines({ snapshot }: SheetsEditor): { lines: Lines; spans: [from: number, to: number][] } {
@@ -109,16 +109,16 @@ export async function deletionOf(
   const sheet = editor.book.sheet(sheetId)
   const isHidden = lines === 'rows' ? filteredOut(editor.book, sheet) : undefined
   const spans = isHidden ? selected.flatMap(span => without(span, isHidden)) : selected
-  const orphans = await formulasWithout(editor, sheet, ({ startRow, endRow, startColumn, endColumn }) => {
+  const isGone = ({ startRow, endRow, startColumn, endColumn }: CellArea): boolean => {
     const [start, end] = lines === 'rows' ? [startRow, endRow] : [startColumn, endColumn]
     return spans.some(([from, to]) => start >= from && end <= to)
-  })
+  }
+  const orphans = await formulasWithout(editor, sheet, isGone)
   return () =>
-    editor.edit(workbook =>
-      spans
-        .toReversed()
-        .reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), withFormulas(workbook, orphans)),
-    )
+    editor.edit(workbook => {
+      const rewritten = withoutGoneSources(editor.book, withFormulas(workbook, orphans), sheet, lines, isGone)
+      return spans.toReversed().reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), rewritten)
+    })
 }
 
 export function setHidden(editor: SheetsEditor, isHidden: boolean, lines = selectedLines(editor).lines): void {
