@@ -48,6 +48,17 @@ export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['pie
   return [moved(from, from > 0 && from < to), moved(to, false)]
 }
 
+/** Around the same words once others stand before them in the same paragraph. `text` is all that was there, `joined` is from now on. */
+export function behindOthers({ name, piece, tags }: Bookmark, text: string, joined: string, others: number): Bookmark {
+  const rest = joined.slice(others)
+  if (tags) {
+    const placeNow = (at: number): number => others + movedPiece({ from: at, to: at, text: tags.text }, rest)[0]
+    return { name, tags: { all: tags.all.map(tag => ({ ...tag, at: placeNow(tag.at) })), text: joined } }
+  }
+  const [from, to] = movedPiece(piece ?? { from: 0, to: text.length, text }, rest)
+  return { name, piece: { from: others + from, to: others + to, text: joined } }
+}
+
 /** All bookmarks of a paragraph ask for the same, one after the other. */
 let last: { before: string; after: string; changes: readonly WordChange[] } | undefined
 

@@ -1,9 +1,12 @@
 // Bookmarks go with their words: when a line is begun above them, when their paragraph is joined with the one before, and when it is moved.
 
+import type { Fragment, Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type EditorState } from 'prosemirror-state'
 import type { Mapping } from 'prosemirror-transform'
 import { textWay, wayOf } from '../text-way'
 import { bookmarkPlaces, hasWords, type BookmarkPlace } from '../../model/bookmarks'
+import { behindOthers, unitText, type Bookmark } from '../../records/bookmarks'
+import { runsOf } from '../../records/runs'
 import { withoutBookmark } from './bookmarks'
 
 /** By the name of the bookmark, where the words begin that it has had since before somebody wrote in front of them. */
@@ -38,12 +41,21 @@ export function keepBookmarks(): Plugin {
         // A clause may have several.
         const othersAt = (paragraph: number) => withoutBookmark(tr.doc.nodeAt(paragraph)!.attrs.bookmarks, name)
         if (known) tr.setNodeAttribute(known.at, 'bookmarks', othersAt(known.at))
-        tr.setNodeAttribute($words.before(), 'bookmarks', [...othersAt($words.before()), place.bookmark])
+        const first = way.map(firsts.get(name) ?? place.at + 1, 1)
+        const bookmark = behindWords(place, $words.parent, Math.min(words, first) - $words.start())
+        tr.setNodeAttribute($words.before(), 'bookmarks', [...othersAt($words.before()), bookmark])
         moved.set(name, words)
       }
       return tr.docChanged ? tr.setMeta(key, moved) : null
     },
   })
+}
+
+/** What stood there before its paragraph came is none of its words. */
+function behindWords({ bookmark, paragraph }: BookmarkPlace, now: Node, offset: number): Bookmark {
+  const textOf = (content: Fragment): string => unitText(runsOf(content))
+  const others = offset > 0 ? textOf(now.content.cut(0, offset)).length : 0
+  return others > 0 ? behindOthers(bookmark, textOf(paragraph.content), textOf(now.content), others) : bookmark
 }
 
 /** Nothing when neither the first letter that belongs to it is left nor the last of its paragraph. */

@@ -120,6 +120,27 @@ test('a reference goes on naming its clause when a line is begun above that, or 
   }
 })
 
+test('a bookmark encloses the same words when its paragraph joins another, and when that is parted again', async () => {
+  const [start, end] = ['<w:bookmarkStart w:id="1" w:name="price"/>', '<w:bookmarkEnd w:id="1"/>']
+  const words = (text: string): string => `<w:r><w:t>${text}</w:t></w:r>`
+  const atSecond: Command = ({ doc, tr }, dispatch) => {
+    dispatch?.(tr.setSelection(TextSelection.create(doc, doc.child(0).nodeSize + 1)))
+    return true
+  }
+  const field = '<w:p><w:fldSimple w:instr="REF price"><w:r><w:t>900 euros</w:t></w:r></w:fldSimple></w:p>'
+  for (const second of [`<w:p>${start}${words('900 euros')}${end}</w:p>`, `<w:p>${start}${words('900 euros')}</w:p>${end}`]) {
+    const file = await openFile(await docxBytes(`<w:p>${words('Price')}</w:p>${second}${field}`))
+    file.run(atSecond, joinTextblockBackward)
+    const joined = await file.reopened()
+    const plain = joined.xml.replaceAll(/ xml:space="preserve"| w:id="\d+"/g, '')
+    expect(plain).toContain(`${words('Price')}<w:bookmarkStart w:name="price"/>${words('900 euros')}`)
+    file.run(newParagraph)
+    expect((await file.reopened()).xml.replaceAll(/ xml:space="preserve"| w:id="\d+"/g, '')).toContain(
+      `<w:p><w:bookmarkStart w:name="price"/>${words('900 euros')}`,
+    )
+  }
+})
+
 test('a reference follows its clause when that is moved while changes are tracked, whichever way these are decided', async () => {
   const file = await openFile(await contract())
   file.run(behind('See clause '), insertReference(target(file, '1')))
