@@ -413,6 +413,44 @@ test('years before amounts are what these belong to, but other numbers are value
   }
 })
 
+test('years above amounts are their names, where that is plain', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('years-above.xlsx', await buildXlsx({ sheets: { Data: '' } })))
+  const amounts = [
+    ['Claim', 12_500, 14_000.5, 0.18],
+    ['Trial', 2000, 2001, 0.21],
+    ['Appeal', 9000, 11_250, 0.24],
+    ['Costs', 300, 400, 0.2],
+  ]
+  for (const [heads, names] of [
+    [
+      ['Phase', 2025, 2026, 'Margin'],
+      ['2025', '2026', 'Margin'],
+    ],
+    [
+      ['', 2026, 2024, 2022],
+      ['2026', '2024', '2022'],
+    ],
+    [
+      ['Phase', 2025, 2026, 2027],
+      ['2025', '2026', '2027'],
+    ],
+    [
+      ['Claim', 2000, 1950, 2020],
+      ['Series 1', 'Series 2', 'Series 3'],
+    ],
+    [
+      ['Phase', 2025, 1800, 'Margin'],
+      ['Series 1', 'Series 2', 'Series 3'],
+    ],
+  ] as const) {
+    const cells = [heads, ...amounts].flatMap((values, row) => values.map((value, column) => ({ row, column, content: { value } })))
+    editor.edit(workbook => editCells(workbook, editor.sheet.id, cells))
+    editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, startColumn: 0, endRow: 4, endColumn: 3 }] })
+    const chart = await chartOfCells(editor, 'column', 'Series')
+    expect(chart?.series.map(({ name }) => name)).toEqual(names)
+  }
+})
+
 test('months above amounts are their names: no chart shows them as values, and no sum counts them', async () => {
   const editor = await openSheetsEditor(desk, desk.file('months.xlsx', await buildXlsx({ sheets: { Data: '' } })))
   const months = [45_658, 45_689].map((value, at) => ({ row: 0, column: at + 1, content: { value }, style: { numberFormat: 'mmm-yy' } }))

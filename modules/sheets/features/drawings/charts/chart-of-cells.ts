@@ -35,10 +35,12 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartType, word: 
   const amounts = numbers.filter(line => line !== years && (!isDateLine(line) || isNamedByDate(line)))
   const numeric = amounts.length > 0 ? amounts : numbers
   if (numeric.length === 0) return undefined
-  const isNamed = (line: Line): boolean => typeof (line.cells[0]?.value ?? '') === 'string' || isNamedByDate(line)
-  const hasNames = numeric.every(isNamed) && numeric[0]!.cells.length > 1
-  const start = hasNames ? 1 : 0
   const categories = lines.find(line => !numeric.includes(line) && line.cells.some(cell => cell && cell.value !== null))
+  const isNamed = (line: Line): boolean => typeof (line.cells[0]?.value ?? '') === 'string' || isNamedByDate(line)
+  const unnamed = numeric.filter(line => !isNamed(line))
+  const isTold = unnamed.length < numeric.length || (categories !== undefined && !categories.cells[0]?.value)
+  const hasNames = numeric[0]!.cells.length > 1 && (unnamed.length === 0 || areNamedByYear(unnamed, isTold))
+  const start = hasNames ? 1 : 0
   const isScatter = hasPlaces && numeric.length > 1
   const [x, others] = isScatter ? [numeric[0], numeric.slice(1)] : [categories, numeric]
   const shown = isRound(kind) ? others.slice(0, 1) : others.slice(0, MOST_SERIES)
@@ -118,6 +120,14 @@ function rowsOf(area: CellArea, columns: readonly Line[]): Line[] {
 /** Amounts of a month below it, say. */
 function isNamedByDate(line: Line): boolean {
   return isDateLine({ ...line, cells: line.cells.slice(0, 1) }) && hasAmounts(line)
+}
+
+/** Amounts of a year below it. An amount may look like a year, too: unless something else tells of names, there have to be several. */
+function areNamedByYear(lines: readonly Line[], isTold: boolean): boolean {
+  const [first, ...others] = lines[0]!.cells.map((_, at) => ({ area: lines[0]!.area, cells: lines.map(({ cells }) => cells[at]) }))
+  const isYear = (cell: Cell | undefined): boolean => /^(?:19|20)\d\d$/.test(String(cell?.value))
+  const areYears = hasYears(first!) || (isTold && first!.cells.every(isYear))
+  return areYears && others.some(({ cells }) => cells.some(cell => typeof cell?.value === 'number' && !isYear(cell)))
 }
 
 /** Below a heading, which may be a date itself. */
