@@ -1,7 +1,7 @@
 // The axes of a chart.
 
 import { presentOrNone } from '../../../common'
-import { at, attr, findChild, findChildren, flagAttr, has, intAttr, isSet, valOf, type XNode } from '../../office-graphics/xml'
+import { at, attr, childrenOf, findChild, findChildren, flagAttr, has, intAttr, isSet, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartKind } from '../kinds'
 import type { ChartAxisModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
@@ -75,9 +75,14 @@ export function readAxes(plotArea: XNode, { kind, node }: Plot, secondary: XNode
   return {
     catAxis: isDate ? { ...catAxis, isDate } : catAxis,
     valAxis: valueAxis(values.find(axis => isAxisOf(node, axis)) ?? values[0], at(series, 'c:val'), theme),
-    valAxis2: parseAxis(secondary, theme),
+    valAxis2: valueAxis(secondary, at(seriesAt(plotArea, secondary), 'c:val'), theme),
     pointAxis: parseAxis(pointAxisOf(plotArea, node), theme),
   }
+}
+
+/** The first one. */
+function seriesAt(plotArea: XNode, axis: XNode | undefined): XNode {
+  return childrenOf(plotArea).flatMap(plot => (axis && isAxisOf(plot, axis) ? findChildren(plot, 'c:ser') : []))[0] ?? {}
 }
 
 /** Numbers at an axis are written as those of its series, unless the axis has a format of its own. */

@@ -33,9 +33,10 @@ function read(plotArea: string, { chart = '', space = '' } = {}): ChartModel | u
 }
 
 test('columns and a line on a second axis stay apart', () => {
+  const shares = numbers(5).replace('<c:numCache>', '$&<c:formatCode>0%</c:formatCode>')
   const model = read(
     `<c:barChart>${val('barDir', 'col')}${val('grouping', 'clustered')}${series(`<c:tx>${texts('Fee')}</c:tx><c:cat>${texts('a', 'b')}</c:cat>`)}${val('axId', 1)}${val('axId', 2)}</c:barChart>` +
-      `<c:lineChart>${series('<c:spPr><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill><a:ln w="25400"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:ln></c:spPr>', numbers(5))}${val('axId', 3)}${val('axId', 4)}</c:lineChart>` +
+      `<c:lineChart>${series('<c:spPr><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill><a:ln w="25400"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:ln></c:spPr>', shares)}${val('axId', 3)}${val('axId', 4)}</c:lineChart>` +
       // Some programs write words for numbers.
       axis('catAx', 1, val('delete', 'true')) +
       axis('valAx', 2, `${val('axPos', 'l')}<c:majorGridlines/>`) +
@@ -52,7 +53,7 @@ test('columns and a line on a second axis stay apart', () => {
     ],
     catAxis: { hidden: true },
     valAxis: { gridColor: '#E6E6E6', gridColorAuto: true },
-    valAxis2: { majorUnit: 5 },
+    valAxis2: { majorUnit: 5, numFmt: '0%' },
   })
 })
 
