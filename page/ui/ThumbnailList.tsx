@@ -76,7 +76,10 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
   const observe = useNearness(list)
 
   useLayoutEffect(() => {
-    list.current!.querySelector('[data-current]')?.scrollIntoView({ block: 'nearest' })
+    const shown = list.current!.querySelector<HTMLElement>('[data-current]')
+    shown?.scrollIntoView({ block: 'nearest' })
+    // Pasted ones are shown by the editor, and the frame of the focus must not stay around another.
+    if (optionsOf(list.current!).some(option => option === document.activeElement)) shown?.focus({ preventScroll: true })
   }, [current, isGrid])
   // It stays here when the picture that has it is deleted. React tells of no blur then.
   const hasFocus = useRef(false)

@@ -96,16 +96,16 @@ test('a colour comes back from hue, saturation and brightness as it went', () =>
   expect(all.map(hex => hexOf(hsvOf(hex)))).toEqual(all)
 })
 
-test('the focus stays in the list when its thumbnail is deleted, and nobody else loses it to the list', () => {
-  const list = (pages: readonly string[]) => (
+test('the focus stays in the list, on what is shown there, and nobody else loses it to the list', () => {
+  const list = (pages: readonly string[], current = pages[0]!) => (
     <>
       <ThumbnailList
         label="Pages"
         items={pages}
         keyOf={page => page}
         nameOf={page => page}
-        selected={[pages[0]!]}
-        current={pages[0]}
+        selected={[current]}
+        current={current}
         onSelect={() => undefined}
       >
         {page => page}
@@ -117,6 +117,8 @@ test('the focus stays in the list when its thumbnail is deleted, and nobody else
   screen.getByRole('option', { name: '1' }).focus()
   rerender(list(['2', '3']))
   expect(document.activeElement).toBe(screen.getByRole('option', { name: '2' }))
+  rerender(list(['2', '3', '4'], '4'))
+  expect(document.activeElement).toBe(screen.getByRole('option', { name: '4' }))
   screen.getByRole('textbox').focus()
   rerender(list(['3']))
   expect(document.activeElement).toBe(screen.getByRole('textbox'))
