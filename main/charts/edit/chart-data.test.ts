@@ -47,6 +47,8 @@ test('shares are written in percent, on their axis as well', () => {
   const xml = setChartData(combined(), withFirst(shares))
   expect(readChartData(xml)).toEqual(withFirst(shares))
   expect(setChartData(xml, withFirst(shares))).toBe(xml)
+  // Some programs ask only the axis.
+  expect(xml.match(/<c:numFmt [^>]*>/g)).toEqual(['0.00%', '0.0'].map(code => `<c:numFmt formatCode="${code}" sourceLinked="1"/>`))
   expect(readAnyChart(xml, undefined)).toMatchObject({ series: [{ areShares: true }, {}], valAxis: { numFmt: '0.00%' } })
 })
 

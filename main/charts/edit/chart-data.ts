@@ -13,6 +13,7 @@ import {
   writeCellRun,
   withUsualPrefix,
 } from '../parts'
+import { withAxisFormats } from './axis-formats'
 import { chartTable, seriesOf, type ChartData } from './chart-table'
 import { ChartEditError } from './elements'
 import { withSeriesCount } from './series-count'
@@ -66,7 +67,8 @@ export function setChartData(chartXml: string, data: ChartData): string {
       ...(one.sizes && sizes ? numbers(one.sizes, sizes) : []),
     ]
   })
-  return applySplices(xml, changes)
+  const isNewlyShared = all.some(({ values }, index) => wanted[index]!.areShares && !isShareFormat(values.format))
+  return isNewlyShared ? withAxisFormats(applySplices(xml, changes)) : applySplices(xml, changes)
 }
 
 /** A cell that the chart remembers, counted from 0. */

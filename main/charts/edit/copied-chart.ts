@@ -3,6 +3,7 @@
 import { elementsOf, findElements, firstElement, intAttr, readRoot, withoutElements } from '../../office-graphics/markup'
 import { applySplices, decodeXmlEntities, escapeXmlText, xmlFault } from '../../office-graphics/xml'
 import { textDataXml, withUserShapes, withUsualPrefix, withoutBoundShapes } from '../parts'
+import { withAxisFormats } from './axis-formats'
 import { readChartData } from './chart-data'
 import { childNamed, putSetting } from './elements'
 import { AXIS_ORDER, SERIES_ORDER } from './schema-orders'
@@ -26,7 +27,7 @@ export function copiedChartHtml({ userShapes, ...chart }: CopiedChart & { userSh
   const xml = userShapes === undefined ? own : withUserShapes(own, userShapes)
   if (readRoot(xml)?.name !== 'c:chartSpace') return undefined
   const rows = copiedChartRows(xml).map(row => `<tr>${row.map(text => `<td>${escapeXmlText(text)}</td>`).join('')}</tr>`)
-  const copy = { ...chart, xml: withPlainLines(unbound(xml)) }
+  const copy = { ...chart, xml: withAxisFormats(withPlainLines(unbound(xml))) }
   return `<table data-chart="${encodeURIComponent(JSON.stringify(copy))}">${rows.join('')}</table>`
 }
 
