@@ -44,6 +44,22 @@ function listedNumbers(bytes: Uint8Array): { numbers: number[]; free: number } {
   return { numbers, free: entries.length - numbers.length }
 }
 
+test('what a form holds that only other programs show stays in the file', async () => {
+  const form = pdfBytes([text(60, 700, 'Please wait')], {
+    catalog: '/NeedsRendering true/AcroForm<</Fields[]/XFA[(datasets)(<name>Ana</name>)]>>',
+  })
+  const insert = {
+    pageIndex: 0,
+    text: 'Seen',
+    origin: [60, 500] as [number, number],
+    fontSize: 10,
+    color: [0, 0, 0] as [number, number, number],
+  }
+  const note: PdfNote = { kind: 'note', pageIndex: 0, color: [1, 1, 0], at: [100, 200], contents: 'Why?' }
+  const { bytes } = await apply(form, { drawings: [note], textInserts: [insert], rotations: [{ pageIndex: 0, delta: 90 }] })
+  expect(Buffer.from(bytes).toString('latin1')).toContain('(<name>Ana</name>)')
+})
+
 test('marks draw themselves at the foot of the line as the reader sees it, and the text stays', async () => {
   const mark = (type: PdfMarkup['type'], pageIndex: number): PdfMarkup => ({
     type,

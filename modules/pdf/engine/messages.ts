@@ -17,6 +17,8 @@ export interface ShownPdf {
   /** Any change breaks its signatures. */
   isSigned: boolean
   isForm: boolean
+  /** Its fields are in no page: other programs make pages of them. */
+  isDynamicForm: boolean
 }
 
 export interface PageShape {

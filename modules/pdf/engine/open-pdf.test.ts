@@ -52,6 +52,12 @@ test('only a signature that was given counts: fields that wait for one are offer
   expect(read(field('/V<</Type/Sig/Contents<00ff>>>'))).toEqual([true, 'signature true'])
 })
 
+test('a form of which other programs make pages is told from one whose fields lie on its pages', () => {
+  const kindOf = (more: string): boolean =>
+    opened([], pdf => pdf.describe().isDynamicForm, `/AcroForm<</Fields[]/XFA[(form)(<xdp/>)]>>${more}`)
+  expect([kindOf(''), kindOf('/NeedsRendering true')]).toEqual([false, true])
+})
+
 test('the outline tells which parts are shown at first', () => {
   const entry = (title: string, more: string): string => `<</Title(${title})/Parent 6 0 R${more}>>`
   const objects = [

@@ -45,6 +45,8 @@ const FINER = 100
 const FAR = 1_000
 /** In the place of a page that has no size. */
 const A4: PageShape = { width: 595, height: 842 }
+/** PDFium's number. */
+const DYNAMIC_FORM = 2
 const GOES_TO = 1
 const OPENS_ADDRESS = 3
 /** An outline may lead back to itself. */
@@ -107,6 +109,7 @@ export class OpenPdf {
       isProtected: pdfium.FPDF_GetSecurityHandlerRevision(this.#doc) >= 0,
       isSigned: this.#isSigned(),
       isForm: pdfium.FPDF_GetFormType(this.#doc) > 0,
+      isDynamicForm: pdfium.FPDF_GetFormType(this.#doc) === DYNAMIC_FORM,
     }
   }
 

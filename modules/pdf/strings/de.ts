@@ -12,6 +12,8 @@ export const WORDS: PdfStrings = {
   protectedFile: 'Geschützt: nur lesen',
   fontMissing:
     'Dieser Computer hat für einen Teil des chinesischen, japanischen oder koreanischen Textes in diesem Dokument keine Schrift. Er wird deshalb nicht angezeigt.',
+  dynamicForm:
+    'Das ist ein dynamisches Formular (XFA), das nur manche PDF-Programme anzeigen und ausfüllen können. Was eingetragen ist, bleibt in der Datei.',
   signedTitle: 'Ein signiertes Dokument ändern?',
   signedText: 'Eine Änderung macht die Signatur dieses Dokuments ungültig.',
   changeAnyway: 'Trotzdem ändern',

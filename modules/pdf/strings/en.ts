@@ -9,6 +9,7 @@ export const WORDS = {
   textCursor: 'Text cursor',
   protectedFile: 'Protected: read-only',
   fontMissing: 'This computer has no font for some of the Chinese, Japanese or Korean text in this document, so it is not shown.',
+  dynamicForm: 'This is a dynamic form (XFA), which only some PDF programs can show and fill in. What is filled in stays in the file.',
   signedTitle: 'Change a signed document?',
   signedText: 'Changing this document breaks its signature.',
   changeAnyway: 'Change anyway',

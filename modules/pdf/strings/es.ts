@@ -12,6 +12,8 @@ export const WORDS: PdfStrings = {
   protectedFile: 'Protegido: solo lectura',
   fontMissing:
     'Este ordenador no tiene ninguna fuente para parte del texto chino, japonés o coreano de este documento, por lo que no se muestra.',
+  dynamicForm:
+    'Este es un formulario dinámico (XFA), que solo algunos programas de PDF pueden mostrar y rellenar. Lo que ya está rellenado se conserva en el archivo.',
   signedTitle: '¿Cambiar un documento firmado?',
   signedText: 'Cualquier cambio invalida la firma de este documento.',
   changeAnyway: 'Cambiar de todos modos',

@@ -12,6 +12,8 @@ export const WORDS: PdfStrings = {
   protectedFile: 'Protégé : lecture seule',
   fontMissing:
     'Cet ordinateur n’a pas de police pour une partie du texte chinois, japonais ou coréen de ce document ; elle n’est donc pas affichée.',
+  dynamicForm:
+    'Ceci est un formulaire dynamique (XFA), que seuls certains programmes PDF peuvent afficher et remplir. Ce qui est rempli reste dans le fichier.',
   signedTitle: 'Modifier un document signé ?',
   signedText: 'Toute modification invalide la signature de ce document.',
   changeAnyway: 'Modifier quand même',

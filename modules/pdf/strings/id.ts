@@ -12,6 +12,8 @@ export const WORDS: PdfStrings = {
   protectedFile: 'Dilindungi: hanya baca',
   fontMissing:
     'Komputer ini tidak memiliki font untuk sebagian teks Tionghoa, Jepang, atau Korea dalam dokumen ini, sehingga teks itu tidak ditampilkan.',
+  dynamicForm:
+    'Ini formulir dinamis (XFA), yang hanya dapat ditampilkan dan diisi oleh beberapa program PDF. Isian yang ada tetap tersimpan di dalam file.',
   signedTitle: 'Ubah dokumen yang ditandatangani?',
   signedText: 'Setiap perubahan membatalkan tanda tangan dokumen ini.',
   changeAnyway: 'Tetap ubah',

@@ -12,6 +12,8 @@ export const WORDS: PdfStrings = {
   protectedFile: 'Protetto: sola lettura',
   fontMissing:
     'Questo computer non ha un carattere per parte del testo cinese, giapponese o coreano di questo documento, che quindi non viene mostrata.',
+  dynamicForm:
+    'Questo è un modulo dinamico (XFA), che solo alcuni programmi PDF possono mostrare e compilare. Quanto è già compilato resta nel file.',
   signedTitle: 'Modificare un documento firmato?',
   signedText: 'Qualsiasi modifica invalida la firma di questo documento.',
   changeAnyway: 'Modifica comunque',

@@ -11,6 +11,7 @@ export const WORDS: PdfStrings = {
   textCursor: 'テキストカーソル',
   protectedFile: '保護: 読み取り専用',
   fontMissing: 'この文書の中国語・日本語・韓国語の一部は、このコンピューターに対応するフォントがないため表示されません。',
+  dynamicForm: 'これは動的フォーム（XFA）です。表示と入力ができるのは一部の PDF プログラムだけです。入力済みの内容はファイルに残ります。',
   signedTitle: '署名済みの文書を変更しますか？',
   signedText: '変更すると、この文書の署名は無効になります。',
   changeAnyway: '変更する',

@@ -11,6 +11,7 @@ export const WORDS: PdfStrings = {
   textCursor: '텍스트 커서',
   protectedFile: '보호됨: 읽기 전용',
   fontMissing: '이 컴퓨터에 맞는 글꼴이 없어 이 문서의 중국어, 일본어 또는 한국어 텍스트 일부가 표시되지 않습니다.',
+  dynamicForm: '동적 양식(XFA)입니다. 일부 PDF 프로그램에서만 표시하고 작성할 수 있습니다. 작성된 내용은 파일에 그대로 남습니다.',
   signedTitle: '서명된 문서를 변경할까요?',
   signedText: '변경하면 이 문서의 서명이 무효가 됩니다.',
   changeAnyway: '그래도 변경',

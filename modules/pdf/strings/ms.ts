@@ -11,6 +11,8 @@ export const WORDS: PdfStrings = {
   textCursor: 'Kursor teks',
   protectedFile: 'Dilindungi: baca sahaja',
   fontMissing: 'Komputer ini tiada fon untuk sebahagian teks Cina, Jepun atau Korea dalam dokumen ini, jadi teks itu tidak dipaparkan.',
+  dynamicForm:
+    'Ini borang dinamik (XFA), yang hanya boleh dipaparkan dan diisi oleh sesetengah program PDF. Apa yang telah diisi kekal dalam fail.',
   signedTitle: 'Ubah dokumen yang ditandatangani?',
   signedText: 'Sebarang perubahan membatalkan tandatangan dokumen ini.',
   changeAnyway: 'Ubah juga',

@@ -12,6 +12,8 @@ export const WORDS: PdfStrings = {
   protectedFile: 'Beveiligd: alleen-lezen',
   fontMissing:
     'Deze computer heeft geen lettertype voor een deel van de Chinese, Japanse of Koreaanse tekst in dit document. Die tekst is daarom niet te zien.',
+  dynamicForm:
+    'Dit is een dynamisch formulier (XFA), dat maar sommige pdf-programma’s kunnen tonen en invullen. Wat is ingevuld, blijft in het bestand.',
   signedTitle: 'Een ondertekend document wijzigen?',
   signedText: 'Elke wijziging maakt de handtekening van dit document ongeldig.',
   changeAnyway: 'Toch wijzigen',

@@ -12,6 +12,8 @@ export const WORDS: PdfStrings = {
   protectedFile: 'Chroniony: tylko do odczytu',
   fontMissing:
     'Na tym komputerze nie ma czcionki dla części chińskiego, japońskiego lub koreańskiego tekstu w tym dokumencie, więc nie jest on widoczny.',
+  dynamicForm:
+    'To jest formularz dynamiczny (XFA), który tylko niektóre programy PDF potrafią wyświetlić i wypełnić. To, co w nim wpisano, pozostaje w pliku.',
   signedTitle: 'Zmienić podpisany dokument?',
   signedText: 'Każda zmiana unieważnia podpis tego dokumentu.',
   changeAnyway: 'Zmień mimo to',

@@ -12,6 +12,8 @@ export const WORDS: PdfStrings = {
   protectedFile: 'Protegido: só de leitura',
   fontMissing:
     'Este computador não tem um tipo de letra para parte do texto chinês, japonês ou coreano deste documento, que por isso não aparece.',
+  dynamicForm:
+    'Este é um formulário dinâmico (XFA), que só alguns programas de PDF conseguem mostrar e preencher. O que está preenchido continua no ficheiro.',
   signedTitle: 'Alterar um documento assinado?',
   signedText: 'Alterar este documento invalida a assinatura.',
   changeAnyway: 'Alterar mesmo assim',

@@ -11,6 +11,7 @@ export const WORDS: PdfStrings = {
   textCursor: '文字游標',
   protectedFile: '受保護：唯讀',
   fontMissing: '這部電腦沒有適用於本文件中部分中文、日文或韓文文字的字型，因此這些文字不會顯示。',
+  dynamicForm: '這是動態表單 (XFA)，只有部分 PDF 程式能夠顯示和填寫。已填寫的內容會保留在檔案中。',
   signedTitle: '要變更已簽署的文件嗎？',
   signedText: '變更此文件會使其簽章失效。',
   changeAnyway: '仍要變更',

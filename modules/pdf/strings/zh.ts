@@ -11,6 +11,7 @@ export const WORDS: PdfStrings = {
   textCursor: '文本光标',
   protectedFile: '受保护：只读',
   fontMissing: '此计算机没有适用于本文档中部分中文、日文或韩文文本的字体，因此这些文本不会显示。',
+  dynamicForm: '这是动态表单 (XFA)，只有部分 PDF 程序能够显示和填写。已填写的内容会保留在文件中。',
   signedTitle: '更改已签名的文档？',
   signedText: '更改此文档会使其签名失效。',
   changeAnyway: '仍要更改',

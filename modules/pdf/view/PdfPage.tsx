@@ -113,6 +113,7 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
             <WorkLine work={work} />
             <ScanLine desk={desk} />
             <FontLine desk={desk} />
+            {desk.pdf.isDynamicForm && <MessageLine>{t('dynamicForm')}</MessageLine>}
           </>
         ) : (
           <MessageLine isFailure>{t(failure.text, { error: 'reason' in failure ? t(failure.reason) : failure.error })}</MessageLine>

@@ -80,12 +80,16 @@ export function spliceDrawing(
       splices.push({ from: mark.from, to: mark.to, insert: '' })
       continue
     }
-    const own = fate === 'gone' || fate === 'redrawn' ? [] : [ownText(mark, at, fate === 'stays' ? { x: 0, y: 0 } : fate)]
+    // What others only follow is written as it was, to the last digit.
+    const isSame = fate === 'stays' && pieces?.before.length === 0
+    const isLeft = isSame || fate === 'gone' || fate === 'redrawn'
+    const own = isLeft ? [] : [ownText(mark, at, fate === 'stays' ? { x: 0, y: 0 } : fate)]
     const drawn = [...(pieces?.before ?? []), ...own, ...(pieces?.after ?? [])]
     const next = marks[index + 1]
     const goesOn = next?.kind === 'text' && next.goesOn && next.begin === mark.begin
     const insert = [
       mark.rest,
+      ...(isSame ? [mark.shown] : []),
       ...drawn.map(piece => writeInText(piece, mark.state)),
       // The place where the line begins, from which other lines count theirs.
       drawn.every(piece => alongLine(piece, mark.state)) ? '0 0 Td' : `${matrixText(mark.state.line)} Tm`,

@@ -130,7 +130,8 @@ function layLine(
     if (entry?.startK === at) {
       const { src, place, color } = entry
       const isAfterBlank = at > start && BLANK.test(text[at - 1]!)
-      if (previous && !isAfterBlank) x = previous.x + previous.entry.place.width + (entry.gapBefore ?? 0)
+      if (at === 0 && !offsets[0]) x = place.x
+      else if (previous && !isAfterBlank) x = previous.x + previous.entry.place.width + (entry.gapBefore ?? 0)
       // In a stretched line all gaps are alike.
       else if (isAfterBlank && !isStretched) x = placeBehind(entry, wordsEnd, blankAt(at))
       moves.push({ what: { object: src, by: [x - place.x, baseline + place.rise - place.y], ...(color && { color }) }, gaps })
