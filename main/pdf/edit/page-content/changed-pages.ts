@@ -72,7 +72,9 @@ export function seenMarks(pdfium: Pdfium, page: number): (SeenMark & { object: n
 }
 
 const [WIDTH, HEIGHT] = [600, 800]
-const HARDLY_PT = 0.0001
+const HARDLY = 0.0001
+/** PDFium's numbers have seven digits. */
+const HARDLY_PT = 0.001
 const NOWHERE: ObjectMatrix = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 }
 
 export class ChangedPages {
@@ -194,7 +196,7 @@ export class ChangedPages {
     // Nothing else on a page is ever changed.
     if (!isText && !isImage) return 'stays'
     const { a, b, c, d, e, f } = objectMatrix(this.pdfium, object) ?? NOWHERE
-    const isSame = (['a', 'b', 'c', 'd'] as const).every(name => Math.abs(matrix[name] - { a, b, c, d }[name]) < HARDLY_PT)
+    const isSame = (['a', 'b', 'c', 'd'] as const).every(name => Math.abs(matrix[name] - { a, b, c, d }[name]) < HARDLY)
     const by = { x: e - matrix.e, y: f - matrix.f }
     const hasMoved = Math.abs(by.x) > HARDLY_PT || Math.abs(by.y) > HARDLY_PT
     if (isSame && !hasMoved) return 'stays'

@@ -4,6 +4,8 @@
 import { compatibleForm } from './radicals'
 
 export const BLANK = /^\s*$/
+/** Letters that are written without blanks between words. */
+export const UNSPACED = String.raw`\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}`
 
 export interface FoldedText {
   /** One character each. */

@@ -26,6 +26,8 @@ export interface KeepEntry {
   color?: RgbColor
   /** From its start to that of the object that followed it in its line. */
   toNext?: number
+  /** The text began with it. */
+  isFirst: boolean
   /** Between it and the object before it in its line. */
   gapBefore?: number
 }
@@ -68,6 +70,7 @@ export function buildKeepPlan({ drawn, plannedText, styles, fonts, edit }: KeepP
       place,
       startK,
       endK,
+      isFirst: at === 0 && !edit.origin,
       ...(color && { color }),
       ...(after && isInLine(place, after) && { toNext: after.x - place.x }),
       ...(before && isInLine(before, place) && { gapBefore: place.x - before.x - before.width }),

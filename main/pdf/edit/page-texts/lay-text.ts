@@ -130,7 +130,8 @@ function layLine(
     if (entry?.startK === at) {
       const { src, place, color } = entry
       const isAfterBlank = at > start && BLANK.test(text[at - 1]!)
-      if (at === 0 && !offsets[0]) x = place.x
+      // What comes first stays, to the last digit.
+      if (entry.isFirst && pieces.length === 0 && !offsets[number]) x = place.x
       else if (previous && !isAfterBlank) x = previous.x + previous.entry.place.width + (entry.gapBefore ?? 0)
       // In a stretched line all gaps are alike.
       else if (isAfterBlank && !isStretched) x = placeBehind(entry, wordsEnd, blankAt(at))

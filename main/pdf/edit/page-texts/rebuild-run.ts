@@ -4,7 +4,7 @@ import { fillColor, fontSizeOf, objectMatrix, topObjects, type ObjectMatrix } fr
 import type { PdfTextEdit } from '../channels'
 import { removeObjects, transformObject, type EditedPage } from '../page-content'
 import { matchCharColors, overlayStyles, plannedCharStyles, type CharStyles } from './char-styles'
-import { commonEnds, foldMap } from './fold-text'
+import { UNSPACED, commonEnds, foldMap } from './fold-text'
 import type { PageFonts } from './fonts'
 import { buildKeepPlan, type KeepEntry, type TextPlace } from './keep-plan'
 import { layAnew, layAround, type Lines, type Move, type Piece } from './lay-text'
@@ -20,6 +20,8 @@ import { readingOrder, rowsOf, type PageTextObject } from './text-objects'
 /** From one baseline to the next, for each point of the size. */
 export const LINE_GAP = 1.2
 const UPRIGHT_MAX = 0.0001
+const [WORD_END, WORD_START] = [`[^\\s${UNSPACED}]*$`, `^[^\\s${UNSPACED}]*`].map(word => new RegExp(word, 'u')) as [RegExp, RegExp]
+const LETTER = /[\p{L}\p{N}]/u
 const BLACK = { red: 0, green: 0, blue: 0, alpha: 255 }
 
 interface LaidRun {
@@ -58,13 +60,22 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   }
   const canKeep = isUpright(matrix) && !hasNewLooks
   const objects = drawn.map(object => ({ object, place: places.get(object) }))
-  const kept = canKeep ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, fonts: own, edit }) : []
+  const planned = canKeep ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, fonts: own, edit }) : []
+  const kept = planned.filter(entry => !isTorn(entry, newText, letters.ofFont.get(entry.src.font)))
   const laid = layBeside(kept) ?? layBeside([])!
 
   const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
   for (const { obj, piece } of edit.newColor ? [] : added) if (!piece.style?.color) page.changed?.colorLike(obj, seen)
   replaceObjects(page, match, added, laid.moves)
   return [...added, ...laid.moves.map(({ object }) => object)].map(({ obj }) => obj)
+}
+
+/** Whether it is a part of a word whose other letters its font lacks: no word has two faces. */
+function isTorn({ startK, endK }: KeepEntry, text: string, known: ReadonlySet<string> | undefined): boolean {
+  const before = WORD_END.exec(text.slice(0, startK))![0]
+  const after = WORD_START.exec(text.slice(endK))![0]
+  const isWord = !/\s/.test(text.slice(startK, endK))
+  return isWord && Array.from(before + after).some(letter => LETTER.test(letter) && known?.has(letter) !== true)
 }
 
 /** Turned text is read along its own lines. */

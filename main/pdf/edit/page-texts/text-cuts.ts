@@ -4,7 +4,7 @@
 import { fontSizeOf, objectMatrix, withAlloc } from '../../pdfium'
 import type { PdfTextEdit } from '../channels'
 import { seenMarks, visitPages, type OpenDocument, type SeenMark } from '../page-content'
-import { BLANK, commonEnds, foldMap, type FoldedText } from './fold-text'
+import { BLANK, UNSPACED, commonEnds, foldMap, type FoldedText } from './fold-text'
 import { matchEdit, type TextMatch } from './match-edit'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { doublesOf, textOf, type PageTextObject } from './text-objects'
@@ -34,8 +34,7 @@ interface Letter {
 /** Of the letters' size: no two words of a sentence are so far apart. */
 const WIDE_GAP = 1.2
 const SAME_PLACE_PT = 0.001
-/** They are written without blanks. */
-const WORD_BY_ITSELF = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
+const WORD_BY_ITSELF = new RegExp(`[${UNSPACED}]`, 'u')
 
 export function textCuts(document: OpenDocument, edits: readonly PdfTextEdit[]): PageCuts[] {
   const found: PageCuts[] = []
