@@ -55,15 +55,15 @@ export function SettingsDialog({ first = 'account', onClose }: SettingsDialogPro
             />
           ))}
         </nav>
-        <div className="settings-pane">
-          {/* Whoever looks into another one finds what he has typed as he left it. */}
-          {SECTIONS.map(({ pane: Pane, ...section }) => (
-            <Activity key={section.id} mode={section.id === current.id ? 'visible' : 'hidden'}>
+        {/* Whoever looks into another one finds what he has typed as he left it. */}
+        {SECTIONS.map(({ pane: Pane, ...section }) => (
+          <Activity key={section.id} mode={section.id === current.id ? 'visible' : 'hidden'}>
+            <div className="settings-pane">
               <h3>{t(section.heading ?? section.title)}</h3>
               <Pane onClose={onClose} />
-            </Activity>
-          ))}
-        </div>
+            </div>
+          </Activity>
+        ))}
       </div>
     </Dialog>
   )
