@@ -17,6 +17,7 @@ import {
   duplicateSlide as duplicate,
   insertBlankSlide,
   insertSlideWithLayout,
+  layoutAt,
   pasteSlide as paste,
 } from '../slides/new-slides'
 import { replaceSlide } from '../slides/replace-slide'
@@ -87,7 +88,9 @@ export const insertSlidePptx: Operation = (op, ctx) => {
   ensure(op, !replace || (isPlace && at !== count), '"replace" needs "at" pointing at an existing slide.')
   const index = isPlace ? (at as number) : count
   return inOrder(ctx, () => {
-    const slide = appendSlide(opened, source)
+    const replaced = replace ? opened.deck.slides[index] : undefined
+    const layoutPath = replaced ? opened.archive.resolveSlideChain(replaced.path).layoutPath : layoutAt(opened, index)
+    const slide = appendSlide(opened, source, layoutPath)
     ensure(op, slide, 'the source page could not be merged.')
     promoteSlideBackground(slide, opened.deck.size)
     ensure(op, index === count || move(opened, count, index), 'positioning the new page failed.')

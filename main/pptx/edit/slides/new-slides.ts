@@ -91,13 +91,28 @@ export function pasteSlide(
   return pasted
 }
 
-/** The last slide from now on, on the layout of the one before. */
-export function appendSlide(opened: OpenedDeck, bundle: SlideBundle): Slide | null {
+/** The last slide from now on, on the layout of the one before unless another is given. */
+export function appendSlide(opened: OpenedDeck, bundle: SlideBundle, given?: string): Slide | null {
   const { deck, archive } = opened
   const last = deck.slides.at(-1)
-  const layoutPath = last && archive.resolveSlideChain(last.path).layoutPath
+  const layoutPath = given ?? (last && archive.resolveSlideChain(last.path).layoutPath)
   const findLayout = (): string | null => layoutPath ?? importSourceLayout(archive, bundle) ?? chooseLayout(archive, bundle)
   return insertBundle(opened, deck.slides.length - 1, bundle, false, findLayout)
+}
+
+/**
+ * For a page that is to stand there: that of a neighbour, but not the one that only the title or the last slide has. Its graphics and colours
+ * are seen behind the page.
+ */
+export function layoutAt({ deck, archive }: OpenedDeck, index: number): string | undefined {
+  const layouts = deck.slides.map(({ path }) => archive.resolveSlideChain(path).layoutPath)
+  const countOf = (layout: string | undefined): number => layouts.filter(other => other === layout).length
+  const usual = (some: readonly (string | undefined)[]): string | undefined =>
+    some.reduce<string | undefined>((best, layout) => (best === undefined || countOf(layout) > countOf(best) ? layout : best), undefined)
+  // The slide behind comes first: behind a title there is what follows.
+  const near = usual([layouts[index], layouts[index - 1]])
+  const general = usual(layouts)
+  return countOf(near) === 1 && countOf(general) > 1 && countOf(general) * 2 >= layouts.length ? general : near
 }
 
 function emptyLayout(archive: PackageArchive): string | undefined {

@@ -231,6 +231,27 @@ test('a page in the place of a slide keeps what people have noted on it, and the
   }
 })
 
+test('a page looks like the slides around it or that in its place, and not like a title or the last slide', async () => {
+  const { opened: page } = await editDeck({ slides: [text('page')] })
+  const source = await extractMergeSlideSource(await savePptx(page))
+  for (const [at, replace, expected] of [
+    [1, false, 'content'],
+    [4, false, 'content'],
+    [0, true, 'title'],
+    [3, true, 'end'],
+  ] as const) {
+    const opened = await openPptx(await createBlankPptx())
+    const { archive, deck } = opened
+    const [title, content, end] = ['titleSlide', 'titleContent', 'sectionHeader'].map(key => ensureBuiltinLayout(archive, deck.size, key))
+    for (const layoutPath of [title, content, content, end]) {
+      await editDeck(opened, { op: 'addSlideWithLayout', target: { slide: deck.slides.length - 1 }, layoutPath })
+    }
+    await editDeck(opened, { op: 'deleteSlide', target: { slide: 0 } }, { op: 'insertSlidePptx', source, at, replace })
+    const { layoutPath } = archive.resolveSlideChain(deck.slides[at]!.path)
+    expect([at, layoutPath]).toEqual([at, { title, content, end }[expected]])
+  }
+})
+
 test('links and numbers follow slides that move', async () => {
   const number = shapeXml({ id: 5, placeholder: 'type="sldNum"', text: '<a:p><a:fld id="{1}" type="slidenum"><a:t>0</a:t></a:fld></a:p>' })
   const layout: TestSlide = { shapes: number, end: '<p:hf sldNum="1"/>' }
