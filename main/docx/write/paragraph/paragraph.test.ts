@@ -154,6 +154,7 @@ test('new run properties and a tracked change of them', () => {
 test('text, breaks, links, comments, changes and fields', () => {
   const r = (text: string, rPr = ''): string => `<w:r>${rPr}${t(text)}</w:r>`
   const LINK = '<w:rPr><w:rStyle w:val="Hyperlink"/></w:rPr>'
+  const mark = (type: string): string => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
   const field = (instruction: string): string =>
     `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText xml:space="preserve">${instruction}</w:instrText></w:r>`
   const SEPARATE = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
@@ -188,6 +189,11 @@ test('text, breaks, links, comments, changes and fields', () => {
     ],
     [
       [{ text: 'x', fieldXml: `<w:fldSimple w:instr="A">${r('x')}</w:fldSimple>`, ins: { author: 'A' } }],
+      `<w:ins w:id="0" w:author="A">${mark('begin')}<w:r><w:instrText xml:space="preserve">A</w:instrText></w:r>${mark('separate')}${r('x')}${mark('end')}</w:ins>`,
+    ],
+    // What the file has of a change stays where it is.
+    [
+      [{ text: 'x', fieldXml: `<w:fldSimple w:instr="A">${r('x')}</w:fldSimple>`, ins: { author: 'A', id: '7' } }],
       `<w:fldSimple w:instr="A"><w:ins w:id="0" w:author="A">${r('x')}</w:ins></w:fldSimple>`,
     ],
     [[{ text: 'a', link: { href: '' } }], r('a')],

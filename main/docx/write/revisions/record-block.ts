@@ -2,7 +2,7 @@
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import type { DocRun, RevisionRecord } from '../../model'
-import { childEntries, element, listElements, openTag, type ElementEntry } from '../../../office-graphics/markup'
+import { childEntries, element, listElements, openTag, rawAttr, type ElementEntry } from '../../../office-graphics/markup'
 import { RECORDS_OF, changeAttributes, singleChanges, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { legacyWrapper, outsideParagraphs, propertiesOf, renameElement, type ScannedXml } from '../../parts/revisions'
 
@@ -22,9 +22,10 @@ export function blockRevisionXml(xml: string, revision: RevisionRecord | undefin
   return revision ? singleChanges(revision).reduce(recordBlock, inner) : inner
 }
 
-/** Content of a paragraph recorded: links and simple fields stand outside the change, their content inside. */
+/** Content of a paragraph recorded: links stand outside the change, their content inside. */
 export function recordInline(xml: string, { ins, del }: Pick<DocRun, 'ins' | 'del'>): string {
-  const record = (content: string, revision: RevisionRecord): string => {
+  const record = (given: string, revision: RevisionRecord): string => {
+    const content = withFieldMarks(given, revision)
     const entries = listElements(content, true)
     const outer = entries.filter(entry => entry.parent < 0)
     return applySplices(content, recordContent(entries, outer, revision))
@@ -33,7 +34,31 @@ export function recordInline(xml: string, { ins, del }: Pick<DocRun, 'ins' | 'de
   return ins ? record(deleted, { kind: 'ins', ...ins }) : deleted
 }
 
-function recordBlock(xml: string, revision: RevisionRecord): string {
+/**
+ * The marks of a field can be part of a change. Of a simple field only the content could: once that is gone, other programs fill the field
+ * again. What the file says of earlier changes stays.
+ */
+function withFieldMarks(xml: string, { id }: RevisionRecord): string {
+  if (id !== undefined || !xml.includes('<w:fldSimple')) return xml
+  const mark = (type: string, attributes: Record<string, string | undefined> = {}): string =>
+    element('w:r', {}, element('w:fldChar', { 'w:fldCharType': type, ...attributes }))
+  const splices = listElements(xml, true).flatMap(({ name, from, contentFrom, contentTo, to }): Splice[] => {
+    if (name !== 'w:fldSimple') return []
+    const tag = xml.slice(from, contentFrom)
+    const isLocked = rawAttr(tag, 'w:fldLock')
+    const instruction = `<w:r><w:instrText xml:space="preserve">${rawAttr(tag, 'w:instr') ?? ''}</w:instrText></w:r>`
+    const start = mark('begin', { 'w:fldLock': isLocked }) + instruction + mark('separate')
+    if (contentTo === to) return [{ from, to, insert: start + mark('end') }]
+    return [
+      { from, to: contentFrom, insert: start },
+      { from: contentTo, to, insert: mark('end') },
+    ]
+  })
+  return applySplices(xml, splices)
+}
+
+function recordBlock(given: string, revision: RevisionRecord): string {
+  const xml = withFieldMarks(given, revision)
   const scanned = { xml, entries: listElements(xml, true) }
   const splices = outsideParagraphs(scanned.entries).flatMap(index => {
     const entry = scanned.entries[index]!
