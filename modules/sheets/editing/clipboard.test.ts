@@ -5,9 +5,10 @@ import { buildXlsx, readXlsxPart } from '../../../test/fakes/xlsx'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
+import { parseA1Area } from '../../../main/xlsx/package'
 import { editCells } from '../model/edits/cells'
 import { insertLines } from '../model/edits/lines'
-import { areaOf, cellSelection } from '../model/selection'
+import { areaOf, areaText, cellSelection } from '../model/selection'
 import { copyCells, pasteCopied, pasteForeign } from './clipboard'
 import { insertSelected } from './rows-columns'
 
@@ -166,4 +167,31 @@ test('parts of the same rows, or of the same columns, are copied as one table', 
     editor.undo()
   }
   editor.close()
+})
+
+test('nothing that is pasted hides behind merged cells, where sums would count it', async () => {
+  const cells = '<row r="1"><c r="A1"><v>5</v></c><c r="B1"><v>6</v></c></row><row r="2"><c r="A2"><v>7</v></c></row>'
+  const merges = '<mergeCells count="2"><mergeCell ref="D1:E1"/><mergeCell ref="D2:E2"/></mergeCells>'
+  const path = desk.file('form.xlsx', await buildXlsx({ sheets: { Form: `<sheetData>${cells}</sheetData>${merges}` } }))
+  for (const [from, to, what, shown, merged] of [
+    ['A1', 'D1:E1', 'all', [5, null, null, null], ['D1:E1', 'D2:E2']],
+    ['A1', 'D1:E2', 'values', [5, null, 5, null], ['D1:E1', 'D2:E2']],
+    ['A1:A2', 'D1:E1', 'all', [5, null, 7, null], ['D1:E1', 'D2:E2']],
+    ['A1:B1', 'D1:E1', 'values', [5, 6, null, null], ['D2:E2']],
+  ] as const) {
+    const editor = await openSheetsEditor(desk, path)
+    const select = (area: string): void => {
+      const range = parseA1Area(area)!
+      editor.select({ active: { row: range.startRow, column: range.startColumn }, ranges: [range] })
+    }
+    select(from)
+    const { copied } = (await copyCells(editor, false))!
+    select(to)
+    await pasteCopied(editor, copied, what)
+    const { book, sheet } = editor
+    const places = [0, 1].flatMap(row => [3, 4].map(column => ({ row, column })))
+    expect(places.map(place => book.cell(sheet, place).value)).toEqual(shown)
+    expect(book.feature(editor.sheet, 'merges').map(areaText)).toEqual(merged)
+    editor.close()
+  }
 })

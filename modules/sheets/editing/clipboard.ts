@@ -16,7 +16,18 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { followerOf, formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import { areaOf, cellCount, containsArea, isWholeColumns, isWholeRows, lastRange, type Selection } from '../model/selection'
+import {
+  areaOf,
+  cellCount,
+  contains,
+  containsArea,
+  coveredIn,
+  isOnlyCell,
+  isWholeColumns,
+  isWholeRows,
+  lastRange,
+  type Selection,
+} from '../model/selection'
 import { styleWithLook, type CellLooks } from '../grid/scene'
 import { sheetLines } from '../grid/sheet-lines'
 import { linksIn, placeKey, type Links } from './at-cells'
@@ -169,7 +180,7 @@ function widthOf({ startColumn, endColumn }: CellArea): number {
 
 /** What this program has copied, with all that belongs to it. Answers why not, where cells must not be changed. */
 export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, what: PasteWhat = 'all'): Promise<Refusal | undefined> {
-  const { sheetId, selection } = editor.snapshot
+  const { selection } = editor.snapshot
   const selected = lastRange(selection)
   const target = usedPart(editor, selected)
   if (copied.isCut) {
@@ -178,8 +189,10 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   }
   const turn = turnOf(what)
   const [height, width] = turn(copied.cells.length, copied.columns?.length ?? widthOf(copied.area))
+  const isAlone = isOnlyCell(selection, editor.book.feature(editor.sheet, 'merges'))
   // A selection that the copied cells fit into several times is filled with them.
-  const isFilled = heightOf(selected) % height === 0 && widthOf(selected) % width === 0 && cellCount(target) <= MOST_CELLS
+  const fits = heightOf(selected) % height === 0 && widthOf(selected) % width === 0 && cellCount(target) <= MOST_CELLS
+  const isFilled = fits && !isAlone
   const [timesDown, timesAcross] = isFilled ? [Math.ceil(heightOf(target) / height), Math.ceil(widthOf(target) / width)] : [1, 1]
   const pasted = areaOf(
     { row: target.startRow, column: target.startColumn },
@@ -201,18 +214,37 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   const moved = copied.merges.map(({ startRow, endRow, startColumn, endColumn }) =>
     areaOf(placed(startRow, startColumn), placed(endRow, endColumn)),
   )
-  editor.edit(
-    workbook => {
-      const filled = editCells(workbook, sheetId, blocks.flat())
-      const merges = editor.book.feature(editor.sheet, 'merges').filter(area => !overlaps(area, pasted))
-      return (what === 'all' || what === 'transposed') &&
-        (moved.length > 0 || merges.length !== editor.book.feature(editor.sheet, 'merges').length)
-        ? withFeature(filled, sheetId, 'merges', [...merges, ...mergeable(editor.book, editor.sheet, moved)])
-        : filled
-    },
-    { selection: { active: { row: pasted.startRow, column: pasted.startColumn }, ranges: [pasted] } },
-  )
+  const joined = what === 'all' || what === 'transposed' ? mergeable(editor.book, editor.sheet, moved) : []
+  const isOne = height === 1 && width === 1
+  editor.edit(workbook => withPasted(editor, workbook, blocks.flat(), { pasted, isOne, joined }), {
+    selection: { active: { row: pasted.startRow, column: pasted.startColumn }, ranges: [pasted] },
+  })
   return undefined
+}
+
+/**
+ * Nothing that is pasted hides behind merged cells, where sums would count it. One value goes into each of them as a whole; of several
+ * they come apart. `joined` are merged cells that are pasted.
+ */
+function withPasted(
+  { book, sheet }: SheetsEditor,
+  workbook: Workbook,
+  edits: readonly CellEdit[],
+  { pasted, isOne = edits.length === 1, joined = [] }: { pasted: CellArea; isOne?: boolean; joined?: readonly CellArea[] },
+): Workbook {
+  const merged = book.feature(sheet, 'merges')
+  const isCovered = coveredIn(merged.filter(area => overlaps(area, pasted)))
+  if (isOne) {
+    return editCells(
+      workbook,
+      sheet.id,
+      edits.filter(edit => !isCovered(edit)),
+    )
+  }
+  const hidden = edits.filter(edit => (edit.content?.formula ?? edit.content?.value ?? null) !== null && isCovered(edit))
+  const left = merged.filter(area => !joined.some(one => overlaps(one, area)) && !hidden.some(place => contains(area, place)))
+  const filled = editCells(workbook, sheet.id, edits)
+  return left.length === merged.length && joined.length === 0 ? filled : withFeature(filled, sheet.id, 'merges', [...left, ...joined])
 }
 
 /** What another program has copied, in the same way. A table brings its formats, a text its lines and tabs. */
@@ -222,8 +254,7 @@ export function pasteForeign(
   rules: TypingRules,
   what: PasteWhat = 'all',
 ): Refusal | undefined {
-  const { sheetId, selection } = editor.snapshot
-  const { startRow, startColumn } = lastRange(selection)
+  const { startRow, startColumn } = lastRange(editor.snapshot.selection)
   const start = { row: startRow, column: startColumn }
   const isStyled = what !== 'values' && what !== 'formulas'
   const table = isStyled || HAS_VALUES.test(html) ? readHtmlTable(html) : undefined
@@ -258,7 +289,7 @@ export function pasteForeign(
   )
   const pasted = { startRow, startColumn, endRow: startRow + height - 1, endColumn: startColumn + width - 1 }
   const refusal = refusalOf(editor, [pasted]) ?? (edits.some(({ content }) => isTooLong(content?.value)) ? 'too-long' : undefined)
-  if (!refusal) editor.edit(workbook => editCells(workbook, sheetId, edits), { selection: { active: start, ranges: [pasted] } })
+  if (!refusal) editor.edit(workbook => withPasted(editor, workbook, edits, { pasted }), { selection: { active: start, ranges: [pasted] } })
   return refusal
 }
 

@@ -1,6 +1,7 @@
 // Cells filled from those beside them: by the handle, and by Ctrl+D and Ctrl+R.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import { overlaps } from '../../../main/xlsx/package'
 import { DAYS_TO_1904, getUiLang } from '../../../common'
 import type { Cell } from '../book/book'
 import { filledCells } from '../book/filled-cells'
@@ -14,7 +15,7 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { filteredRange, type SheetTable } from '../model/features/tables'
 import { formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import { isWholeColumns, isWholeRows, lastRange } from '../model/selection'
+import { coveredIn, isWholeColumns, isWholeRows, lastRange } from '../model/selection'
 import { continuationOf, type Continuation } from './series'
 
 type How = 'copied' | 'continued' | 'turned'
@@ -74,6 +75,7 @@ export async function fillFromEdge(editor: SheetsEditor, axis: 'row' | 'column')
 async function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axis: 'row' | 'column', how: How): Promise<CellEdit[]> {
   const { book, sheet } = editor
   const isHidden = filteredOut(book, sheet)
+  const isCovered = coveredIn(book.feature(sheet, 'merges').filter(area => overlaps(area, to)))
   // They may be far from what is shown.
   const filled = new Map<string, EnteredCell>()
   for await (const { row, cells } of readEntered(book, sheet, from)) {
@@ -96,7 +98,7 @@ async function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axi
       const index = (((distance > 0 ? distance - 1 : distance) % sources.length) + sources.length) % sources.length
       const source = sources[index]!
       const { row, column } = placeAt(at)
-      if (isHidden?.(row)) continue
+      if (isHidden?.(row) || isCovered({ row, column })) continue
       const content = next
         ? { value: next(distance) }
         : copiedContent(book.workbook, sheet.id, source, placeAt(first + index), { row, column })

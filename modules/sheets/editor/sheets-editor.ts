@@ -11,7 +11,7 @@ import { OpenedFile, openedWorkbook } from '../book/opened-file'
 import { Results } from '../book/results'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
-import { FIRST_CELL, cellArea, isOneCell, withWholeActiveCell, type Selection } from '../model/selection'
+import { FIRST_CELL, withWholeCell, type Selection } from '../model/selection'
 import { History } from './history'
 import { selectionBefore, withLaterEntries } from './later-entries'
 import { withSettledFormulas } from './settled-formulas'
@@ -195,18 +195,16 @@ export class SheetsEditor implements Observed<EditorState> {
     this.calculation.close()
   }
 
-  /** Only then is known whether the first cell is merged with others. */
+  /** Only then is known which cells are merged with others. */
   async #load(source: string): Promise<void> {
     await this.file.load(source)
     const { selection, sheetId } = this.snapshot
-    const area = cellArea(selection.active, this.book.feature(this.sheet, 'merges'))
-    const isFirst = selection === FIRST_CELL && !isOneCell(area)
-    const selected = this.#selected(sheetId, isFirst ? { ...selection, ranges: [area] } : selection)
+    const selected = this.#selected(sheetId, selection)
     if (selected !== selection) this.store.change({ selection: selected })
   }
 
   #selected(sheetId: string, wanted: Selection): Selection {
-    const selection = withWholeActiveCell(wanted, this.book.feature(this.book.sheet(sheetId), 'merges'))
+    const selection = withWholeCell(wanted, this.book.feature(this.book.sheet(sheetId), 'merges'))
     this.#selections.set(sheetId, selection)
     return selection
   }

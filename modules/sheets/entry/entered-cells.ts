@@ -7,7 +7,7 @@ import { addressIn, linkStyle } from '../formula/links'
 import { movedFormula } from '../formula/references'
 import { resultFormat } from '../formula/result-format'
 import type { CellEdit } from '../model/edits/cells'
-import { cellArea, type Selection } from '../model/selection'
+import { coveredIn, type Selection } from '../model/selection'
 import type { Place } from '../model/steps'
 import { readTyped, type TypedValue, type TypingRules } from './typed-value'
 
@@ -25,7 +25,7 @@ export function enteredCells(
   { text, runs, rules, isForAll }: Entered,
 ): CellEdit[] {
   const sheet = book.sheet(sheetId)
-  const merged = book.feature(sheet, 'merges')
+  const isCovered = coveredIn(book.feature(sheet, 'merges'))
   const typed = readTyped(text, rules)
   const readings = new Map<string | undefined, TypedValue>()
   const readingFor = (code: string | undefined): TypedValue => {
@@ -45,10 +45,7 @@ export function enteredCells(
   const linkLook = typed.formula === undefined || addressIn(typed.formula) === undefined ? undefined : linkStyle(book)
   const places = isForAll ? selection.ranges.flatMap(range => placesOf(range)) : [selection.active]
   return places
-    .filter(place => {
-      const area = cellArea(place, merged)
-      return area.startRow === place.row && area.startColumn === place.column
-    })
+    .filter(place => !isCovered(place))
     .map(place => {
       const { style } = book.cell(sheet, place)
       const numberFormat = formatIn(place.column)

@@ -89,6 +89,11 @@ export function cellArea(place: Place, merged: readonly CellArea[]): CellArea {
   return merged.find(area => contains(area, place)) ?? areaOf(place, place)
 }
 
+/** Whether a cell cannot be seen because it is merged into another. */
+export function coveredIn(merged: readonly CellArea[]): (place: Place) => boolean {
+  return place => merged.some(area => contains(area, place) && (place.row !== area.startRow || place.column !== area.startColumn))
+}
+
 /** Whether nothing beside the active cell is selected. Merged cells are one. */
 export function isOnlyCell({ active, ranges }: Selection, merged: readonly CellArea[]): boolean {
   return ranges.length === 1 && isSameArea(ranges[0]!, cellArea(active, merged))
@@ -98,17 +103,18 @@ export function isOnlyCell({ active, ranges }: Selection, merged: readonly CellA
  * Merged cells are one, whose first cell is the active one: nobody can write into the others. Where that is not selected, as in a column
  * below a title, the next cell of the selection is active.
  */
-export function withWholeActiveCell(selection: Selection, merged: readonly CellArea[]): Selection {
+export function withWholeCell(selection: Selection, merged: readonly CellArea[]): Selection {
   const { active, ranges } = selection
   const range = lastRange(selection)
   for (let place = active; ;) {
-    const { startRow, endRow, startColumn, endColumn } = cellArea(place, merged)
-    const first = { row: startRow, column: startColumn }
-    if (first.row === active.row && first.column === active.column) return selection
-    if (contains(range, first)) return { active: first, ranges }
+    const area = cellArea(place, merged)
+    const first = { row: area.startRow, column: area.startColumn }
+    const isActive = first.row === active.row && first.column === active.column
+    if (isActive && (isOneCell(area) || !isOneCell(range))) return selection
+    if (contains(range, first) && !isOneCell(range)) return { active: first, ranges }
     const next = [
-      { row: endRow + 1, column: place.column },
-      { row: place.row, column: endColumn + 1 },
+      { row: area.endRow + 1, column: place.column },
+      { row: place.row, column: area.endColumn + 1 },
     ].find(one => contains(range, one))
     if (!next) return { active: first, ranges: [...ranges.slice(0, -1), withMergedCells(range, merged)] }
     place = next
