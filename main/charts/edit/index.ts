@@ -5,4 +5,14 @@ export { chartTable, type ChartData } from './chart-table'
 export { chartTypeOf, convertibleType } from './convert-type'
 export { copiedChartHtml, copiedChartRows, readCopiedChart, takeCopiedCharts, withoutCells, type CopiedChart } from './copied-chart'
 export { ChartEditError } from './elements'
-export { amountIn, isShare, percentIn, writtenAmount, copiedRange, placeIn, withRange, type DataField } from './pasted-range'
+export {
+  amountIn,
+  isShare,
+  percentIn,
+  writtenAmount,
+  copiedRange,
+  placeIn,
+  withRange,
+  type DataField,
+  type SampleData,
+} from './pasted-range'

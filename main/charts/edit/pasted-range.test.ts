@@ -54,6 +54,24 @@ test('a copied range fills the data of a chart from the chosen field on, one val
       filled.series.map(({ name, areShares, values }) => [areShares ? `${name} in percent` : name, ...values]),
     ]).toEqual([categories, series])
   }
+  // What a new chart begins with gives way to a whole table, but not what somebody has written.
+  const sample = { categories: ['A', 'B', 'C'], series: [1, 2].map(number => ({ name: `S${number}`, values: [1, 2, 3] })) }
+  const pasteInto = (data: typeof sample, text: string): unknown => {
+    const { categories, series } = withRange(data, copiedRange(text)!, { row: 0, col: 0 }, names, 0, sample)
+    return [categories, ...series.map(({ name, values }) => [name, ...values])]
+  }
+  expect(pasteInto(sample, '\tFees\nMay\t7')).toEqual([['May'], ['Fees', 7]])
+  const written = { ...sample, categories: ['A', 'B', 'July'] }
+  expect(pasteInto(written, '\tFees\tTax\nMay\t7\t8')).toEqual([
+    ['May', 'July'],
+    ['Fees', 7, 3],
+    ['Tax', 8, 3],
+  ])
+  expect(pasteInto(sample, '7\t8')).toEqual([
+    ['A', 'B', 'C'],
+    ['S1', 7, 2, 3],
+    ['S2', 8, 2, 3],
+  ])
   // Points stand at numbers: a word among these would move them all.
   const points = { categories: ['0.5', '0.125'], arePlaces: true, series: chart.series }
   expect(withRange(points, [['1.250,5'], ['May'], ['x']], { row: 0, col: -1 }, names, 0).categories).toEqual(['1250.5', '0.125', '3'])

@@ -13,6 +13,12 @@ interface NewNames {
   category: (number: number) => string
 }
 
+/** What a new chart shows until somebody has data for it. */
+export interface SampleData {
+  categories: readonly string[]
+  series: readonly { name: string; values: readonly number[] }[]
+}
+
 /** What stands where there is no number is for the editor to say. */
 interface NamedValues<Value> {
   categories: readonly string[]
@@ -41,15 +47,21 @@ export function copiedRange(plain: string): string[][] | undefined {
   return rows.length > 1 || rows[0]!.length > 1 ? rows : undefined
 }
 
-/** From `field` on; a range that brings its names stands where they belong. The chart grows where it is too small. */
+/**
+ * From `field` on; a range that brings its names stands where they belong. The chart grows where it is too small, and what is left of its
+ * sample gives way to a whole table.
+ */
 export function withRange<Value>(
-  { categories, arePlaces, series }: NamedValues<Value>,
+  old: NamedValues<Value>,
   range: readonly (readonly string[])[],
   field: DataField,
   names: NewNames,
   gap: Value,
+  sample?: SampleData,
 ): FilledValues<Value | number> {
-  const { row: top, col: left } = hasNames(range) ? { row: -1, col: -1 } : field
+  const isWhole = hasNames(range)
+  const { categories, arePlaces, series } = isWhole && sample ? withoutSample(old, sample, range) : old
+  const { row: top, col: left } = isWhole ? { row: -1, col: -1 } : field
   const [rows, columns] = [top + range.length, left + Math.max(...range.map(row => row.length))]
   const given = (row: number, col: number): string | undefined => range[row - top]?.[col - left]?.trim()
   const lines = Array.from({ length: Math.max(categories.length, rows) }, (_, row) => row)
@@ -66,6 +78,29 @@ export function withRange<Value>(
   const nameAt = (row: number): string => given(row, -1) || (categories[row] ?? names.category(row + 1))
   const placeAt = (row: number): string => placeIn(given(row, -1)) || (categories[row] ?? String(row + 1))
   return { categories: lines.map(arePlaces ? placeAt : nameAt), series: made }
+}
+
+/** Of rows and columns beside those of the range. */
+function withoutSample<Value>(
+  { categories, arePlaces, series }: NamedValues<Value>,
+  sample: SampleData,
+  range: readonly (readonly string[])[],
+): NamedValues<Value> {
+  const isSample = (value: Value | undefined, row: number, col: number): boolean => value === sample.series[col]?.values[row]
+  const isOver = (row: number): boolean =>
+    row >= range.length - 1 &&
+    categories[row] === sample.categories[row] &&
+    series.every(({ values }, col) => isSample(values[row], row, col))
+  const rows = categories.map((_, row) => row).filter(row => !isOver(row))
+  const left = series.filter(
+    ({ name, values }, col) =>
+      col < range[0]!.length - 1 || name !== sample.series[col]?.name || !values.every((value, row) => isSample(value, row, col)),
+  )
+  return {
+    categories: rows.map(row => categories[row]!),
+    ...(arePlaces && { arePlaces }),
+    series: left.map(one => ({ ...one, values: rows.map(row => one.values[row]!) })),
+  }
 }
 
 /** Where a point stands, as the file writes it. Empty for what is no number. */

@@ -85,13 +85,6 @@ export interface CommandParts {
 }
 
 /** Something to write over. */
-const FIRST_DATA = [
-  ['', '2025', '2026'],
-  ['A', '4', '6'],
-  ['B', '3', '5'],
-  ['C', '5', '4'],
-]
-
 type Row = CommandRow<DocsKey, FormatHere>
 
 export function docsCommands({ editor, session, actions, format, view, review }: CommandParts) {
@@ -231,7 +224,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       text: 'chart',
       asksMore: true,
       isUsable: now => now.canEdit && now.isInText,
-      run: () => actions.insertObject(insertChart(FIRST_DATA)),
+      run: () => actions.insertObject(insertChart()),
     },
     'draw-ink': {
       text: 'ink',

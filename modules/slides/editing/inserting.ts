@@ -1,6 +1,6 @@
 // New texts, tables, charts and diagrams. Each is selected when it is there.
 
-import { amountIn, type CopiedChart } from '../../../main/charts/edit'
+import { amountIn, type CopiedChart, type SampleData } from '../../../main/charts/edit'
 import type { EditOp, EditResult } from '../../../main/hosts/slides/channels'
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
@@ -115,12 +115,19 @@ function inSize(paragraphs: readonly PastedParagraph[], fontSize: number): Paste
   return paragraphs.map(({ runs, ...paragraph }) => ({ ...paragraph, runs: runs.map(run => ({ ...run, fontSize })) }))
 }
 
+/** Of new charts. */
+export function sampleData(t: Texts<SlidesKey>): SampleData {
+  return {
+    categories: [1, 2, 3, 4].map(number => t('categoryName', { number })),
+    series: [
+      { name: t('seriesName', { number: 1 }), values: [4.3, 2.5, 3.5, 4.5] },
+      { name: t('seriesName', { number: 2 }), values: [2.4, 4.4, 1.8, 2.8] },
+    ],
+  }
+}
+
 export async function insertChart(desk: SlidesDesk, { kind, barDir, hasOneSeries }: ChartRow, t: Texts<SlidesKey>): Promise<void> {
-  const categories = [1, 2, 3, 4].map(number => t('categoryName', { number }))
-  const series = [
-    { name: t('seriesName', { number: 1 }), values: [4.3, 2.5, 3.5, 4.5] },
-    { name: t('seriesName', { number: 2 }), values: [2.4, 4.4, 1.8, 2.8] },
-  ]
+  const { categories, series } = sampleData(t)
   await insertInMiddle(desk, CHART, offset => ({
     op: 'addChart',
     kind,

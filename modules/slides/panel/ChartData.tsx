@@ -6,6 +6,7 @@ import { amountIn, copiedRange, isShare, percentIn, withRange } from '../../../m
 import type { ChartElementData } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
+import { sampleData } from '../editing/inserting'
 import { SLIDES_STRINGS } from '../strings'
 
 /** Further ones come from reckoning in binary digits. */
@@ -74,7 +75,7 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
       series: (number: number) => t('seriesName', { number }),
       category: (number: number) => t('categoryName', { number }),
     }
-    onEdit(now => withRange(now, range, start, names, 0))
+    onEdit(now => withRange(now, range, start, names, 0, sampleData(t)))
   }
   return (
     <PanelGroup title={t('chartData')}>

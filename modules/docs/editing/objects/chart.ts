@@ -25,9 +25,15 @@ import { newChart } from '../../records/made-blocks'
 /** The first row names the series, the first column the categories. */
 export type ChartData = readonly (readonly string[])[]
 
+const SAMPLE: ChartData = [
+  ['', '2025', '2026'],
+  ['A', '4', '6'],
+  ['B', '3', '5'],
+  ['C', '5', '4'],
+]
 const SIZE = { widthPx: 480, heightPx: 280 }
 
-export function insertChart(data: ChartData): Command {
+export function insertChart(data: ChartData = SAMPLE): Command {
   return (state, dispatch) => {
     const xml = buildChartSpaceXml({ kind: 'bar', gridlines: true, ...numbersOf(data) }, 'rId1')
     const { tr, at } = withBlock(state, state.schema.node('kept', newChart({ xml, ...SIZE })))
@@ -84,7 +90,9 @@ export function withData(chartXml: string, data: ChartData): string {
 export function withPasted(chartXml: string, range: readonly (readonly string[])[], { row, col }: DataField): string {
   const data = readChartData(chartXml)
   const names = { series: () => '', category: () => '' }
-  return data ? setChartData(chartXml, withRange(data, range, { row: row - 1, col: col - 1 }, names, null)) : chartXml
+  const { categories, series } = numbersOf(SAMPLE)
+  const sample = { categories, series: series.map(one => ({ ...one, values: one.values.map(Number) })) }
+  return data ? setChartData(chartXml, withRange(data, range, { row: row - 1, col: col - 1 }, names, null, sample)) : chartXml
 }
 
 /** The selected chart gets another text; its place in the file, and all that this text leaves alone, stay. */
