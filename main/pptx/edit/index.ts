@@ -1,6 +1,7 @@
 export { copyElementData, type ElementClipboardItem } from './elements/clipboard'
 export { runTxn, type OpRecord, type TxnRequest, type TxnResult } from './run-txn'
 export { OP_DOCS, isOpName, opUsage, type OpName } from './script/catalogue'
+export { isSlideBundle } from './script/bundles'
 export { keepsChart } from './script/charts'
 export type { EditOp } from './script/edit-op'
 export { resolveGroupChildId } from './script/targets'

@@ -8,6 +8,7 @@ export {
   copySlide,
   importSourceLayout,
   materializeSlideBundle,
+  sourceLayoutType,
   sourcePlace,
   withoutLinks,
   writeFitted,
@@ -39,7 +40,13 @@ export {
   slideDurableId,
 } from './durable-ids'
 export { applyHeaderFooter, continueHeaderFooter, isHeaderFooter, readHeaderFooter, type HeaderFooterState } from './header-footer'
-export { BUILTIN_LAYOUT_PREFIX, builtinLayoutInfos, ensureBuiltinLayout, shouldOfferBuiltinLayouts } from './layouts/builtin-layouts'
+export {
+  BUILTIN_LAYOUT_PREFIX,
+  builtinLayoutInfos,
+  ensureBuiltinLayout,
+  offerLayoutOfType,
+  shouldOfferBuiltinLayouts,
+} from './layouts/builtin-layouts'
 export {
   SLIDE_JUMP,
   encodeRunLink,

@@ -2,7 +2,7 @@
 
 import { userInfo } from 'node:os'
 import type { TextMetrics } from '../../fonts/text-metrics'
-import { OP_DOCS, isOpName, keepsChart, opUsage, runTxn, type OpRecord, type TxnResult } from '../../pptx/edit'
+import { OP_DOCS, isOpName, isSlideBundle, keepsChart, opUsage, runTxn, type OpRecord, type TxnResult } from '../../pptx/edit'
 import type { OpenedDeck } from '../../pptx/model'
 import {
   BUILTIN_LAYOUT_PREFIX,
@@ -10,7 +10,9 @@ import {
   ensureBuiltinLayout,
   isChartEditable,
   matchesElementRef,
+  offerLayoutOfType,
   slideDurableId,
+  sourceLayoutType,
   type TableStylePreset,
 } from '../../pptx/writer'
 import type { EditOp, EditRequest, EditResult } from '../../hosts/slides/channels'
@@ -39,12 +41,15 @@ export function editDeck(deck: Deck, { step, ...request }: EditRequest, metrics:
 
 /**
  * Comments bear the name of the user's account, tables get the looks of this program by their names, and a layout that every
- * presentation can have is made when it is first used.
+ * presentation can have is made when it is first used, also by a slide from elsewhere.
  */
 function completed({ archive, deck }: OpenedDeck, op: EditOp): EditOp {
   if (op?.op === 'addComment') return { ...op, author: accountName() }
   if (op?.op === 'setTableStyle' && Object.hasOwn(TABLE_STYLE_PRESETS, String(op.styleName))) {
     return { ...op, ...tableStyle(TABLE_STYLE_PRESETS[op.styleName as keyof typeof TABLE_STYLE_PRESETS]) }
+  }
+  if (op?.op === 'pasteSlide' && op.mode !== 'source' && isSlideBundle(op.bundle) && op.bundle.deckId !== archive.id) {
+    offerLayoutOfType(archive, deck.size, sourceLayoutType(op.bundle), layoutPrompts())
   }
   const { layoutPath } = op ?? {}
   if (typeof layoutPath !== 'string' || !layoutPath.startsWith(BUILTIN_LAYOUT_PREFIX)) return op

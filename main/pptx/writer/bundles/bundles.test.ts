@@ -102,6 +102,22 @@ test('a slide without its own layout takes that of its name, of its neighbour, o
   expect([choose('B'), choose('C', 'ppt/slides/slide1.xml'), choose()]).toEqual(
     [2, 1, 1].map(number => `ppt/slideLayouts/slideLayout${number}.xml`),
   )
+  // In another language it has another name.
+  const typed = (number: number, type: string): void => {
+    const path = `ppt/slideLayouts/slideLayout${number}.xml`
+    archive.writeText(path, archive.readText(path)!.replace('<p:sldLayout', `<p:sldLayout type="${type}"`))
+  }
+  typed(2, 'obj')
+  const source = (await deckOf({ slides: [''] })).archive
+  const layout = source.readText('ppt/slideLayouts/slideLayout1.xml')!
+  const from = (type: string): string | null => {
+    source.writeText('ppt/slideLayouts/slideLayout1.xml', layout.replace('<p:sldLayout', `<p:sldLayout type="${type}"`))
+    const chain: PartBundle = { parts: {}, contentTypes: {} }
+    collectPart(source, 'ppt/slideLayouts/slideLayout1.xml', chain)
+    const paths = { layoutPath: 'ppt/slideLayouts/slideLayout1.xml', masterPath: 'ppt/slideMasters/slideMaster1.xml' }
+    return chooseLayout(archive, { layoutName: 'C', chain: { ...chain, ...paths } } as SlideBundle, 'ppt/slides/slide1.xml')
+  }
+  expect([from('obj'), from('cust')]).toEqual([2, 1].map(number => `ppt/slideLayouts/slideLayout${number}.xml`))
 })
 
 test('an embedded object is called what it is where its extension stands for macros', async () => {

@@ -118,9 +118,19 @@ export function materializeSlideBundle(archive: PackageArchive, bundle: SlideBun
   )
 }
 
+/** What the slide's layout is for, such as "obj" for a title with content. Other languages have other names for the same. */
+export function sourceLayoutType({ chain }: SlideBundle): string | undefined {
+  const type = chain && layoutTypeIn(textIn(chain.parts, chain.layoutPath))
+  return type === 'cust' ? undefined : type
+}
+
+function layoutTypeIn(layoutXml: string | null | undefined): string | undefined {
+  return readAttr(firstTag(layoutXml ?? '', 'p:sldLayout'), 'type')
+}
+
 /**
- * The slide's own layout where the presentation has it, else one of the same name, which the neighbour's master has before others, else
- * that of the neighbour, else the first.
+ * The slide's own layout where the presentation has it, else one of the same name or for the same, which the neighbour's master has before
+ * others, else that of the neighbour, else the first.
  */
 export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neighbourSlidePath?: string): string | null {
   const { layoutName, chain, deckId } = bundle
@@ -130,8 +140,10 @@ export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neigh
   if (own) return own
   const neighbour = neighbourSlidePath === undefined ? {} : archive.resolveSlideChain(neighbourSlidePath)
   const sameName = layoutName ? layouts.filter(path => layoutNameOf(archive, path) === layoutName) : []
-  const besideNeighbour = sameName.find(path => archive.resolveSlideChain(path).masterPath === neighbour.masterPath)
-  return besideNeighbour ?? sameName[0] ?? neighbour.layoutPath ?? layouts[0] ?? null
+  const type = sourceLayoutType(bundle)
+  const alike = sameName.length > 0 || !type ? sameName : layouts.filter(path => layoutTypeIn(archive.readText(path)) === type)
+  const besideNeighbour = alike.find(path => archive.resolveSlideChain(path).masterPath === neighbour.masterPath)
+  return besideNeighbour ?? alike[0] ?? neighbour.layoutPath ?? layouts[0] ?? null
 }
 
 /** Where a placeholder stood on the layout that the slide comes from. */

@@ -87,6 +87,14 @@ export interface LayoutPrompts {
   text: string
 }
 
+/** For a slide that comes from a layout of that type, where one could be chosen, too. */
+export function offerLayoutOfType(archive: PackageArchive, size: SlideSize, type: string | undefined, prompts: LayoutPrompts): void {
+  const layouts = listSlideLayouts(archive)
+  const builtin = BUILTIN_LAYOUTS.find(layout => layout.type === type)
+  const isMissing = shouldOfferBuiltinLayouts(layouts) && !layouts.some(({ layoutType }) => layoutType === type)
+  if (builtin && isMissing) ensureBuiltinLayout(archive, size, builtin.key, prompts)
+}
+
 /** The path of the layout, which is written if the presentation has none of its name. Nothing without a master. */
 export function ensureBuiltinLayout(archive: PackageArchive, size: SlideSize, key: string, prompts?: LayoutPrompts): string | null {
   const layout = BUILTIN_LAYOUTS.find(candidate => candidate.key === key)
