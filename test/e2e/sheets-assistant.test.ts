@@ -3,7 +3,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ModelAnswer } from '../fakes/ai-provider'
 import { startAssisted, type AssistedProgram } from '../fakes/assisted-program'
-import { buildXlsx } from '../fakes/xlsx'
+import { buildXlsx, relationshipsXml } from '../fakes/xlsx'
 
 let assisted: AssistedProgram
 
@@ -13,7 +13,17 @@ beforeAll(async () => {
   const merged =
     '<sheetData/><mergeCells><mergeCell ref="X1:Y1"/></mergeCells>' +
     '<dataValidations><dataValidation type="list" showErrorMessage="1" sqref="X9"><formula1>"Yes,No"</formula1></dataValidation></dataValidations>'
-  assisted = await startAssisted('fees.xlsx', await buildXlsx({ sheets: { Fees: fees, Rates: merged, Closed: protectedSheet } }))
+  const text = (cell: string, words: string): string => `<c r="${cell}" t="inlineStr"><is><t>${words}</t></is></c>`
+  const table = `<sheetData><row r="1">${text('A1', 'Name')}${text('B1', 'Letters')}</row><row r="2">${text('A2', 'Ana')}<c r="B2"><f>LEN(A2)</f><v>3</v></c></row></sheetData><tableParts><tablePart r:id="rId1"/></tableParts>`
+  const columns = '<tableColumn id="1" name="Name"/><tableColumn id="2" name="Letters"/>'
+  const bytes = await buildXlsx({
+    sheets: { Fees: fees, Rates: merged, Closed: protectedSheet, Clients: table },
+    parts: {
+      'xl/worksheets/_rels/sheet4.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
+      'xl/tables/table1.xml': `<table id="1" name="Clients" displayName="Clients" ref="A1:B2"><tableColumns>${columns}</tableColumns></table>`,
+    },
+  })
+  assisted = await startAssisted('fees.xlsx', bytes)
 })
 
 afterAll(() => assisted?.end())
@@ -66,7 +76,7 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
   await assisted.ask(page, 'Add the rates')
   await page.getByText('All is there.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
-  expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed". This is "Fees", from A1 on:\n8,1600\n')
+  expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed", "Clients". This is "Fees", from A1 on:\n8,1600\n')
   const [written, formatted, wrong, closed, read] = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
   const total = { formula: '=SUM(C2,Fees!B1)', result: '1601.5' }
   expect(JSON.parse(written!)).toEqual({ B2: 'Rate', C2: '1.5', B3: 'Total, with a "tab\t"', C3: total, B4: '1/2', C4: '2026-02-03' })
@@ -205,6 +215,31 @@ test('cells that are named or filled wrongly change nothing, and the model hears
   const told = messages.flatMap(({ role, content }) => (role === 'tool' ? content : [])).slice(-cases.length)
   for (const [at, [input, expected]] of cases.entries()) expect(told[at], JSON.stringify(input)).toContain(expected)
   await page.getByText('Changed: Rates!F1, Rates!F2', { exact: true }).waitFor()
+})
+
+test('a table grows by what is written below it; it keeps its columns, and the model hears so before it writes into one', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const call = (name: string, input: object) => ({ id: JSON.stringify([name, input]), name, input })
+  provider.sayInTurn(
+    {
+      toolCalls: [
+        call('insert_lines', { lines: 'Clients!B:B' }),
+        call('delete_lines', { lines: 'Clients!1:1' }),
+        call('write_cells', { cells: 'Clients!A3', rows: [['Rui']] }),
+        call('read_cells', { cells: 'Clients!A1:C3' }),
+      ],
+    },
+    { text: ['The table is longer.'] },
+  )
+  await assisted.ask(page, 'Add Rui')
+  await page.getByText('The table is longer.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  const [inserted, deleted, , cells] = messages.slice(-4).map(({ content }) => content)
+  expect(inserted).toBe('Columns can neither be inserted into the table “Clients” nor deleted from it. Nothing was changed')
+  expect(deleted).toMatch(/Nothing was changed$/)
+  expect(JSON.parse(cells!)).toMatchObject({ A3: 'Rui', B3: { formula: '=LEN(A3)', result: '3' } })
+  expect(await program.window.getByRole('alertdialog').count()).toBe(0)
 })
 
 test('whoever rests on a link sees where it leads, also when a formula has put words of other cells into its address', async () => {

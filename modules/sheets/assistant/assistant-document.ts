@@ -2,6 +2,7 @@
 // pictures. All changes of an answer are undone as one.
 
 import { createElement } from 'react'
+import { getUiLang } from '../../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { AssistantDocument, AssistantTool } from '../../assistant'
@@ -24,8 +25,10 @@ import { referenceText } from '../formula/references'
 import type { FormulaFault } from '../formula/tokens'
 import { readFormula } from '../formula/written-formula'
 import { followerOf, type Place } from '../model/steps'
+import { insertLines } from '../model/edits/lines'
 import { sheetNameFault, type SheetNameFault } from '../model/edits/sheets'
-import type { Sheet } from '../model/workbook'
+import type { Sheet, Workbook } from '../model/workbook'
+import { refusalText } from '../saving/refusal-text'
 import { csvText } from '../saving/sheet-text'
 import { contains, isWholeColumns } from '../model/selection'
 import type { Desk } from '../desk/desk'
@@ -188,10 +191,13 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
       async run({ lines }, { stopped }) {
         const { sheetId, area } = findCells(desk, lines)
-        const place = { sheetId, area: isWholeColumns(area) ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
+        const isColumns = isWholeColumns(area)
+        const place = { sheetId, area: isColumns ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
+        const [from, to] = isColumns ? [area.startColumn, area.endColumn] : [area.startRow, area.endRow]
+        await refuseUnwritable(desk, workbook => insertLines(workbook, sheetId, isColumns ? 'columns' : 'rows', from, to - from + 1))
         await changeCells(desk, place, stopped, () => asPart(async () => insertSelected(editor), place), sheetRefusal)
         await asPart(() => lengthenSums(editor, place))
-        const around = isWholeColumns(area)
+        const around = isColumns
           ? { ...area, startColumn: Math.max(0, area.startColumn - 1), endColumn: Math.min(LAST_COLUMN, area.endColumn + 1) }
           : { ...place.area, startRow: Math.max(0, area.startRow - 1), endRow: Math.min(LAST_ROW, area.endRow + 1) }
         const told = await readCells(desk, { sheetId, area: around })
@@ -212,7 +218,8 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const remove = await deletionOf(editor, sheetId, isColumns ? 'columns' : 'rows', [
           isColumns ? [startColumn, endColumn] : [startRow, endRow],
         ])
-        await changeCells(desk, place, stopped, () => asPart(async () => remove(), place), sheetRefusal)
+        await refuseUnwritable(desk, remove)
+        await changeCells(desk, place, stopped, () => asPart(async () => editor.edit(remove), place), sheetRefusal)
         return `${reference(editor.book, place)} is deleted. It held ${told}`
       },
     },
@@ -268,6 +275,12 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
     },
   ]
+}
+
+/** Tables keep their columns and headers, for example. The user's own change would be taken back a moment later, and he would be told. */
+async function refuseUnwritable({ editor }: Desk, change: (workbook: Workbook) => Workbook): Promise<void> {
+  const refusal = await editor.calculation.refusalOf(change(editor.book.workbook))
+  if (refusal) throw new Error(`${refusalText(refusal, getUiLang())} Nothing was changed`)
 }
 
 function refuseFault(book: Book, sheetId: string, place: Place, field: string): void {

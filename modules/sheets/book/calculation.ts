@@ -398,6 +398,11 @@ export class Calculation {
     return { ...saveRequest(workbook, this.#options.book.file), restoreWriteBack: true }
   }
 
+  /** Why no save could write the workbook as it would be after a change. */
+  refusalOf(workbook: Workbook): Promise<WorkbookRefusal | null> {
+    return this.#options.api.findRefusal(this.#requestFor(workbook))
+  }
+
   async #findRefusals(): Promise<void> {
     const { api, book, refused } = this.#options
     while (!this.#isClosed && !this.#isWritable) {

@@ -95,17 +95,16 @@ const MOST_STYLED = 500
 
 /** Rows that a filter hides stay. */
 export async function deleteSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): Promise<void> {
-  const remove = await deletionOf(editor, editor.snapshot.sheetId, lines, spansOf(editor, lines))
-  remove()
+  editor.edit(await deletionOf(editor, editor.snapshot.sheetId, lines, spansOf(editor, lines)))
 }
 
-/** Finds the formulas that lose their cells. Answers what then deletes the lines at once. */
+/** Finds the formulas that lose their cells. Answers what then deletes the lines. */
 export async function deletionOf(
   editor: SheetsEditor,
   sheetId: string,
   lines: Lines,
   selected: readonly [from: number, to: number][],
-): Promise<() => void> {
+): Promise<(workbook: Workbook) => Workbook> {
   const sheet = editor.book.sheet(sheetId)
   const isHidden = lines === 'rows' ? filteredOut(editor.book, sheet) : undefined
   const spans = isHidden ? selected.flatMap(span => without(span, isHidden)) : selected
@@ -114,11 +113,10 @@ export async function deletionOf(
     return spans.some(([from, to]) => start >= from && end <= to)
   }
   const orphans = await formulasWithout(editor, sheet, isGone)
-  return () =>
-    editor.edit(workbook => {
-      const rewritten = withoutGoneSources(editor.book, withFormulas(workbook, orphans), sheet, lines, isGone)
-      return spans.toReversed().reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), rewritten)
-    })
+  return workbook => {
+    const rewritten = withoutGoneSources(editor.book, withFormulas(workbook, orphans), sheet, lines, isGone)
+    return spans.toReversed().reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), rewritten)
+  }
 }
 
 export function setHidden(editor: SheetsEditor, isHidden: boolean, lines = selectedLines(editor).lines): void {
