@@ -136,13 +136,13 @@ export async function buildPageScript(file: string, folder: string): Promise<voi
     configFile: false,
     logLevel: 'error',
     publicDir: false,
-    define: { 'process.env.NODE_ENV': '"production"' },
+    // Workers are not there: who asks for one finds nothing at this address.
+    define: { 'process.env.NODE_ENV': '"production"', 'import.meta.url': '"https://page.invalid/"' },
     build: {
       outDir: folder,
       target: 'chrome120',
       lib: { entry: join(ROOT, file), formats: ['iife'], name: 'script', fileName: () => `${name}.js` },
-      // Workers are not there.
-      rolldownOptions: { checks: { moduleLevelDirective: false, emptyImportMeta: false } },
+      rolldownOptions: { checks: { moduleLevelDirective: false } },
     },
   })
 }

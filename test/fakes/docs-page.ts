@@ -5,6 +5,7 @@ import { fromBase64 } from '../../main/office-graphics/base64'
 import documentCss from '../../modules/docs/document.css?inline'
 import editorCss from '../../modules/docs/editor.css?inline'
 import { DocsEditor } from '../../modules/docs/editing/editor'
+import { KEPT_PICTURES } from '../../modules/docs/engine/kept-pictures'
 import { savedBytes } from '../../modules/docs/engine/saved-document'
 import { pagesKey, pagesOf, type PagesChange } from '../../modules/docs/layout/pages'
 import { printablePages } from '../../modules/docs/layout/printable'
@@ -41,8 +42,18 @@ document.head.insertAdjacentHTML(
   `<style>${documentCss}${editorCss} .keeps-blanks p { word-spacing: normal !important } body { margin: 0; display: flex; height: 100vh } * { box-sizing: border-box }</style>`,
 )
 
+/** Metafiles are drawn by a worker, which this page has none of: each is one dot, as large as the picture. */
+const DOT = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw=='
+globalThis.Worker = class extends EventTarget {
+  onmessage: ((event: MessageEvent) => void) | null = null
+  postMessage(): void {
+    queueMicrotask(() => this.onmessage?.(new MessageEvent('message', { data: DOT })))
+  }
+  terminate(): void {}
+} as unknown as typeof Worker
+
 globalThis.showDocument = async base64 => {
-  const file = await parseDocx(fromBase64(base64))
+  const file = await parseDocx(fromBase64(base64), KEPT_PICTURES)
   document.body.innerHTML = CANVAS
   const part = (name: string): HTMLElement => document.querySelector<HTMLElement>(`[data-part="${name}"]`)!
   const shown = shownDocument(file)

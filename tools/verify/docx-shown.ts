@@ -1,9 +1,10 @@
-// All words that another office program prints of a Word document are on our pages, too.
+// All words, pictures, equations, charts and boxes that another office program prints of a Word document are on our pages, too.
 
 import type { Page } from 'playwright-core'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { inDocsPage } from '../../test/fakes/browser-page'
 import type { Office } from '../readers/office'
+import { countPrintedObjects, type ObjectCounts, type ObjectKind } from '../readers/printed-objects'
 import { withoutSpace } from '../readers/printed-text'
 import { printedWords } from '../readers/printed-words'
 
@@ -18,6 +19,20 @@ const REASONS = new Map([
   ['poi__WordWithAttachments.docx', 'they are drawn in a picture'],
 ])
 
+/** Why there are fewer objects in these. */
+const OTHER_OBJECTS = new Map([
+  ['form-checkboxes-legacy.docx', 'a frame around a paragraph is a box there'],
+  ['poi__WordWithAttachments.docx', 'a frame around a paragraph is a box there'],
+  ['smartart.docx', 'a diagram is a picture there'],
+])
+
+const OWN_OBJECTS: Record<ObjectKind, string> = {
+  pictures: 'img:not(.ProseMirror-separator), svg image',
+  equations: 'math',
+  charts: '.chart-frame',
+  boxes: '.text-box, svg.outline, hr, .diagram',
+}
+
 /** Of Latin letters: those from right to left stand in another order in a PDF. */
 const FEWEST_LETTERS = 4
 
@@ -31,6 +46,12 @@ export async function verify(office: Office): Promise<string[]> {
         const ours = await shownBy(page, bytes).catch(String)
         const theirs = await office.print(bytes, 'docx').catch(() => undefined)
         if (!theirs) continue
+        const fewer = await fewerObjects(page, countPrintedObjects(theirs.content))
+        if (fewer.length > 0) {
+          const reason = OTHER_OBJECTS.get(name)
+          console.log(`  ${name}: ${fewer.join(', ')}${reason ? `, ${reason}` : ''}`)
+          if (!reason) problems.push(`${name} has ${fewer.join(', ')}`)
+        }
         const words = new Set(printedWords(theirs.pdf).flatMap(one => one.words.map(({ text }) => withoutSpace(text))))
         const missing = [...words].filter(
           word => word.length >= FEWEST_LETTERS && /^\p{Script=Latin}+$/u.test(word) && !ours.includes(word.toLowerCase()),
@@ -45,6 +66,21 @@ export async function verify(office: Office): Promise<string[]> {
     }
   })
   return problems
+}
+
+/** In the text of the document that was shown last. What has no size, nobody sees. */
+async function fewerObjects(page: Page, wanted: ObjectCounts): Promise<string[]> {
+  const shown = await page.evaluate(
+    kinds =>
+      kinds.map(([, selector]) => {
+        const elements = [...document.querySelectorAll(`[data-part="text"] :is(${selector})`)]
+        return elements.map(element => element.getBoundingClientRect()).filter(({ width, height }) => width > 0 && height > 0).length
+      }),
+    Object.entries(OWN_OBJECTS),
+  )
+  return (Object.keys(OWN_OBJECTS) as ObjectKind[]).flatMap((kind, index) =>
+    shown[index]! < wanted[kind] ? [`${shown[index]} of ${wanted[kind]} ${kind}`] : [],
+  )
 }
 
 async function shownBy(page: Page, bytes: Uint8Array): Promise<string> {

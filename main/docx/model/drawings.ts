@@ -124,6 +124,9 @@ export interface DrawingDisplay {
   diagramDisplay?: DiagramDisplay
   oleProgId?: string
   imageDataUrl?: string
+  imageWidthPx?: number
+  imageHeightPx?: number
+  imageCrop?: ImageCrop
   /** A rule across the page, with what could be read of it. */
   decorative?: boolean
   ruleColorHex?: string

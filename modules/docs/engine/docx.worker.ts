@@ -1,17 +1,9 @@
 // Reads and writes documents beside the page, which goes on answering the user meanwhile.
 
 import { errorCode, errorText } from '../../../common'
-import {
-  buildBlankDocx,
-  missingWords,
-  parseDocx,
-  readStyling,
-  themedFormat,
-  type ParsedDocx,
-  type PictureConverters,
-} from '../../../main/docx'
-import { toBase64 } from '../../../main/office-graphics/base64'
+import { buildBlankDocx, missingWords, parseDocx, readStyling, themedFormat, type ParsedDocx } from '../../../main/docx'
 import type { DocumentFiles, EngineAnswer, EngineNews, EngineRequest, OpenAnswer, StylingAnswer } from '../records/messages'
+import { KEPT_PICTURES } from './kept-pictures'
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
 
@@ -49,7 +41,7 @@ async function run(request: EngineRequest, id: number): Promise<unknown> {
     }
     case 'reopen':
       // A save may be asked for before they are read.
-      for (const [number, bytes] of request.files) documents.set(number, parseDocx(bytes, AS_THEY_ARE))
+      for (const [number, bytes] of request.files) documents.set(number, parseDocx(bytes, KEPT_PICTURES))
       await Promise.all(documents.values())
   }
 }
@@ -60,14 +52,8 @@ function opened(id: number): Promise<ParsedDocx> {
   return document
 }
 
-/** Pictures that no browser reads go to the page as they are, which has them drawn when they come near the screen. */
-const AS_THEY_ARE: PictureConverters = {
-  metafileToDataUrl: async (bytes, mime) => `data:${mime};base64,${toBase64(bytes)}`,
-  tiffToDataUrl: async bytes => `data:image/tiff;base64,${toBase64(bytes)}`,
-}
-
 async function open(id: number, bytes: Uint8Array, onBeginning?: (beginning: ParsedDocx) => void): Promise<OpenAnswer> {
-  const document = await parseDocx(bytes, AS_THEY_ARE, onBeginning)
+  const document = await parseDocx(bytes, KEPT_PICTURES, onBeginning)
   documents.set(id, Promise.resolve(document))
   return { document: id, shown: shownDocument(document) }
 }

@@ -81,14 +81,21 @@ function drawnPiece(fields: PieceFields, look: () => DocumentLook): HTMLElement 
 
 /** Floating boxes take no room in the text, all others stand in a line of their own. */
 function besideText(drawing: DrawingDisplay, look: DocumentLook): HTMLElement[] {
-  const { textboxes = [], boxAlign, chartDisplay, diagramDisplay, imageDataUrl, decorative } = drawing
+  const { textboxes = [], boxAlign, chartDisplay, diagramDisplay, decorative } = drawing
   return [
     ...(decorative ? [drawnRule(drawing)] : []),
     ...(chartDisplay ? [drawnChart(chartDisplay, look)] : []),
     ...(diagramDisplay ? [drawnDiagram(diagramDisplay, look)] : []),
-    ...(imageDataUrl ? [drawnPicture({ url: imageDataUrl })] : []),
+    ...(drawing.imageDataUrl || drawing.oleProgId ? [drawnObject(drawing)] : []),
     ...textboxes.flatMap(box => drawnTextbox(box, look, boxAlign)),
   ]
+}
+
+/** The picture by which it is shown, or a frame of its size. */
+function drawnObject({ imageDataUrl, imageWidthPx, imageHeightPx, imageCrop, oleProgId }: DrawingDisplay): HTMLElement {
+  return imageDataUrl
+    ? drawnPicture({ url: imageDataUrl, widthPx: imageWidthPx, heightPx: imageHeightPx, crop: imageCrop })
+    : placeholder(oleProgId ?? strings().picture, imageWidthPx, imageHeightPx)
 }
 
 /** The layout shows another one where notes were added or removed before it. */
@@ -192,12 +199,7 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   else if (diagramDisplay) frame.append(drawnDiagram(diagramDisplay, look))
   else if (block.decorative && !textboxes) frame.append(drawnRule(block))
   else if (imageDataUrl || block.brokenImage || block.oleProgId || (block.imageWidthPx && !textboxes)) {
-    const size = { widthPx: block.imageWidthPx, heightPx: block.imageHeightPx }
-    frame.append(
-      imageDataUrl
-        ? drawnPicture({ url: imageDataUrl, ...size })
-        : placeholder(block.oleProgId ?? strings().picture, size.widthPx, size.heightPx),
-    )
+    frame.append(drawnObject(block))
   } else if (!textboxes) {
     frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
   }

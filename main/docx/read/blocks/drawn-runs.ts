@@ -70,12 +70,15 @@ async function displayAlone(reading: ParagraphReading): Promise<DrawingDisplay> 
   if (block.type === 'passthrough') return displayOf(block)
   await resolveBlipMedia(shownXml, context)
   const textboxes = extractTextboxes(shownXml, context, boxOptions)
-  return textboxes.length > 0 ? { textboxes } : { imageDataUrl: block.imageDataUrl }
+  if (textboxes.length > 0) return { textboxes }
+  const { imageDataUrl, imageWidthPx, imageHeightPx, imageCrop } = block
+  return present({ imageDataUrl, imageWidthPx, imageHeightPx, imageCrop })
 }
 
 function displayOf(block: PassthroughBlock): DrawingDisplay {
-  const { textboxes, boxAlign, chartDisplay, diagramDisplay, imageDataUrl, oleProgId } = block
+  const { textboxes, boxAlign, chartDisplay, diagramDisplay, oleProgId, imageDataUrl, imageWidthPx, imageHeightPx } = block
   const { decorative, ruleColorHex, ruleThicknessPx, ruleWidthPx } = block
   const rule = decorative && !textboxes ? { decorative, ruleColorHex, ruleThicknessPx, ruleWidthPx } : {}
-  return present({ textboxes, boxAlign, chartDisplay, diagramDisplay, imageDataUrl, oleProgId, ...rule })
+  const object = imageDataUrl || oleProgId ? { oleProgId, imageDataUrl, imageWidthPx, imageHeightPx } : {}
+  return present({ textboxes, boxAlign, chartDisplay, diagramDisplay, ...object, ...rule })
 }
