@@ -232,12 +232,10 @@ test('text beside shapes and pictures is there once, and so is each shape', asyn
 test('an embedded object beside text has the size that the document gives it, with or without a picture of it', async () => {
   const object = (content: string): string =>
     `<w:r><w:object><v:shape style="width:72pt;height:36pt">${content}</v:shape><o:OLEObject ProgID="X.1"/></w:object></w:r>`
-  const size = { oleProgId: 'X.1', imageWidthPx: 96, imageHeightPx: 48 }
-  for (const [content, drawing] of [
-    ['<v:imagedata r:id="p1"/>', { ...size, imageDataUrl: PNG_URL }],
-    ['', size],
+  for (const [content, expected] of [
+    ['<v:imagedata r:id="p1"/>', { image: { dataUrl: PNG_URL, widthPx: 96, heightPx: 48 } }],
+    ['', { drawing: { oleProgId: 'X.1', imageWidthPx: 96, imageHeightPx: 48 } }],
   ] as const) {
-    const block = (await firstBlock(paragraph(text('See') + object(content)))) as ParagraphBlock
-    expect(block.runs[1]!.drawing).toEqual(drawing)
+    expect(await firstBlock(paragraph(text('See') + object(content)))).toMatchObject({ runs: [{ text: 'See' }, expected] })
   }
 })
