@@ -82,7 +82,7 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
       <div
         className="chart-data"
         onPaste={onPaste}
-        style={{ gridTemplateColumns: `minmax(80px, 1.4fr) repeat(${series.length}, minmax(56px, 1fr))` }}
+        style={{ gridTemplateColumns: `minmax(64px, 1.2fr) repeat(${series.length}, minmax(72px, 1fr))` }}
       >
         <span />
         {series.map((one, at) => (
