@@ -36,6 +36,7 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
     entry.focus()
   }
   const duplicate = (sheet: Sheet): void => {
+    if (!canCopySheet(editor, sheet)) return showMessage(t('sheetNotCopied', { name: sheet.name }))
     // Without half of a letter that takes two units.
     const name = sheet.name.slice(0, 25).replace(/\p{Cs}$/u, '')
     copySheet(editor, sheet, number => t('copyName', { name, number }))
@@ -109,7 +110,7 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
           <MenuItem isDisabled={isLocked} onPick={() => setRenamed(menu.sheet.id)}>
             {t('rename')}
           </MenuItem>
-          <MenuItem isDisabled={isLocked || !canCopySheet(editor, menu.sheet)} onPick={() => duplicate(menu.sheet)}>
+          <MenuItem isDisabled={isLocked} onPick={() => duplicate(menu.sheet)}>
             {t('duplicate')}
           </MenuItem>
           <MenuItem isDisabled={isLocked || shown.length < 2} onPick={() => setSheetHidden(editor, menu.sheet, true)}>
