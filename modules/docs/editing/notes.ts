@@ -3,15 +3,18 @@
 import { isHistoryTransaction } from 'prosemirror-history'
 import { Fragment, type Mark, type Node } from 'prosemirror-model'
 import { Plugin, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
-import type { StoryKey } from '../../../main/docx'
+import type { DocRun, StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../records/messages'
 import { allowPart } from '../layout/live-story'
 import { noteNumbers } from '../layout/numbers/note-numbers'
-import { formatOf, type PieceFields } from '../records/runs'
+import { contentOf, formatOf, type PieceFields } from '../records/runs'
 import { allStories, noteReferences, storyAt, storyInsertion, storyOf, type NoteReference } from '../model/stories'
 import { styleNamed } from '../records/styles'
 
 export type NoteKind = 'footnote' | 'endnote'
+
+/** The number of a note from elsewhere, which brings the text along. */
+export type PastedNumber = PieceFields & { pastedNote: readonly (readonly DocRun[])[] }
 
 const SMALL = { sizeHalfPoints: 20 }
 
@@ -46,13 +49,16 @@ export function addStory(tr: Transaction, story: Node): void {
   tr.insert(at, node)
 }
 
-/** A copy of a number gets a copy of its note. One that comes without a note, from another document or into one, goes. */
-export function noteCopies(): Plugin {
+/**
+ * A copy of a number gets a copy of its note, and one from elsewhere the note that comes with it. One that comes without a note, or into
+ * one, goes.
+ */
+export function noteCopies({ styles }: Pick<ShownDocument, 'styles'>): Plugin {
   return new Plugin({
     appendTransaction(transactions, before, state) {
       const marks = state.storedMarks ? undefined : marksBehindNumber(state)
       const next = (tr: Transaction | null): Transaction | null => (marks ? (tr ?? state.tr).setStoredMarks(marks) : tr)
-      return next(transactions.some(isHistoryTransaction) ? null : copiesIn(transactions, before, state))
+      return next(transactions.some(isHistoryTransaction) ? null : copiesIn(transactions, before, state, styles))
     },
   })
 }
@@ -66,7 +72,12 @@ function marksBehindNumber({ selection: { $from, empty } }: EditorState): readon
   return text && !(text.attrs.fields as PieceFields | undefined)?.noteRef ? text.marks : []
 }
 
-function copiesIn(transactions: readonly Transaction[], before: EditorState, state: EditorState): Transaction | null {
+function copiesIn(
+  transactions: readonly Transaction[],
+  before: EditorState,
+  state: EditorState,
+  styles: ShownDocument['styles'],
+): Transaction | null {
   if (!transactions.some(tr => tr.docChanged)) return null
   const old = noteReferences(before.doc)
   const now = noteReferences(state.doc)
@@ -82,7 +93,9 @@ function copiesIn(transactions: readonly Transaction[], before: EditorState, sta
       continue
     }
     if (moved.has(reference.at) || state.doc.nodeAt(reference.at)?.type.name !== 'piece') continue
-    if (taken.has(reference.key) || now.some(other => other.key === reference.key && other.at < reference.at)) copyNote(tr, reference)
+    const { pastedNote } = state.doc.nodeAt(reference.at)!.attrs.fields as Partial<PastedNumber>
+    if (pastedNote) addPasted(tr, reference, pastedNote, styles)
+    else if (taken.has(reference.key) || now.some(other => other.key === reference.key && other.at < reference.at)) copyNote(tr, reference)
     else if (!storyOf(state.doc, reference.key)) tr.delete(reference.at, reference.at + 1)
   }
   if (!isStorySame) removeNumbersInStory(tr, state)
@@ -97,6 +110,23 @@ function copyNote(tr: Transaction, { key, at }: NoteReference): void {
   const id = freeId(tr.doc, kind)
   tr.setNodeAttribute(at, 'fields', { ...fields, noteRef: { ...fields.noteRef!, id } } satisfies PieceFields)
   addStory(tr, note.type.create({ key: `${kind}:${id}` satisfies StoryKey }, withoutSources(note.content)))
+}
+
+function addPasted(tr: Transaction, { at }: NoteReference, text: PastedNumber['pastedNote'], styles: ShownDocument['styles']): void {
+  const { schema } = tr.doc.type
+  const { pastedNote: _, ...fields } = tr.doc.nodeAt(at)!.attrs.fields as PastedNumber
+  const { kind } = fields.noteRef!
+  const id = freeId(tr.doc, kind)
+  tr.setNodeAttribute(at, 'fields', { ...fields, noteRef: { kind, id } } satisfies PieceFields)
+  const style = styleNamed(styles, `${kind} text`)
+  const small = style ? {} : SMALL
+  const paragraphs = (text.length > 0 ? text : [[]]).map((runs, index) => {
+    const words = runs.map(run => ({ ...small, ...run }))
+    const first = words[0]
+    if (index === 0) words.splice(0, first ? 1 : 0, { ...small, ...first, text: ` ${first?.text.trimStart() ?? ''}` })
+    return schema.node('paragraph', { styleId: style?.styleId ?? null }, contentOf(words, schema))
+  })
+  addStory(tr, schema.node('story', { key: `${kind}:${id}` satisfies StoryKey }, paragraphs))
 }
 
 /** The copy is new to the file. */

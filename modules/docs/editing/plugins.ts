@@ -94,7 +94,7 @@ export function editorPlugins(parts: PluginParts): readonly Plugin[] {
     parts.repair,
 
     // Numbers of notes come and go first: they are text, and the repairs behind them move with it.
-    noteCopies(),
+    noteCopies(parts.clipboard.shown),
     sectionEnds(),
     // A reference is lost only when its bookmark has found no place.
     keepBookmarks(),

@@ -63,7 +63,7 @@ async function saved({ body = p(t('body')), header, notes }: Files, ...commands:
     { block: draw, piece: draw },
   )
   const { doc, originals } = readDocument(shown, schema)
-  const state = after(EditorState.create({ doc, plugins: [noteCopies()] }), ...commands)
+  const state = after(EditorState.create({ doc, plugins: [noteCopies(shown)] }), ...commands)
   state.doc.check()
   const lists = { ofStyle: () => undefined, editsFor: () => undefined }
   const zip = await loadDocxZip(

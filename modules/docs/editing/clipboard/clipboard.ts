@@ -18,6 +18,7 @@ import { writtenText } from '../words-in-place'
 import { htmlWithPictures } from '../../../clipboard'
 import { endingLike, endsWithParagraph, pasteParagraphs, wholeOf, withoutLastEnd } from '../whole-paragraphs'
 import { CopySerializer, type Copy, type CopyParts } from './copied-html'
+import { notesOf } from './copied-notes'
 import { copyPicture } from './copied-picture'
 import { copiedText, plainText, withoutSectionEnd } from './copied-text'
 import { dropText } from './dropped-text'
@@ -59,7 +60,8 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const story = storyAt(state.selection.$head)?.key
         const isWhole = endsWithParagraph(state.selection) && state.selection.$from.parentOffset === 0
         const table = tableOfCells(state.selection)
-        copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID(), story, isWhole, table }
+        const text = copiedText(slice, state, options.markersOf)
+        copied = { ...text, mark: crypto.randomUUID(), story, isWhole, table, notes: notesOf(text.slice.content, state.doc) }
         moved = copying !== 'copy' && !options.isRecording() ? withoutSectionEnd(slice) : undefined
         const { firstChild, childCount } = slice.content
         if (copying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)

@@ -9,10 +9,12 @@ import type { DocumentLook } from '../../look/document-look'
 import type { ParagraphAttrs } from '../../look/paragraph-look'
 import type { DocsSchema } from '../../model/schema'
 import type { Lists } from '../lists'
+import { noteBodies, noteLink, type CopiedNotes } from './copied-notes'
 import type { CopiedText } from './copied-text'
 
 const INNER_LISTS = [undefined, { type: 'a', format: 'lowerLetter' }, { type: 'i', format: 'lowerRoman' }]
 const MOST_LETTERED = 50
+const NO_NOTES: CopiedNotes = new Map()
 
 /** What was copied last. */
 export interface Copy extends CopiedText {
@@ -20,6 +22,7 @@ export interface Copy extends CopiedText {
   mark: string
   /** Paragraphs with their ends. */
   isWhole: boolean
+  notes: CopiedNotes
 }
 
 export interface CopyParts {
@@ -57,6 +60,7 @@ export class CopySerializer extends DOMSerializer {
           return [name, { ...given, ...number, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
         },
         kept: node => chartTable(node, shown) ?? nodes.kept!(node),
+        piece: node => noteLink(node, copied()?.notes ?? NO_NOTES) ?? nodes.piece!(node),
         tab: () => ['span', { style: 'white-space:pre' }, '\t'],
         break: () => ['br'],
       },
@@ -86,6 +90,12 @@ export class CopySerializer extends DOMSerializer {
       // Other documents have pages of their own, and know only this of what was copied.
       if (this.#copied()?.isWhole) first.dataset.wholeParagraphs = ''
     }
+    const write = (text: Fragment): DocumentFragment => {
+      const body = document.createDocumentFragment()
+      super.serializeFragment(text, options, body)
+      return body
+    }
+    dom.append(...noteBodies(this.#copied()?.notes ?? NO_NOTES, write))
     return dom
   }
 }

@@ -166,3 +166,24 @@ test('a pasted table stands within the margins, as the file will have it', () =>
   )
   expect([Math.round(table.columns.reduce((sum: number, width: number) => sum + width) / 100), picture.widthPx]).toEqual([45, 300])
 })
+
+test('notes of word processors come with their numbers, and links inside a page are none', () => {
+  const office =
+    `<p>rent<a style='mso-footnote-id:ftn1' href="#_ftn1" name="_ftnref1"><span>[1]</span></a> due</p>` +
+    `<div style='mso-element:footnote-list'><br><hr><div style='mso-element:footnote' id=ftn1>` +
+    `<p><a style='mso-footnote-id:ftn1' href="#_ftnref1" name="_ftn1"><span>[1]</span></a> As <i>agreed</i>.</p><p>Twice.</p></div></div>`
+  const writer =
+    `<p>rent<a class="sdendnoteanc" name="sdendnote1anc" href="#sdendnote1sym"><sup>i</sup></a> due</p>` +
+    `<div id="sdendnote1"><p class="sdendnote"><a class="sdendnotesym" name="sdendnote1sym" href="#sdendnote1anc">i</a>As agreed.</p></div>`
+  const numbers = (html: string): unknown[] =>
+    Array.from(
+      readableHtml(html, PLAIN).matchAll(/data-attrs="([^"]*noteRef[^"]*)"/g),
+      ([, attrs]) => JSON.parse(attrs!.replaceAll('&quot;', '"')).fields,
+    )
+  expect(pasted(office)).toHaveLength(1)
+  expect(numbers(office)).toMatchObject([
+    { pastedNote: [[{ text: 'As ' }, { text: 'agreed', italic: true }, { text: '.' }], [{ text: 'Twice.' }]] },
+  ])
+  expect(numbers(writer)).toEqual([{ text: 'i', noteRef: { kind: 'endnote', id: 'pasted-1' }, pastedNote: [[{ text: 'As agreed.' }]] }])
+  expect(pasted('<p><a name="top" href="#end">Go on</a></p><p><a name="end">End</a></p>')).toEqual([['Go on'], ['End']])
+})

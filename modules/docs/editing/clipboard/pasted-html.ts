@@ -2,14 +2,16 @@
 // along: no scripts, no handlers, no pictures that would be loaded from outside.
 
 import { readCopiedChart } from '../../../../main/charts/edit'
-import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
+import type { CharacterFormat, DocRun, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
 import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../clipboard'
 import { TWIPS_PER_PX } from '../../look/lengths'
 import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
 import type { ListLetters, ListSort } from '../lists'
+import type { PastedNumber } from '../notes'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
+import { takeNotes, type NoteInPage } from './pasted-notes'
 
 export interface PasteTarget {
   /** A list of that sort in the document, the same for one pasted text, and that at the cursor if it is one. */
@@ -66,8 +68,9 @@ export function readableHtml(html: string, target: PasteTarget): string {
   const page = new DOMParser().parseFromString(html, 'text/html')
   writeOutCellLooks(page)
   const starts = trimSpans(page)
+  const notes = takeNotes(page)
   const out = page.implementation.createHTMLDocument()
-  new Reader(out, target, starts).read(page.body, out.body, { format: {} })
+  new Reader(out, target, starts, notes).read(page.body, out.body, { format: {} })
   return out.body.innerHTML
 }
 
@@ -76,11 +79,18 @@ class Reader {
   readonly #target: PasteTarget
   /** The columns in which the cells of tables begin. */
   readonly #starts: ReadonlyMap<HTMLTableCellElement, number>
+  readonly #notes: ReadonlyMap<Element, NoteInPage>
   #paragraph: HTMLElement | undefined
   /** The last numbered list. */
   #numbers: { numId?: string; next: number; letters: ListLetters | undefined } | undefined
 
-  constructor(out: Document, target: PasteTarget, starts: ReadonlyMap<HTMLTableCellElement, number>) {
+  constructor(
+    out: Document,
+    target: PasteTarget,
+    starts: ReadonlyMap<HTMLTableCellElement, number>,
+    notes: ReadonlyMap<Element, NoteInPage>,
+  ) {
+    this.#notes = notes
     this.#out = out
     this.#target = target
     this.#starts = starts
@@ -96,6 +106,8 @@ class Reader {
   #element(element: HTMLElement, to: HTMLElement, outer: Place): void {
     const name = element.tagName
     const place: Place = { ...outer, format: formatOf(element, outer.format), href: pastedAddress(element) ?? outer.href }
+    const note = this.#notes.get(element)
+    if (note) return this.#note(element, note, to, place)
     if (name === 'BR') return this.#inline(this.#make('br'), to, place)
     if (name === 'IMG') return this.#picture(element as HTMLImageElement, to, place)
     if (name === 'TABLE') return this.#table(element as HTMLTableElement, to, place)
@@ -184,6 +196,18 @@ class Reader {
     return this.#paragraph
   }
 
+  /** Its text comes with the number, and a note is made of it in the document (see notes.ts). */
+  #note(link: HTMLElement, { kind, body }: NoteInPage, to: HTMLElement, place: Place): void {
+    const read = this.#make('div')
+    new Reader(this.#out, this.#target, this.#starts, new Map()).read(body, read, { format: {} })
+    const number = (link.textContent ?? '').replaceAll(/[[\]\s]/g, '')
+    const id = `pasted-${Array.from(this.#notes.keys()).indexOf(link) + 1}`
+    const fields: PastedNumber = { text: number || '*', noteRef: { kind, id }, pastedNote: Array.from(read.querySelectorAll('p'), runsIn) }
+    const piece = this.#make('span', { fields })
+    piece.className = 'piece'
+    this.#inline(piece, to, { ...place, format: { ...place.format, vertAlign: 'superscript' } })
+  }
+
   #picture(image: HTMLImageElement, to: HTMLElement, place: Place): void {
     const url = image.getAttribute('src') ?? ''
     // The engine can save these; pictures of other pages stay there.
@@ -256,6 +280,19 @@ class Reader {
     if (attrs) element.dataset.attrs = JSON.stringify(attrs)
     return element
   }
+}
+
+/** Of a paragraph that was read. */
+function runsIn(paragraph: HTMLElement): DocRun[] {
+  const read = (node: Node, around: Omit<DocRun, 'text'>): DocRun[] => {
+    if (node.nodeType === Node.TEXT_NODE) return [{ ...around, text: node.nodeValue ?? '' }]
+    const element = node as HTMLElement
+    if (element.tagName === 'BR' || element.className === 'tab') return [{ ...around, text: element.tagName === 'BR' ? '\n' : '\t' }]
+    if (element.className === 'piece') return []
+    const { format, link } = JSON.parse(element.dataset.attrs ?? '{}') as { format?: CharacterFormat; link?: DocRun['link'] }
+    return Array.from(element.childNodes).flatMap(child => read(child, { ...around, ...format, ...(link && { link }) }))
+  }
+  return Array.from(paragraph.childNodes).flatMap(child => read(child, {}))
 }
 
 /** Some programs tell it in the style, others in attributes. */
