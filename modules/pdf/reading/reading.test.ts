@@ -35,6 +35,19 @@ test('words are found across line ends, hyphens, accents and ligatures', () => {
   expect(find('anything', '  ')).toEqual([])
 })
 
+test('each row of a table is a line of its own, and a clause goes on however far from its number it stands', () => {
+  const lines = ['Category     Hourly fee', 'Partner          220.00', 'Trainee           75.00']
+  for (const [texts, copied] of [
+    [lines, lines.join('\n')],
+    [['1.      The tenant pays', 'what is due in the week'], '1.      The tenant pays what is due in the week'],
+  ] as const) {
+    const page = pageOf(...texts)
+    // Nothing is written there.
+    for (let at = 0; at < page.text.length; at++) if (page.text[at] === ' ') page.boxes.fill(0, at * 4, at * 4 + 4)
+    expect(cleanText(page)).toBe(copied)
+  }
+})
+
 test('copied text has whole words, and line ends only between paragraphs', () => {
   const page = pageOf('The tenant pays the land\u0002', 'lord each month in good', 'time.', 'The next one begins here')
   expect(cleanText(page)).toBe('The tenant pays the landlord each month in good time.\nThe next one begins here')

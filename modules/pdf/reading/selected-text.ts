@@ -120,7 +120,7 @@ export function cleanText(page: PageText, range?: Pick<TextRange, 'start' | 'end
 /** Also those of several pages: a sentence goes on over their end. What is written `around` tells which hyphens belong to a word. */
 export function joinLines(lines: readonly ReadLine[], around = lines.map(({ text }) => text).join('\n')): string {
   let clean = ''
-  lines.forEach(({ text, isShort, gapBelow }, at) => {
+  lines.forEach(({ text, isShort, isRow, gapBelow }, at) => {
     const next = lines[at + 1]
     if (DIVIDES_WORD.test(text)) {
       clean += text.slice(0, -1) + (next && isCompound(text.slice(0, -1), next.text, around) ? '-' : '')
@@ -130,7 +130,8 @@ export function joinLines(lines: readonly ReadLine[], around = lines.map(({ text
     if (!next) return
     const endsSentence = ENDS_SENTENCE.test(text)
     const isParted = gapBelow === 'wide' || (gapBelow === 'page' && endsSentence)
-    const endsThere = isParted || isShort || BULLET.test(next.text) || (endsSentence && CLAUSE_NUMBER.test(next.text))
+    const endsThere =
+      isParted || isShort || isRow || next.isRow || BULLET.test(next.text) || (endsSentence && CLAUSE_NUMBER.test(next.text))
     clean += endsThere ? '\n' : GOES_ON.test(text) ? '' : ' '
   })
   return clean
@@ -145,6 +146,8 @@ export interface ReadLine {
   text: string
   /** It ends before the page's other lines. */
   isShort: boolean
+  /** Of a table: its parts stand far from each other. */
+  isRow: boolean
   /** "page": it is the last one there. */
   gapBelow: 'usual' | 'wide' | 'page'
 }
@@ -161,16 +164,18 @@ export function readLines(
     if (leftOut?.has(first)) return []
     const boxes = boxesOf(page, { start: first, end: start + index + text.length })
     const [left, right] = [Math.min(...boxes.map(box => box[0])), Math.max(...boxes.map(box => box[2]))]
-    return [{ text, width: right - left, top: boxes[0]?.[1] ?? 0, height: boxes[0] ? boxes[0][3] - boxes[0][1] : Infinity }]
+    // A number may stand far before its clause.
+    const isRow = boxes.length > 1 && !BULLET.test(text) && !CLAUSE_NUMBER.test(text)
+    return [{ text, isRow, width: right - left, top: boxes[0]?.[1] ?? 0, height: boxes[0] ? boxes[0][3] - boxes[0][1] : Infinity }]
   })
   const widest = Math.max(...lines.map(({ width }) => width))
   const leadings = lines.slice(1).map(({ top }, at) => top - lines[at]!.top)
   const downwards = leadings.filter(leading => leading > 0).toSorted((one, other) => one - other)
   const usual = downwards[Math.floor((downwards.length - 1) / 2)] ?? 0
-  return lines.map(({ text, width, height }, at) => {
+  return lines.map(({ text, isRow, width, height }, at) => {
     const leading = leadings[at]
     const isWide = leading !== undefined && (Math.abs(leading) > height * PARAGRAPH_GAP.ofHeight || leading > usual * PARAGRAPH_GAP.ofUsual)
-    return { text, isShort: width < widest * SHORT_LINE, gapBelow: leading === undefined ? 'page' : isWide ? 'wide' : 'usual' }
+    return { text, isRow, isShort: width < widest * SHORT_LINE, gapBelow: leading === undefined ? 'page' : isWide ? 'wide' : 'usual' }
   })
 }
 
