@@ -43,6 +43,18 @@ test('columns grow with numbers, unless someone has set their width', async () =
   expect([widths()[1]! >= 10 * '3,720.00'.length, widths()[2]]).toEqual([true, ofText])
   editor.undo()
 
+  // So it does for short texts that a neighbour cuts off. Others are not read as a whole anyway.
+  const texts = ['A short text', 'A longer text that tells what was done', 1].map((value, column) => ({
+    row: 5,
+    column,
+    content: { value },
+  }))
+  editor.edit(workbook => editCells(workbook, sheetId, texts))
+  editor.edit((await wideningFor(editor, grid, sheetId, { startRow: 5, endRow: 5, startColumn: 0, endColumn: 2 }))!)
+  expect([widths()[0]! >= 10 * 'A short text'.length, widths()[1]]).toEqual([true, byHand])
+  editor.undo()
+  editor.undo()
+
   // The result of a formula comes later. It is one step all the same.
   editor.shown([{ startRow: 0, endRow: 9, startColumn: 0, endColumn: 9 }])
   const total = { row: 1, column: 2, content: { value: null, formula: { text: 'A1*1000', steps: 0 } }, style }

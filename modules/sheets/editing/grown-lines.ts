@@ -40,7 +40,13 @@ export function growLines(editor: SheetsEditor, grid: Grid): () => void {
   )
 }
 
-/** Makes room for numbers, whatever width their columns have been given. Undefined where all of them fit. */
+/** A longer text is a description, and stays as it is shown. */
+const MOST_TEXT_PX = 260
+
+/**
+ * Makes room for numbers, whatever width their columns have been given, and for short texts that a filled neighbour cuts off. Undefined where
+ * all of them fit.
+ */
 export async function wideningFor(
   editor: SheetsEditor,
   grid: Grid,
@@ -51,12 +57,15 @@ export async function wideningFor(
   const { columns } = grid.linesOf(sheet)
   const widths = new Map<number, number>()
   let seen = 0
-  for await (const { cells } of readRows(editor, sheet, area)) {
+  for await (const { row, cells } of readRows(editor, sheet, area)) {
     for (const { column, cell } of cells) {
       if (++seen > MOST_CELLS) break
-      if (typeof cell.value !== 'number' || (cell.style.numberFormat ?? 'General') === 'General') continue
+      const isText = typeof cell.value === 'string'
+      const isCut = isText && !cell.style.wrapText && editor.book.cell(sheet, { row, column: column + 1 }).value !== null
+      if (isText ? !isCut : typeof cell.value !== 'number' || (cell.style.numberFormat ?? 'General') === 'General') continue
       const text = cellText(cell, { measure: grid.measure, zoom: 1, format: editor.format, room: Infinity, isWrapped: false })
-      if (text && columns.sizeOf(column) > 0) growTo(widths, column, columns.sizeOf(column), wholeWidth(text) + 2 * PADDING + 2)
+      const width = text ? wholeWidth(text) + 2 * PADDING + 2 : 0
+      if (columns.sizeOf(column) > 0 && (!isText || width <= MOST_TEXT_PX)) growTo(widths, column, columns.sizeOf(column), width)
     }
   }
   if (widths.size === 0) return undefined
