@@ -68,6 +68,18 @@ export function commonEnds(one: readonly string[], other: readonly string[]): { 
   return { head, tail: commonTail(one.slice(head), other.slice(head)) }
 }
 
+/**
+ * The same for two texts, in letters. A word that got the first letters of the next one does not take them from it. Nothing where more than
+ * blanks has changed on both sides, or on none.
+ */
+export function commonWords(old: string, next: string): { head: number; tail: number } | undefined {
+  const [before, after] = [foldMap(old, true).units, foldMap(next, true).units]
+  const { head, tail } = commonEnds(before, after)
+  const [gone, typed] = [before, after].map(units => countLetters(units.slice(head, units.length - tail)))
+  if (gone === typed || (gone !== 0 && typed !== 0)) return undefined
+  return { head: countLetters(before.slice(0, head)), tail: countLetters(before.slice(before.length - tail)) }
+}
+
 export function commonTail(one: readonly string[], other: readonly string[]): number {
   const most = Math.min(one.length, other.length)
   let tail = 0

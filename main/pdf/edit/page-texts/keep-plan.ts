@@ -2,7 +2,7 @@
 
 import type { PdfTextEdit } from '../channels'
 import { styledBeyondColor, type CharStyles, type RgbColor } from './char-styles'
-import { commonEnds, commonTail, countLetters, foldMap, indexOfUnits } from './fold-text'
+import { commonEnds, commonTail, commonWords, countLetters, foldMap, indexOfUnits } from './fold-text'
 import type { LetterFonts } from './letter-fonts'
 import type { PageTextObject } from './text-objects'
 
@@ -48,7 +48,7 @@ export function buildKeepPlan({ drawn, plannedText, styles, fonts, edit }: KeepP
   const folded = drawn.map(({ object }) => foldMap(object.text).units)
   const old = folded.flat()
   const next = foldMap(plannedText)
-  const { head, tail } = unchangedEnds(old, next.units, edit)
+  const { head, tail } = commonWords(drawn.map(({ object }) => object.text).join(''), plannedText) ?? unchangedEnds(old, next.units, edit)
   const shift = old.length - next.units.length
   const kept: KeepEntry[] = []
   let start = 0
@@ -61,6 +61,9 @@ export function buildKeepPlan({ drawn, plannedText, styles, fonts, edit }: KeepP
     const [startK, endK] = [next.idx[first]!, next.end[last]!]
     const text = plannedText.slice(startK, endK)
     if (startK < (kept.at(-1)?.endK ?? 0) || startK >= endK || text.includes('\n')) continue
+    // Its own blanks would part a word that has grown.
+    const isGrown = /\s$/.test(object.text) ? /^\S/.test(plannedText.slice(endK)) : false
+    if (isGrown || (/^\s/.test(object.text) && /\S$/.test(plannedText.slice(0, startK)))) continue
     if (fonts.slice(startK, endK).some(font => font !== undefined && font !== object.font)) continue
     const color = colorOfAll(styles?.slice(startK, endK), edit.newColor)
     if (color === 'mixed') continue

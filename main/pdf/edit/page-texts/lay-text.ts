@@ -1,5 +1,6 @@
 // Where the pieces of a replaced text go: all of it anew, or the new words between objects that stay.
 
+import { median } from '../../layout/measures'
 import type { ObjectMatrix } from '../../pdfium'
 import type { PdfPoint } from '../channels'
 import { segmentLine, type Advance, type CharStyle, type CharStyles, type RgbColor, type StyleSegment } from './char-styles'
@@ -37,7 +38,7 @@ export interface Move {
 
 /** Of a blank: words in a font that is wider than the old one come closer to each other. */
 const MOST_SQUEEZED = 1 / 3
-/** Of blanks: what begins so far behind a number or a bullet begins where the text of its neighbours does. */
+/** Of blanks, or of the line's other gaps: what begins so far behind a number or a bullet begins where the text of its neighbours does. */
 const WIDE_GAP = 1.5
 /** Of blanks: no two words of a stretched line are so far apart. */
 const COLUMN_GAP = 4
@@ -124,6 +125,7 @@ function layLine(
   let previous: { entry: KeepEntry; x: number } | undefined
   /** Of what is laid so far, without the blanks behind it. */
   let wordsEnd = left
+  const usualGap = median(kept.flatMap(({ gapBefore = 0 }) => (gapBefore > 0 ? gapBefore : [])))
   const blankAt = (at: number): number => (advance(' ', styles?.[at]) ?? 0) * matrix.a
   for (let at = start; at < end;) {
     const entry = kept[moves.length]
@@ -145,9 +147,15 @@ function layLine(
     const to = Math.min(entry?.startK ?? end, end)
     if (to <= at) return undefined
     const isAfterObject = kept[moves.length - 1]?.endK === at
-    const least = (isStretched ? WIDE_GAP : LEAST_GAP) * blankAt(at)
+    const least = isStretched ? WIDE_GAP * Math.max(usualGap, blankAt(at)) : LEAST_GAP * blankAt(at)
     const indent = previous && isAfterObject && BLANK.test(text[at]!) ? indentAfter(previous.entry, least) : undefined
-    if (indent !== undefined) x = previous!.x + indent
+    if (indent !== undefined) {
+      x = previous!.x + indent
+      if (BLANK.test(text.slice(at, to))) {
+        at = to
+        continue
+      }
+    }
     const [gap, last] = oneGap(text, at, to, isAfterObject, entry?.startK === to)
     const from = indent === undefined ? gap : Math.min(last - 1, gap + text.slice(gap, last).search(/\S|$/))
     const words = layWords(text.slice(from, last), styles?.slice(from, last), isStretched, advance)

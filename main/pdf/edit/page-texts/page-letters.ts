@@ -18,17 +18,32 @@ export function readPageLetters({ pdfium }: EditedPage, textPage: number, object
   const byObject = new Map<number, number[]>()
   const ofFont = new Map<number, Set<string>>()
   const count = pdfium.FPDFText_CountChars(textPage)
-  for (let at = 0; at < count; at++) {
-    if (pdfium.FPDFText_IsGenerated(textPage, at) === 1) continue
-    const obj = pdfium.FPDFText_GetTextObject(textPage, at)
-    const font = fonts.get(obj)
-    const code = pdfium.FPDFText_GetUnicode(textPage, at) >>> 0
-    if (font === undefined || code === 0 || code > 0x10ffff) continue
-    const known = byObject.get(obj)
-    if (known) known.push(at)
-    else byObject.set(obj, [at])
-    ofFont.set(font, (ofFont.get(font) ?? new Set()).add(withHyphens(String.fromCodePoint(code))))
+  /** What was drawn last: a sign that stands for several letters is none of them. */
+  let last: { font: number; place: string; letters: string } | undefined
+  const keepLast = (): void => {
+    if (last && Array.from(last.letters).length === 1) ofFont.set(last.font, (ofFont.get(last.font) ?? new Set()).add(last.letters))
   }
+  withAlloc(pdfium, 16, buffer => {
+    for (let at = 0; at < count; at++) {
+      if (pdfium.FPDFText_IsGenerated(textPage, at) === 1) continue
+      const obj = pdfium.FPDFText_GetTextObject(textPage, at)
+      const font = fonts.get(obj)
+      const code = pdfium.FPDFText_GetUnicode(textPage, at) >>> 0
+      if (font === undefined || code === 0 || code > 0x10ffff) continue
+      const known = byObject.get(obj)
+      if (known) known.push(at)
+      else byObject.set(obj, [at])
+      pdfium.FPDFText_GetCharOrigin(textPage, at, buffer, buffer + 8)
+      const place = `${obj} ${pdfium.memory.HEAPF64.subarray(buffer >> 3, (buffer >> 3) + 2).join(' ')}`
+      const letter = withHyphens(String.fromCodePoint(code))
+      if (last?.place === place) last.letters += letter
+      else {
+        keepLast()
+        last = { font, place, letters: letter }
+      }
+    }
+  })
+  keepLast()
   return { byObject, ofFont }
 }
 

@@ -21,7 +21,7 @@ import { readingOrder, rowsOf, type PageTextObject } from './text-objects'
 export const LINE_GAP = 1.2
 const UPRIGHT_MAX = 0.0001
 const [WORD_END, WORD_START] = [`[^\\s${UNSPACED}]*$`, `^[^\\s${UNSPACED}]*`].map(word => new RegExp(word, 'u')) as [RegExp, RegExp]
-const LETTER = /[\p{L}\p{N}]/u
+const LETTERS = /[\p{L}\p{N}]/gu
 const BLACK = { red: 0, green: 0, blue: 0, alpha: 255 }
 
 interface LaidRun {
@@ -61,7 +61,7 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   const canKeep = isUpright(matrix) && !hasNewLooks
   const objects = drawn.map(object => ({ object, place: places.get(object) }))
   const planned = canKeep ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, fonts: own, edit }) : []
-  const kept = planned.filter(entry => !isTorn(entry, newText, letters.ofFont.get(entry.src.font)))
+  const kept = planned.filter(entry => !isTorn(entry, planned, newText, letters.ofFont.get(entry.src.font)))
   const laid = layBeside(kept) ?? layBeside([])!
 
   const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
@@ -70,12 +70,13 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   return [...added, ...laid.moves.map(({ object }) => object)].map(({ obj }) => obj)
 }
 
-/** Whether it is a part of a word whose other letters its font lacks: no word has two faces. */
-function isTorn({ startK, endK }: KeepEntry, text: string, known: ReadonlySet<string> | undefined): boolean {
-  const before = WORD_END.exec(text.slice(0, startK))![0]
-  const after = WORD_START.exec(text.slice(endK))![0]
-  const isWord = !/\s/.test(text.slice(startK, endK))
-  return isWord && Array.from(before + after).some(letter => LETTER.test(letter) && known?.has(letter) !== true)
+/** Whether it is a part of a word whose new letters its font lacks: they would have another face. */
+function isTorn({ startK, endK }: KeepEntry, all: readonly KeepEntry[], text: string, known: ReadonlySet<string> | undefined): boolean {
+  if (/\s/.test(text.slice(startK, endK))) return false
+  const start = startK - WORD_END.exec(text.slice(0, startK))![0].length
+  const word = text.slice(start, endK) + WORD_START.exec(text.slice(endK))![0]
+  const isNew = (at: number): boolean => !all.some(entry => entry.startK <= start + at && start + at < entry.endK)
+  return [...word.matchAll(LETTERS)].some(({ 0: letter, index }) => isNew(index) && known?.has(letter) !== true)
 }
 
 /** Turned text is read along its own lines. */

@@ -57,14 +57,18 @@ export function runFonts(input: RunFontsInput): RunFonts {
     const wanted = faceOf(style)
     const drawn = text.replaceAll(/[^]/g, (unit, at: number) => (keyOf(styles?.[at]) === key && !isKept(kept, at) ? unit : ''))
     const pageFont = pageFontOf(style)
+    // Blanks between objects that stay need no font.
     const isOwn =
-      wanted.font === undefined && !wanted.bold && !wanted.italic && hasLetters(page, pageFont, letters.ofFont.get(pageFont), drawn)
+      wanted.font === undefined &&
+      !wanted.bold &&
+      !wanted.italic &&
+      (BLANK.test(drawn) || hasLetters(page, pageFont, letters.ofFont.get(pageFont), drawn))
     const font = isOwn ? pageFont : loadFont(page, fonts, pageFont, wanted, drawn)
     loaded.set(key, font)
     return font
   }
   const hasBlank = (style: CharStyle | undefined): boolean =>
-    fontOf(style) !== pageFontOf(style) || letters.ofFont.get(pageFontOf(style))!.has(' ')
+    fontOf(style) !== pageFontOf(style) || letters.ofFont.get(pageFontOf(style))?.has(' ') === true
   // Another font has other letters.
   const letterGapOf = (style: CharStyle | undefined): number => (fontOf(style) === pageFontOf(style) ? letterGap : 0)
   return {

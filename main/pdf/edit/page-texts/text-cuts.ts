@@ -4,7 +4,7 @@
 import { fontSizeOf, objectMatrix, withAlloc } from '../../pdfium'
 import type { PdfTextEdit } from '../channels'
 import { seenMarks, visitPages, type OpenDocument, type SeenMark } from '../page-content'
-import { BLANK, UNSPACED, commonEnds, foldMap, type FoldedText } from './fold-text'
+import { BLANK, UNSPACED, commonEnds, commonWords, foldMap, type FoldedText } from './fold-text'
 import { matchEdit, type TextMatch } from './match-edit'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { doublesOf, textOf, type PageTextObject } from './text-objects'
@@ -68,7 +68,9 @@ export function textCuts(document: OpenDocument, edits: readonly PdfTextEdit[]):
 }
 
 function addStarts(texts: PageTexts, edit: PdfTextEdit, match: TextMatch, starts: Map<PageTextObject, Set<number>>): void {
-  const words = hasNewLooks(edit) ? [] : changedWords(textOf(match.matches), match.newText)
+  // Those of a stretched line move apart.
+  const isStretched = edit.lineWidths?.some(width => width > 0)
+  const words = hasNewLooks(edit) ? [] : (isStretched ? wordStarts : changedWords)(textOf(match.matches), match.newText)
   let first = 0
   for (const object of match.matches) {
     const letters = lettersOf(texts, object).filter(({ text }) => !BLANK.test(text))
@@ -91,12 +93,17 @@ function hasNewLooks({ newFontSize, newColor, newFont, newBold, newItalic }: Pdf
 /** Where the first of them begins and the last one ends, in folded letters. */
 function changedWords(old: string, next: string): number[] {
   const [before, after] = [foldMap(old), foldMap(next)]
-  const ends = commonEnds(before.units, after.units)
+  const ends = commonWords(old, next) ?? commonEnds(before.units, after.units)
   const [length, newLength] = [before.units.length, after.units.length]
   let { head, tail } = ends
   while (head > 0 && !(isWordStart(before, old, head) && isWordStart(after, next, head))) head--
   while (tail > 0 && !(isWordStart(before, old, length - tail) && isWordStart(after, next, newLength - tail))) tail--
   return [head, length - tail]
+}
+
+function wordStarts(text: string): number[] {
+  const folded = foldMap(text)
+  return [...folded.units.keys()].filter(at => isWordStart(folded, text, at))
 }
 
 function isWordStart({ units, idx, end }: FoldedText, text: string, at: number): boolean {
