@@ -154,6 +154,13 @@ test('a paragraph goes with the number that was typed before its words', async (
   ).toEqual([lines[0], 'Clause 5'])
 })
 
+test('a heading that was copied with its number is meant, and not the words that refer to it', async () => {
+  const file = await openFile(await lease())
+  await suggestIn(file, [{ old: 'Signed', new: 'Signed as 1 Rent says' }])
+  expect(await suggestIn(file, [{ old: '1 Rent', new: '1 The rent' }])).toBe('1: suggested in clause 1')
+  expect(agreedText(file.editor).split('\n')[0]).toBe('1 The rent')
+})
+
 test('several points of a list are changed and removed as they were told', async () => {
   const file = await openFile(
     await docxBytes(['keys', 'parking space', 'cellar'].map(item => clause(0, t(item))).join(''), {

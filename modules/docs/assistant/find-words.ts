@@ -185,10 +185,10 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   })
   // "Cláusula 4.ª" is often a whole paragraph, and is named by others.
   if (nameless!.length > 0) return nameless!
-  const found = [asGiven!, numbered!, moved!].find(list => list.length > 0) ?? []
-  // "Clause 1.2" stands in "Clause 1.2.3" as well.
-  const whole = found.filter(one => loosely(liveText(one.node, wordsOf).text.trim()) === loosely(one.old))
-  return whole.length > 0 ? whole : found
+  // "Clause 1.2" stands in "Clause 1.2.3" as well, and "4 Rent" also where somebody refers to it.
+  const isWhole = (one: FoundWords): boolean => loosely(liveText(one.node, wordsOf).text.trim()) === loosely(one.old)
+  const all = [asGiven!, numbered!, moved!]
+  return [...all.map(list => list.filter(isWhole)), ...all].find(list => list.length > 0) ?? []
 }
 
 /** Answers the words as they stand in a text: "3.2" and a tab, where a model gives a blank. */
