@@ -12,7 +12,7 @@ let provider: FakeProvider
 let program: StartedProgram
 
 beforeAll(async () => {
-  assisted = await startAssisted('pitch.pptx', await pptxBytes({ slides: [shapeXml({ id: 2 })] }))
+  assisted = await startAssisted('pitch.pptx', await pptxBytes({ slides: [shapeXml({ id: 2, placeholder: 'type="title"' })] }))
   ;({ provider, program } = assisted)
 })
 
@@ -84,6 +84,7 @@ test('the assistant knows and changes what charts and tables hold', async () => 
   await page.getByText('All is there.').waitFor()
   const heard = JSON.stringify(provider.server.requests.at(-1)!.body).replaceAll('\\', '')
   expect(heard).toContain('"title":"Fees by year","categories":["2025"],"series":[{"name":"Fees","values":[1]}]')
+  expect(heard).toContain('"place":"title"')
   expect(heard).toContain('"cells":[{"row":0,"col":0,"text":"Costs"}]')
   expect(heard).toContain('There is no picture at this address')
   expect(heard).toContain('"count":1,"size"')

@@ -196,6 +196,8 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
     return {
       el: nameOf(node),
       kind: node.type,
+      // An empty one has nothing else to be known by.
+      ...('placeholder' in node && node.placeholder && { place: node.placeholder }),
       ...(words && { text: words, look: lookOf(node, slide) }),
       // Their texts are changed by operations with "group": the id of the group.
       ...(node.type === 'group' && { children: await Promise.all(node.children.map(element)) }),
