@@ -122,8 +122,9 @@ test('a picture goes to where it is dropped, and not to the cursor', async () =>
       const blob = await canvas.convertToBlob()
       const dataTransfer = new DataTransfer()
       dataTransfer.items.add(new File([blob], 'seal.png', { type: 'image/png' }))
-      const { left, top } = line.getBoundingClientRect()
-      const place = { clientX: left + 5, clientY: top + 5 }
+      const { left, top, width, height } = line.getBoundingClientRect()
+      // Before its first letter the picture would stand above the line.
+      const place = { clientX: left + width / 2, clientY: top + height / 2 }
       line.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, ...place }))
     })
   const shown = (): Promise<string | undefined> =>
