@@ -5,6 +5,7 @@ import { valueAt, type ValueSpan } from '../../../main/xlsx/package'
 import { BLANK_SHEET, type FileSheet } from '../model/feature'
 import { featureOf, type FeatureName, type FeatureValues } from '../model/features'
 import { followerOf, formulaNow, type FormulaText, type Place, type Step } from '../model/steps'
+import { isWholeColumns, isWholeRows } from '../model/selection'
 import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import type { CellRecord } from './cell-blocks'
 import type { OpenedFile } from './opened-file'
@@ -95,6 +96,16 @@ export class Book {
   /** From the first cell to the last row and column that hold something. */
   usedArea(sheet: Sheet): CellArea {
     return this.#used.of(sheet, this.fileSheet(sheet), this.results)
+  }
+
+  /** Of whole rows and columns what the sheet has come to: nobody waits for a million cells. */
+  usedPart(sheet: Sheet, area: CellArea): CellArea {
+    const used = this.usedArea(sheet)
+    return {
+      ...area,
+      ...(isWholeColumns(area) && { endRow: Math.max(area.startRow, used.endRow) }),
+      ...(isWholeRows(area) && { endColumn: Math.max(area.startColumn, used.endColumn) }),
+    }
   }
 
   /** Without "=", as it is by now. */

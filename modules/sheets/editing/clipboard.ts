@@ -16,18 +16,7 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { followerOf, formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import {
-  areaOf,
-  cellCount,
-  contains,
-  containsArea,
-  coveredIn,
-  isOnlyCell,
-  isWholeColumns,
-  isWholeRows,
-  lastRange,
-  type Selection,
-} from '../model/selection'
+import { areaOf, cellCount, contains, containsArea, coveredIn, isOnlyCell, lastRange, type Selection } from '../model/selection'
 import { styleWithLook, type CellLooks } from '../grid/scene'
 import { sheetLines } from '../grid/sheet-lines'
 import { linksIn, placeKey, type Links } from './at-cells'
@@ -79,7 +68,7 @@ export async function copyCells(
 ): Promise<{ copied: CopiedCells; html: string } | undefined> {
   const { book, sheet, snapshot, format } = editor
   const parts = isCut ? [lastRange(snapshot.selection)] : copiedParts(snapshot.selection)
-  const area = usedPart(editor, areaAround(parts))
+  const area = book.usedPart(sheet, areaAround(parts))
   if (cellCount(area) > MOST_CELLS) return undefined
   const isHidden = isCut ? undefined : filteredOut(book, sheet)
   const places = placesIn(area.startRow, area.endRow).filter(
@@ -160,16 +149,6 @@ function placesIn(start: number, end: number): number[] {
   return Array.from({ length: end - start + 1 }, (_, at) => start + at)
 }
 
-/** Of whole rows and columns what the sheet has come to: nobody waits for a million cells. */
-function usedPart({ book, sheet }: SheetsEditor, area: CellArea): CellArea {
-  const used = book.usedArea(sheet)
-  return {
-    ...area,
-    ...(isWholeColumns(area) && { endRow: Math.max(area.startRow, used.endRow) }),
-    ...(isWholeRows(area) && { endColumn: Math.max(area.startColumn, used.endColumn) }),
-  }
-}
-
 function heightOf({ startRow, endRow }: CellArea): number {
   return endRow - startRow + 1
 }
@@ -182,7 +161,7 @@ function widthOf({ startColumn, endColumn }: CellArea): number {
 export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, what: PasteWhat = 'all'): Promise<Refusal | undefined> {
   const { selection } = editor.snapshot
   const selected = lastRange(selection)
-  const target = usedPart(editor, selected)
+  const target = editor.book.usedPart(editor.sheet, selected)
   if (copied.isCut) {
     const to = { row: target.startRow, column: target.startColumn }
     return moveCells(editor, copied, to, { isCopying: false, isInserting: false })

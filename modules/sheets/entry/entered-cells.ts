@@ -1,6 +1,6 @@
 // What an entry writes into its cell, or into all that are selected.
 
-import type { CellArea, RichRun } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, type CellArea, type RichRun } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
 import { readRanges } from '../formula/cell-ranges'
 import { addressIn, linkStyle } from '../formula/links'
@@ -43,7 +43,7 @@ export function enteredCells(
     return formats.get(column)
   }
   const linkLook = typed.formula === undefined || addressIn(typed.formula) === undefined ? undefined : linkStyle(book)
-  const places = isForAll ? selection.ranges.flatMap(range => placesOf(range)) : [selection.active]
+  const places = isForAll ? selection.ranges.flatMap(range => placesOf(book.usedPart(sheet, range))) : [selection.active]
   return places
     .filter(place => !isCovered(place))
     .map(place => {
@@ -78,6 +78,8 @@ export function formatOfResult(
     if (!first) return undefined
     const { startRow: row, startColumn } = first.area
     const place = { row, column: reference.includes('$') ? startColumn : startColumn + across }
+    // The cells before the one where it was typed may have nothing before them.
+    if (place.column < 0 || place.column > LAST_COLUMN) return undefined
     const own = first.sheetId === sheetId ? newFormat?.(place) : undefined
     return own ?? book.cell(book.sheet(first.sheetId), place).style.numberFormat
   })
