@@ -2,7 +2,7 @@
 
 import type { DrawingDisplay, DrawnRun } from './drawings'
 import type { ImageMeta } from './images'
-import type { ListKind, ListReference, ParagraphFormat } from './paragraphs'
+import type { ListKind, ListReference, ParagraphChange, ParagraphFormat } from './paragraphs'
 import type { LineSpacing } from './styles'
 import type { TableModel } from './tables'
 import type { RevisionInfo, RevisionRecord } from './text'
@@ -37,16 +37,6 @@ export interface BlockBase {
   invisibleMarker?: true
 }
 
-/** Earlier properties of a paragraph whose change is tracked. */
-export interface OldParagraphProperties extends ParagraphFormat {
-  styleId?: string
-  type?: 'docListItem' | 'docHeading' | 'docParagraph'
-  numId?: string
-  ilvl?: number
-  kind?: ListKind
-  level?: number
-}
-
 export interface BookmarkTag {
   /** Missing at the end of one that begins elsewhere. */
   name?: string
@@ -77,7 +67,7 @@ export interface ParagraphBlock extends BlockBase {
   commentStarts?: string[]
   commentEnds?: string[]
   moveRevision?: 'from' | 'to'
-  pPrChangeInfo?: RevisionInfo & { old?: OldParagraphProperties }
+  pPrChangeInfo?: ParagraphChange
   paraMarkDel?: RevisionInfo
   /** For the writer only: a change of paragraph properties, as JSON. */
   pPrChange?: string

@@ -1,5 +1,7 @@
 // Paragraph format: the decoded form of a paragraph's own properties. Lengths are twips.
 
+import type { RevisionInfo } from './text'
+
 export interface TabStop {
   pos: number
   val: 'left' | 'center' | 'right' | 'decimal' | 'bar' | 'clear'
@@ -80,3 +82,15 @@ export interface ListReference {
 }
 
 export type ListKind = 'bullet' | 'ordered'
+
+/** Earlier properties of a paragraph whose change is tracked. */
+export interface OldParagraphProperties extends ParagraphFormat {
+  styleId?: string
+  type?: 'docListItem' | 'docHeading' | 'docParagraph'
+  numId?: string
+  ilvl?: number
+  kind?: ListKind
+  level?: number
+}
+
+export type ParagraphChange = RevisionInfo & { old?: OldParagraphProperties }

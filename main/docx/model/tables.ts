@@ -1,7 +1,7 @@
 // Tables, as the reader makes them and the writer takes them. Lengths are twips, border widths eighths of a point.
 
 import type { DocTextbox, DrawnRun } from './drawings'
-import type { ListKind, ListReference, ParagraphFormat, ParagraphIndent } from './paragraphs'
+import type { ListKind, ListReference, ParagraphChange, ParagraphFormat, ParagraphIndent } from './paragraphs'
 import type { RevisionRecord } from './text'
 
 export interface BorderLine {
@@ -32,6 +32,7 @@ export interface CellParagraph extends ParagraphFormat {
   blockRevision?: RevisionRecord
   /** Only its end was: it was split, or joined with the next one. */
   markRevision?: RevisionRecord
+  pPrChangeInfo?: ParagraphChange
   runs: DrawnRun[]
 }
 

@@ -77,7 +77,7 @@ class BlockReader {
           list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
           format,
           change: blockRevision ?? markRevision ?? null,
-          formatChange: formatChangeOf(block),
+          formatChange: formatChangeOf(block.pPrChangeInfo),
           bookmarks: readBookmarks(block),
           runsIn: block.runsIn ?? false,
           commentEnds: comments ?? null,
@@ -188,7 +188,7 @@ class BlockReader {
   }
 
   #cellParagraph(
-    { runs, styleId, list, blockRevision, markRevision, ...format }: CellParagraph,
+    { runs, styleId, list, blockRevision, markRevision, pPrChangeInfo, ...format }: CellParagraph,
     source: Source,
     change = blockRevision,
   ): Node {
@@ -198,15 +198,16 @@ class BlockReader {
       list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
       format,
       change: change ?? markRevision ?? null,
+      formatChange: formatChangeOf(pPrChangeInfo),
       isLocked: this.#locked.has(source),
     }
     return this.#schema.node('paragraph', attrs, contentOf(withRevision(runs, change), this.#schema))
   }
 }
 
-function formatChangeOf({ pPrChangeInfo }: ParagraphBlock): FormatChange | null {
-  if (!pPrChangeInfo) return null
-  const { old = {}, ...change } = pPrChangeInfo
+function formatChangeOf(info: ParagraphBlock['pPrChangeInfo']): FormatChange | null {
+  if (!info) return null
+  const { old = {}, ...change } = info
   const { styleId = null, type: _, numId, ilvl = 0, kind: __, level: ___, ...format } = old
   return { ...change, old: { styleId, list: numId ? { numId, ilvl } : null, format } }
 }

@@ -10,7 +10,6 @@ import {
   type BuildContext,
   type DocRun,
   type ImagePlacement,
-  type OldParagraphProperties,
   type ParagraphBlock,
   type ParagraphFormat,
   type PassthroughBlock,
@@ -19,6 +18,7 @@ import {
 import { bookmarkNameOf, bookmarkSpanRecorder, type BookmarkSpanRecorder } from '../../parts/bookmarks'
 import { ownParagraphRevision } from '../../parts/revisions'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
+import { paragraphChangeOf } from '../formats/paragraph-change'
 import { extractParaFormat, ptabDisplayStops } from '../formats/paragraph-format'
 import { headingLevelOf, listKindOf, listRefOf } from '../formats/paragraph-kind'
 import { valOf } from '../formats/property-values'
@@ -175,26 +175,11 @@ function withPositionalStops(stops: ParagraphFormat['tabStops'], paragraph: XNod
 
 function markChangesOf(pPr: XNode | undefined, context: BuildContext): Pick<ParagraphBlock, 'pPrChangeInfo' | 'paraMarkDel'> {
   if (!pPr) return {}
-  const change = findChild(pPr, 'w:pPrChange')
   const deletion = findChild(findChild(pPr, 'w:rPr') ?? {}, 'w:del')
   return {
-    pPrChangeInfo: change && present({ ...revisionInfoOf(change), old: oldPropertiesOf(findChild(change, 'w:pPr'), context) }),
+    pPrChangeInfo: paragraphChangeOf(pPr, context),
     paraMarkDel: deletion && revisionInfoOf(deletion),
   }
-}
-
-function oldPropertiesOf(pPr: XNode | undefined, context: BuildContext): OldParagraphProperties | undefined {
-  if (!pPr) return undefined
-  const styleId = valOf(pPr, 'w:pStyle')
-  return presentOrNone<OldParagraphProperties>({ ...extractParaFormat(pPr), styleId, ...oldKindOf(pPr, styleId, context) })
-}
-
-function oldKindOf(pPr: XNode, styleId: string | undefined, context: BuildContext): OldParagraphProperties {
-  const list = listRefOf(context, pPr, styleId)
-  if (list) return { type: 'docListItem', ...list, kind: listKindOf(context, list.numId, list.ilvl) }
-  const level = headingLevelOf(pPr, styleId, context)
-  if (level !== undefined) return { type: 'docHeading', level }
-  return styleId === undefined ? {} : { type: 'docParagraph' }
 }
 
 function someOf<Item>(items: Item[]): Item[] | undefined {

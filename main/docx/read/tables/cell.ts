@@ -26,6 +26,7 @@ import { cellParagraphRevision, singleChanges } from '../../parts/paragraph-mark
 import { isAnchored } from '../drawings/drawing-text'
 import { extractTextboxes } from '../drawings/text-boxes'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
+import { paragraphChangeOf } from '../formats/paragraph-change'
 import { extractParaFormat } from '../formats/paragraph-format'
 import { listKindOf, listRefOf } from '../formats/paragraph-kind'
 import { colorFrom } from '../formats/property-color'
@@ -184,6 +185,7 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
     list: list && { kind: listKindOf(context, list.numId, list.ilvl), ...list },
     blockRevision,
     markRevision: blockRevision ? undefined : markRevision,
+    pPrChangeInfo: paragraphChangeOf(properties, context),
     runs,
   })
 }

@@ -34,7 +34,7 @@ export function noteBodies(notes: CopiedNotes, write: (text: Fragment) => Docume
     const body = document.createElement('div')
     body.id = nameOf(key, notes)
     body.append(write(text))
-    body.querySelector('p, li')?.prepend(numberLink(key, notes, ['sym', 'anc']))
+    body.querySelector('p, li')?.prepend(numberLink(key, notes, ['sym', 'anc']), ' ')
     return body
   })
 }

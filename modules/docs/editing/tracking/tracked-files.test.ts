@@ -412,3 +412,20 @@ test('how tables and pages were changed, and what fields showed before, counts b
     for (const part of [`<w:jc w:val="${align}"/>`, page(size), `>${text}</w:t>`]) expect(saved.xml).toContain(part)
   }
 })
+
+test('how a paragraph in a cell was changed is listed and decided, too', async () => {
+  const change = '<w:pPrChange w:id="1" w:author="Ana"><w:pPr><w:jc w:val="center"/></w:pPr></w:pPrChange>'
+  const cell = `<w:tc><w:tcPr/><w:p><w:pPr><w:jc w:val="right"/>${change}</w:pPr><w:r><w:t>900</w:t></w:r></w:p></w:tc>`
+  const body = `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="2000"/></w:tblGrid><w:tr>${cell}</w:tr></w:tbl><w:p/>`
+  for (const [isAccepted, align] of [
+    [true, 'right'],
+    [false, 'center'],
+  ] as const) {
+    const file = await openFile(await docxBytes(body))
+    const [entry, ...others] = entriesOf(file.state.doc, []) as ChangeEntry[]
+    expect([entry!.change, others]).toMatchObject([{ kind: 'formatted', author: 'Ana' }, []])
+    file.run((state, dispatch) => (dispatch?.(decided(state, entry!, isAccepted)!), true))
+    const { xml } = await file.reopened()
+    expect(xml).toContain(`<w:pPr><w:jc w:val="${align}"/></w:pPr>`)
+  }
+})
