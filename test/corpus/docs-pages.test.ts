@@ -743,6 +743,34 @@ test('a picture behind the text takes no more room than the line of its paragrap
   expect(heights[1]).toBeGreaterThan(10)
 })
 
+test('two pictures with no text beside them stand beside each other, and the second in its own place once the first has gone', async () => {
+  const picture = (x: number, y: number, height: number): string =>
+    `<w:r><w:drawing><wp:anchor><wp:positionH relativeFrom="column"><wp:posOffset>${9525 * x}</wp:posOffset></wp:positionH><wp:positionV relativeFrom="paragraph"><wp:posOffset>${9525 * y}</wp:posOffset></wp:positionV><wp:extent cx="${9525 * 90}" cy="${9525 * height}"/><wp:wrapTopAndBottom/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="rId1"/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/image'
+  const bytes = await docxBytes(`${CLAUSE}<w:p>${picture(100, 20, 60)}${picture(0, 30, 40)}<w:r><w:t>Signed</w:t></w:r></w:p>`, {
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="media/a.png"/></Relationships>`,
+    'word/media/a.png': Buffer.from('iVBORw0KGgo=', 'base64'),
+  })
+  const [both, one] = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { view } = (await globalThis.showDocument(text)).editor
+      /** Of the pictures and the end of their paragraph, from its top. */
+      const places = [0, 1].map(() => {
+        const paragraph = view.dom.querySelectorAll('p')[1]!
+        const { top, height } = paragraph.getBoundingClientRect()
+        const pictures = Array.from(paragraph.querySelectorAll('.picture'), picture => picture.getBoundingClientRect().top - top)
+        const start = view.state.doc.firstChild!.nodeSize + 1
+        view.dispatch(view.state.tr.delete(start, start + 1))
+        return [...pictures, height].map(Math.round)
+      })
+      return places
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(both!.slice(0, 2)).toEqual([0, 10])
+  expect(one![0]).toBe(0)
+  expect(both!.at(-1)! - one!.at(-1)!).toBe(20)
+})
+
 test('lines around a paragraph stand outside of its text, and the text of clauses begins alike behind Roman numbers', async () => {
   const p = (text: string, properties = ''): string => `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
   const line = '<w:pBdr><w:left w:val="single" w:sz="8" w:space="4"/></w:pBdr>'

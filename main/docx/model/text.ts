@@ -60,6 +60,8 @@ export interface RunImage {
   fromMargins?: MarginPlace
   lineCenterV?: true
   noOverlap?: true
+  /** It stands beside the picture before it, with no text beside either: so much further up, and with so much room below. */
+  besideLast?: { raisedPx: number; belowPx: number }
   /** Measured from the first page's top left corner; set on pictures that are pinned to it. */
   pageXEmu?: number
   pageYEmu?: number

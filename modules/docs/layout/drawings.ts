@@ -59,6 +59,11 @@ function drawnPiece(fields: PieceFields, look: () => DocumentLook): HTMLElement 
       span.dataset.floats = ''
       putOverText(picture, image)
     } else span.style.cssText = cssText(wrapCss(image))
+    if (image.besideLast) {
+      const { raisedPx, belowPx } = image.besideLast
+      span.classList.add('in-row')
+      span.style.cssText += cssText({ '--raised': `${-raisedPx}px`, '--below': `${belowPx}px` })
+    }
   } else if (noteRef) {
     span.classList.add('note-mark')
     span.role = 'doc-noteref'
@@ -174,7 +179,7 @@ function wrapCss({
 }: PicturePlace & { widthPx?: number }): Css {
   if (!wrap || isOverText(wrap)) return {}
   const x = fromMargins.xEmu ?? offsetXEmu
-  if (wrap === 'topBottom') return { display: 'block', 'margin-left': x !== 0 && emuPixels(x) }
+  if (wrap === 'topBottom') return { display: 'block', 'line-height': '0', 'margin-left': x !== 0 && emuPixels(x) }
   const { wrapDistTopEmu = 0, wrapDistBottomEmu = 0, wrapDistLeftEmu = SIDE_DISTANCE, wrapDistRightEmu = SIDE_DISTANCE } = distances
   const side = wrap.endsWith('-left') ? 'left' : 'right'
   const above = fromMargins.yEmu === undefined ? Math.max(0, offsetYEmu) : 0

@@ -10,11 +10,13 @@ import {
   type DrawnRun,
   type ImageBlock,
   type PassthroughBlock,
+  type RunImage,
   type TableModel,
 } from '../../model'
 import { DRAWING_HOSTS } from '../drawings/drawing-text'
 import { extractTextboxes } from '../drawings/text-boxes'
 import { resolveBlipMedia } from '../pictures/media'
+import { emuToPx } from '../pictures/units'
 import { buildDrawingBlock } from './drawing-block'
 import { buildObjectBlock } from './object-block'
 import { readingAlone, type ParagraphReading } from './paragraph-reading'
@@ -42,6 +44,32 @@ export function withDrawings(runs: readonly DocRun[], reading: AloneReading): Pr
       return Object.keys(drawing).length > 0 ? { ...run, drawing } : run
     }),
   )
+}
+
+/** Pictures that leave no text beside them may still stand beside each other. */
+export function withPicturesInRow(runs: readonly DrawnRun[]): DrawnRun[] {
+  let last: DocRun['image']
+  return runs.map(run => {
+    const { image } = run
+    if (image?.wrap !== 'topBottom') return run
+    const before = last
+    last = image
+    if (!before || !areInRow(before, image)) return run
+    const [above, own] = [rangeOf(before), rangeOf(image)]
+    const raisedPx = Math.min(above.bottom - own.top, above.bottom - above.top)
+    return { ...run, image: { ...image, besideLast: { raisedPx, belowPx: Math.max(0, above.bottom - own.bottom) } } }
+  })
+}
+
+function areInRow(one: RunImage, other: RunImage): boolean {
+  const [a, b] = [rangeOf(one), rangeOf(other)]
+  return a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left)
+}
+
+/** In pixels from where their paragraph begins. */
+function rangeOf({ offsetXEmu = 0, offsetYEmu = 0, widthPx = 0, heightPx = 0 }: RunImage) {
+  const [left, top] = [emuToPx(offsetXEmu), emuToPx(offsetYEmu)]
+  return { left, top, right: left + widthPx, bottom: top + heightPx }
 }
 
 /** Tables are read without waiting, but parts such as those of charts are not there at once. */

@@ -7,7 +7,7 @@ import { paragraphRevisionFromXml } from '../../parts/revisions'
 import { topLevelDrawings } from '../drawings/drawing-text'
 import { resolveBlipMedia } from '../pictures/media'
 import { plainText } from '../text/visible-text'
-import { drawingBlock, isDrawing, withDrawings } from './drawn-runs'
+import { drawingBlock, isDrawing, withDrawings, withPicturesInRow } from './drawn-runs'
 import { contentsLineOf, styleIdOf, tocLevelOf } from './contents-line'
 import { passthroughBlock, readingOf } from './paragraph-reading'
 import { buildTextParagraph } from './text-paragraph'
@@ -40,7 +40,7 @@ export async function buildParagraphBlock(base: BlockBase, element: BodyElement,
     const block = await drawingBlock(reading)
     if (!('runs' in block)) return block
   }
-  if (things.length === 1 || !things.every(isDrawing)) return { ...text, runs: await withDrawings(text.runs, reading) }
+  if (things.length === 1 || !things.every(isDrawing)) return { ...text, runs: withPicturesInRow(await withDrawings(text.runs, reading)) }
   const boxOptions = { ...reading.boxOptions, siblings: topLevelDrawings(reading.shownXml) }
   return { ...text, runs: await withDrawings(text.runs.map(withoutFlow), { ...reading, boxOptions }) }
 }
