@@ -139,6 +139,10 @@ export interface Page {
   takePress(): Promise<boolean>
   /** The user is writing there: he has done nothing else since, and his last letter was a moment ago. */
   readonly isWrittenIn: boolean
+  /** What the user has typed for it has not reached it yet. It does so only in sight. */
+  readonly hasWaitingKeys: boolean
+  /** Resolves when all of that has come, or never will. */
+  untilWritten(): Promise<void>
   focus(): void
   /** What the standard menu items do, done by this page. */
   run(action: PageAction): void

@@ -117,6 +117,16 @@ test('a refused question keeps the tab and shows it; a second click meanwhile as
   expect(titles().slice(1)).toEqual(['b.docx'])
 })
 
+test('what was typed for a document that was still opening reaches it in sight before it closes, and is asked about', async () => {
+  const a = open('a.docx')
+  open('b.docx')
+  const view = a.view as FakePage
+  Object.assign(view, { hasWaitingKeys: true, untilWritten: async () => void (view.isVisible && docs.unsaved.add(view)) })
+  docs.answers.push(false)
+  await tabs.closeTab(a.id)
+  expect([docs.asked, titles().slice(1)]).toEqual([[a.view], ['[a.docx]', 'b.docx']])
+})
+
 test('before all tabs close, workbooks are asked for first and one refusal ends the questions', async () => {
   const letter = open('letter.docx')
   const table = open('table.xlsx', sheets)

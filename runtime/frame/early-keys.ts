@@ -12,6 +12,8 @@ const OF_BUTTONS = /^(?:Tab|Enter| |Escape|Arrow\w+)$/
 const REST_MS = 1_000
 
 let field: HTMLElement
+/** The last press, which may have chosen a command. */
+let atHand: Event | undefined
 /** A dialog has opened, and gets first what was typed before it came. */
 let isForDialog = false
 /** It may close when this has ended. */
@@ -33,6 +35,7 @@ let writtenHereAt = -Infinity
 let hasWritten = false
 
 export function startEarlyKeys(): void {
+  for (const name of ['keydown', 'pointerdown', 'pointerup']) window.addEventListener(name, event => (atHand = event), true)
   window.addEventListener('keydown', event => activityOf(pressOf(event)?.text) === 'writes' && (writtenHereAt = performance.now()), true)
   field = catchKeys(event => {
     if (hasNobodyKeyboard()) keepKeys()
@@ -82,7 +85,7 @@ export function mainListens(): void {
 /** A command was chosen in a menu. The main process gives the keyboard back if nothing comes of it. */
 export function keepKeysAfter(): void {
   keepKeys()
-  void ask('leads')
+  void ask('leads', atHand?.timeStamp)
 }
 
 export function keepKeys(): void {
@@ -134,7 +137,7 @@ export function keyboardHolder(): () => Element | null {
 export function keysForDialog(isMeant: boolean, whenReady: Promise<unknown>): void {
   isForDialog = true
   work = whenReady
-  void ask('dialogOpened', isMeant)
+  void ask('dialogOpened', isMeant, ++told)
 }
 
 /** Called by a message that has just taken the keyboard from whoever had it. */
@@ -155,7 +158,7 @@ function isForPageBelow(event: KeyboardEvent): boolean {
 /** It does what a key has asked for. Only then is it clear for whom the next ones are. */
 export function dialogWorks(run: () => Promise<unknown>): void {
   const question = new Promise<void>(resolve => (questionComes = resolve))
-  if (!isForDialog) void ask('dialogOpened', true)
+  if (!isForDialog) void ask('dialogOpened', true, ++told)
   isForDialog = true
   work = Promise.race([run().catch(reportError), question])
 }

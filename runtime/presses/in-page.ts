@@ -6,17 +6,25 @@ import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK, 
 import { accented, isAccent } from './accents'
 import { catchClicks } from './catch-clicks'
 import { catchKeys } from './catch-keys'
+import { type Heard, Hearing } from './heard'
 import { type Accent, type EarlyKey, type KeyPress, isComposed, isPressedByProgram, placeOf, pressOf } from './press'
 import { quietly, wayBackTo } from './quiet-focus'
 
-/** `isLed`: after a command that leads away. A key without a time comes before all others: the page had begun to handle it. */
-export type FromPresses =
-  | { kind: 'kept'; key: EarlyKey; at?: number; isLed: boolean }
-  /** `isPressed`: by a key that the program has pressed again. */
-  | { kind: 'leads' | 'willAsk'; isPressed: boolean }
+/** What the main process counts. Without a time it comes from a key that the program has pressed. */
+export type AboutKeys =
+  | { kind: 'kept'; key: EarlyKey; at?: number }
+  | { kind: 'leads' | 'willAsk'; at?: number }
+  | { kind: 'takes' | 'refuses' | 'keeps' | 'hasAsked' }
+
+/** What the page has got itself, which holds up nobody who waits for the keys that it keeps. */
+export type AboutPresses =
   /** It was written in the page itself. */
   | { kind: 'accent'; accent: Accent }
-  | { kind: 'takes' | 'refuses' | 'keeps' | 'hasAsked' | 'writes' | 'acts' }
+  /** He has clicked into the page. */
+  | { kind: 'came'; at: number }
+  | { kind: 'writes' | 'acts' }
+
+export type FromPresses = { hears: Heard; message: AboutKeys } | AboutPresses
 
 declare global {
   /** The browser brings it. Nothing but a press is told by an empty text. */
@@ -37,23 +45,19 @@ const BACKSPACE: KeyPress = { key: 'Backspace', code: 'Backspace', keyCode: 8, m
 /** While the kept ones arrive, the next is there sooner. */
 const NEXT_KEY_MS = 1_000
 
-/** Until the main process lets them go. */
-let isHeld = opensDocument !== undefined
+const hearing = new Hearing(opensDocument === undefined ? 'all' : 'pressed')
 /** Until then a click would overtake them. */
 let keysComeUntil = 0
-/** After a command that leads away, until its user is back. That the page has the keyboard says nothing: it may take that by script. */
-let isLed = false
-/** Until the page has the keyboard again. */
-let isGivingBack = false
-let told = 0
 /** It is written in the page, and waits for its letter. */
 let openAccent = ''
 /** The last press. */
 let atHand: Event | undefined
+/** The last one that the document has heard. */
+let heard: Event | undefined
 
-function tell(message: FromPresses): void {
-  told++
-  tellPress(JSON.stringify(message))
+function tell(message: AboutKeys): void {
+  hearing.count()
+  tellPress(JSON.stringify({ hears: hearing.hears, message } satisfies FromPresses))
 }
 
 function keysCome(): void {
@@ -66,8 +70,7 @@ function tellWriting(event: KeyboardEvent): void {
   if (activity) tellUncounted({ kind: activity })
 }
 
-/** Keys that the page has got itself hold up nobody who waits for those that it keeps. */
-function tellUncounted(message: FromPresses): void {
+function tellUncounted(message: AboutPresses): void {
   tellPress(JSON.stringify(message))
 }
 
@@ -77,14 +80,13 @@ addEventListener(
   'pointerdown',
   event => {
     if (!event.isTrusted) return
-    atHand = event
-    if (!isPressedByProgram(event)) isLed = false
-    tellUncounted({ kind: 'acts' })
+    atHand = heard = event
+    tellUncounted(isPressedByProgram(event) ? { kind: 'acts' } : { kind: 'came', at: event.timeStamp })
   },
   { capture: true, passive: true },
 )
 
-const areKeysKept = (): boolean => isHeld || isLed
+const areKeysKept = (): boolean => hearing.hears !== 'all'
 
 addEventListener(
   'keydown',
@@ -94,6 +96,7 @@ addEventListener(
     if (isPressedByProgram(event)) return takePressed(event)
     tellPress('')
     if (areKeysKept()) return
+    heard = event
     tellWriting(event)
     if (openAccent && event.isComposing && event.keyCode !== OF_INPUT_METHOD) writeAccented(event)
   },
@@ -106,12 +109,13 @@ addEventListener(
  */
 function takePressed(event: KeyboardEvent): void {
   keysCome()
-  isGivingBack ||= isHeld && !document.hasFocus()
+  const goesBack = hearing.goesBack(document.hasFocus())
+  if (!goesBack) heard = event
   const key = pressOf(event)
-  if (!key || !(isGivingBack || isLed)) return
+  if (!key || !goesBack) return
   event.preventDefault()
   event.stopImmediatePropagation()
-  tell({ kind: 'kept', key, isLed })
+  tell({ kind: 'kept', key })
 }
 
 /**
@@ -125,17 +129,17 @@ function writeAccented(event: KeyboardEvent): void {
   const text = accented(openAccent, letter.text)
   event.preventDefault()
   event.stopImmediatePropagation()
-  isHeld = true
+  hearing.hears = 'pressed'
   const goBack = wayBackTo(field)
   quietly(() => field.blur())
   goBack()
-  for (const key of [BACKSPACE, { ...letter, key: text, text }]) tell({ kind: 'kept', key, isLed: false })
+  for (const key of [BACKSPACE, { ...letter, key: text, text }]) tell({ kind: 'kept', key, at: event.timeStamp })
 }
 
-catchKeys(areKeysKept, (key, at) => tell({ kind: 'kept', key, at, isLed }))
+catchKeys(areKeysKept, (key, at) => tell({ kind: 'kept', key, at }))
 const isButtonDown = catchClicks(
-  () => isHeld && !isLed && performance.now() < keysComeUntil,
-  (click, at) => tell({ kind: 'kept', key: click, at, isLed: false }),
+  () => hearing.hears === 'pressed' && performance.now() < keysComeUntil,
+  (click, at) => tell({ kind: 'kept', key: click, at }),
 )
 
 addEventListener(
@@ -154,8 +158,8 @@ for (const [name, kind] of [
   [WILL_ASK, 'willAsk'],
 ] as const)
   addEventListener(name, () => {
-    isLed = true
-    tell({ kind, isPressed: atHand !== undefined && isPressedByProgram(atHand) })
+    hearing.hears = 'none'
+    tell({ kind, at: heardAt() })
   })
 addEventListener(HAS_ASKED, () => tell({ kind: 'hasAsked' }))
 if (opensDocument === false) addEventListener('load', () => tell({ kind: 'takes' }))
@@ -165,21 +169,21 @@ addEventListener(TAKES_KEYS, () => {
 })
 addEventListener(REFUSES_KEYS, () => tell({ kind: 'refuses' }))
 addEventListener(KEEPS_KEYS, () => {
-  isHeld = true
+  hearing.hears = 'pressed'
   keysComeUntil = 0
   tell({ kind: 'keeps' })
-  const isKey = atHand instanceof KeyboardEvent && atHand.eventPhase !== Event.NONE && !isComposed(atHand)
-  const key = isKey && pressOf(atHand as KeyboardEvent)
-  if (key) tell({ kind: 'kept', key, isLed: false })
+  const isAtHand = atHand instanceof KeyboardEvent && atHand.eventPhase !== Event.NONE && !isComposed(atHand)
+  const key = isAtHand ? pressOf(atHand as KeyboardEvent) : undefined
+  if (key) tell({ kind: 'kept', key, at: heardAt() })
 })
 
 globalThis.keepKeys = known => {
-  isHeld = true
+  hearing.keepKeys(known)
   keysCome()
-  // He is back, unless he has given another command meanwhile.
-  if (known === told) isLed = isGivingBack = false
 }
-globalThis.letKeysGo = known => {
-  if (known === told && !isButtonDown()) isHeld = false
-  return !isHeld
+globalThis.letKeysGo = known => !isButtonDown() && hearing.letKeysGo(known)
+
+/** When the document has heard the last press, if its user has made that. */
+function heardAt(): number | undefined {
+  return heard === undefined || isPressedByProgram(heard) ? undefined : heard.timeStamp
 }

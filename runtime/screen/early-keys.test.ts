@@ -8,13 +8,19 @@ afterEach(() => void vi.useRealTimers())
 /** ROUNDS=100000 takes some minutes. */
 const ROUNDS = Number(process.env.ROUNDS ?? 1_000)
 /** A message between two processes of a busy machine. */
-const SLOWEST_MS = 40
+const SLOWEST_MS = 120
 
-/** Answers what each page should have, and what it has. */
-async function typeOn(seed: number): Promise<{ meant: string[]; written: string[]; story: string }> {
+interface Played {
+  /** What each page and each dialog has. */
+  pages: string[]
+  names: string[]
+}
+
+/** Answers what should have been written, and what was. */
+async function typeOn(seed: number): Promise<{ meant: Played; written: Played; story: string }> {
   const random = numbersFrom(seed)
   const window = new PlayedWindow(random, 1 + random(SLOWEST_MS))
-  const meant = ['', '']
+  const meant: Played = { pages: ['', ''], names: [] }
   const story: string[] = []
   const pause = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms)
   window.pages[0]!.place.isVisible = true
@@ -25,43 +31,90 @@ async function typeOn(seed: number): Promise<{ meant: string[]; written: string[
   let at = 1
   let given = 1
   const until = performance.now() + 20_000
-  for (let step = 0; step < 12; step++) {
-    const what = random(10)
-    if (what === 0) {
-      story.push('open')
+
+  const give = (chord: string, run: () => Promise<unknown>, kind: 'leads' | 'asks' = 'leads'): void => {
+    given++
+    window.commands.set(chord, { kind, run })
+    window.press(chord)
+  }
+  /** He sees that he is where he wanted to be. */
+  const look = async (isThere = () => window.carriedOut >= given): Promise<void> => {
+    do await pause(300)
+    while (!isThere() && performance.now() < until)
+  }
+  const name = async (): Promise<void> => {
+    const letters = 'xyz'.slice(0, 1 + random(3))
+    meant.names.push(letters)
+    for (const key of [...letters, 'Enter']) {
+      await pause(1 + random(80))
+      window.press(key)
+    }
+  }
+  const steps: Record<string, () => void | Promise<void>> = {
+    open: () => {
+      give('Control+N', () => window.open())
+      tabs.push((at = meant.pages.push('') - 1))
+    },
+    'open by name': async () => {
+      give('Control+O', () => window.askName().then(() => window.open()))
       given++
-      window.commands.set('Control+N', () => window.open())
-      window.press('Control+N')
-      at = meant.push('') - 1
-      tabs.push(at)
-    } else if (what < 3) {
-      // His hand goes to the mouse, and he sees that he is where he wanted to be.
-      if (what === 2)
-        do await pause(300)
-        while (window.carriedOut < given && performance.now() < until)
-      given++
+      await name()
+      tabs.push((at = meant.pages.push('') - 1))
+    },
+    'save as': async () => {
+      give('Control+S', () => window.askName(), 'asks')
+      await name()
+    },
+    go: () => {
       const number = (at = tabs[random(tabs.length)]!)
-      const go = (): Promise<void> => window.goTo(number)
-      story.push(`${what === 1 ? 'go' : 'click'} ${at}`)
-      window.commands.set(`Control+${at}`, go)
-      if (what === 1) window.press(`Control+${at}`)
-      else window.click(go)
-    } else if (what === 3) {
-      story.push('close')
+      give(`Control+${number}`, () => window.goTo(number))
+    },
+    click: async () => {
+      await look()
+      const number = (at = tabs[random(tabs.length)]!)
       given++
-      window.commands.set('Control+W', () => window.close())
-      window.press('Control+W')
+      window.click(() => window.goTo(number))
+      // And back to the keyboard.
+      await pause(150)
+    },
+    'close unseen': async () => {
+      await look()
+      const others = tabs.filter(tab => tab !== at)
+      const number = others[random(others.length || 1)]
+      if (number === undefined) return
+      tabs.splice(tabs.indexOf(number), 1)
+      const before = window.carriedOut
+      window.click(() => window.closeUnseen(number))
+      await look(() => window.pages[number]!.isDestroyed && window.carriedOut > before)
+      given = window.carriedOut
+    },
+    'walk to the tabs': async () => {
+      await look(() => window.pages[at]?.text === meant.pages[at] && window.keyboard === window.pages[at])
+      window.press('Tab')
+      await look(() => window.keyboard === window.pages[0])
+      const number = at
+      give('Escape', () => window.goTo(number))
+    },
+    close: () => {
+      give('Control+W', () => window.close())
       const index = tabs.indexOf(at)
       if (tabs.length > 1) tabs.splice(index, 1)
       at = tabs[Math.max(0, index - 1)]!
+    },
+  }
+  const commands = Object.keys(steps)
+  for (let step = 0; step < 12; step++) {
+    const command = commands[random(2 * commands.length)]
+    if (command) {
+      await steps[command]!()
+      story.push(`${command} ${at}`)
     } else {
       const letter = String.fromCharCode(97 + step)
       story.push(letter)
-      meant[at] += letter
+      meant.pages[at] += letter
       window.press(letter)
     }
-    // And back to the keyboard.
-    await pause((what === 2 ? 150 : 0) + random(80))
+    await pause(1 + random(80))
   }
   await pause(20_000)
   // What was typed for a page that the user has left before it came waits for him there.
@@ -69,12 +122,12 @@ async function typeOn(seed: number): Promise<{ meant: string[]; written: string[
     window.click(() => window.goTo(number))
     await pause(5_000)
   }
-  return { meant, written: window.pages.map(({ text }) => text), story: story.join(' ') }
+  return { meant, written: { pages: window.pages.map(({ text }) => text), names: window.names }, story: story.join(' ') }
 }
 
 test('each key arrives once, in its order, and where its user was going', async () => {
   for (let seed = 0; seed < ROUNDS; seed++) {
     const { meant, written, story } = await typeOn(seed)
-    expect({ seed, story, written }).toEqual({ seed, story, written: meant })
+    expect({ seed, story, ...written }).toEqual({ seed, story, ...meant })
   }
 })

@@ -1,54 +1,31 @@
-// From the moment of a command, keys belong to what it opens. Neither the page where it was given nor any other hears of them until the
-// page or dialog that comes can take them.
-//
-// Whoever has the keyboard meanwhile keeps them: the page that the user leaves, the window's frame document (`frame/early-keys.ts`), and the
-// page that comes (`presses/in-page.ts`). Here they wait in one line for the command or the page that he has called last. Only when a page
-// has got all of its line does it hear him itself.
+// Tells the record of a window's keyboard (`keyboard/state.ts`) what happens, and does what follows: it has pages and the frame document hold
+// what is typed, and presses that again where it belongs.
 
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { ignoreGone } from '../protocol'
+import { isWhole, learnKeyboard, nextKey } from '../keyboard/next-key'
+import { PressClock } from '../keyboard/press-clock'
+import { pressKey } from '../keyboard/press-key'
+import {
+  type Keyboard,
+  type KeptKey,
+  type News,
+  type Press,
+  type Visit,
+  hear,
+  justAfter,
+  keysFor,
+  later,
+  placeOf,
+  settled,
+  visitOf,
+  without,
+} from '../keyboard/state'
 import type { EarlyKey } from '../presses/press'
+import { ignoreGone } from '../protocol'
 import { readStartMs, wait } from './clock'
 import type { OpenFrameLink } from './frame-link'
-import { KeyLine, type KeptKey, learnKeyboard } from './key-line'
+import { Handover, type KeyDesk, PATIENCE_MS, isMeantFor } from './hand-over'
 import type { LivePage, PageKeys, PageWindow } from './page'
-import { isText, isVisible, pressKey } from './press-key'
-
-/** It opens something. */
-class Command extends KeyLine {
-  /** Carries it out. */
-  by?: LivePage
-  /** What has come. */
-  page?: LivePage
-  /** A dialog has come. */
-  hasAsked = false
-  /** It has something to be chosen or filled in. */
-  isMeant = false
-  /** It is over with its dialog, however long the work goes on. */
-  onlyAsks = false
-  isOver = false
-
-  readonly from: LivePage | undefined
-
-  constructor(from?: LivePage) {
-    super()
-    this.from = from
-    if (from) this.tellers.add(from)
-  }
-}
-
-class LineOfPage extends KeyLine {
-  /** Given there, and not carried out yet. */
-  readonly announced: Command[] = []
-  /** It is to have the keyboard, whoever has it now. */
-  isDue = false
-  /** It opens what the next keys are for, and may take the keyboard by itself before that is there. */
-  isOpening = false
-  isServed = false
-  hasNews = false
-  /** The page has given a key back. */
-  hasComeBack = false
-}
 
 export interface KeysWindow extends PageWindow {
   readonly frame: OpenFrameLink
@@ -60,14 +37,8 @@ export interface KeysWindow extends PageWindow {
   leaveBy(chords: readonly string[]): boolean
 }
 
-/** A page that hangs does not tell of its keys. */
-const PATIENCE_MS = 1_000
-
-/** A key that was pressed just before the keyboard went on to another page may be heard after it, where it was pressed. */
-const ON_THE_WAY_MS = 20
-
-/** By then a press of the mouse has given the keyboard to the page where it was. */
-const PRESS_MS = 150
+/** An accent waits for its letter. */
+const LETTER_CHECK_MS = 20
 
 /** A page that is busy for so long takes no keys in any case. */
 const OPENING_MS = 10_000
@@ -75,119 +46,102 @@ const OPENING_MS = 10_000
 /** Nobody is to be locked up with a page that does not come. */
 const LONG_MS = 2_000
 
-const running = new AsyncLocalStorage<Command>()
+/** The command at work, until it is over. */
+const running = new AsyncLocalStorage<{ id: number | undefined }>()
 
-export class EarlyKeys implements PageKeys {
-  readonly #window: KeysWindow
-  readonly #lines = new WeakMap<LivePage, LineOfPage>()
-  /** Those that he has given since he was in a page, and that have opened nothing yet. */
-  readonly #commands = new Set<Command>()
-  /** The last one that the user has given, or the page where he is to write. */
-  #called: Command | LivePage
-  #calledAt = 0
-  /** Where the command was given that has called the last page, as by a press on its tab. */
-  #calledIn: LivePage | undefined
+export class EarlyKeys implements PageKeys, KeyDesk {
+  #keyboard: Keyboard<LivePage> = { visits: [], keys: [] }
+  #lastId = 0
+  readonly #clock = new PressClock()
   /** Until the first page is named. */
-  #beginning: Command | undefined
-  /** Given in the frame document, and not carried out yet. */
-  readonly #announced: Command[] = []
-  readonly #frame = { startMs: 0, told: 0 }
+  #beginning: number | undefined
+  /** When the user went where he is. */
+  #goneAt = 0
+  readonly #handovers = new WeakMap<LivePage, Handover>()
+  #frame = { startMs: 0, told: 0 }
+  #pressedInFrame: Press | undefined
+  /** What has opened the last dialog. `isMeant`: what was typed before it came is for its fields. */
+  #asking: { id: number; isMeant: boolean } | undefined
   #givenToDialog: Promise<void> = Promise.resolve()
 
-  constructor(window: KeysWindow) {
-    this.#window = window
-    this.#called = window.lastPage
+  constructor(readonly window: KeysWindow) {
     const { frame } = window
     frame.listen('keptKey', (key: EarlyKey, at: number, told: number) => {
       this.#frame.told = told
-      if (!this.#leaves(key)) this.#keep({ key, at, heardBy: this.#frame }, this.#receiver)
+      if (!this.#leaves(key)) this.#keep({ key, at, heardBy: this.#frame })
     })
     frame.listen('keyboard', learnKeyboard)
-    frame.listen('leads', () => {
-      const command = this.#newCommand()
-      this.#announced.push(command)
-      // The program may not know it any more.
-      void wait(LONG_MS).then(() => this.#forget(this.#announced, command))
+    frame.listen('leads', (at: number) => {
+      const id = this.#go({ isAnnounced: true }, at ? { at, heardBy: this.#frame } : justAfter(this.#pressedInFrame))
+      // The program may not know the command any more.
+      void wait(LONG_MS).then(() => this.#forget(id))
     })
-    frame.listen('dialogOpened', (isMeant: boolean) => {
-      const command = this.#called instanceof Command ? this.#called : this.#newCommand({ onlyAsks: true })
-      command.hasAsked = true
-      command.isMeant = isMeant
-      this.#serveDialog(command)
+    frame.listen('dialogOpened', (isMeant: boolean, told: number) => {
+      this.#frame.told = told
+      const { page, id } = this.#place
+      this.#asking = { id: page ? this.#go({ onlyAsks: true }) : id, isMeant }
+      this.#hear({ kind: 'asks', id: this.#asking.id })
     })
     frame.listen('dialogsClosed', (isKeyboardFree: boolean) => {
-      this.#endAsking(({ hasAsked }) => hasAsked)
-      if (isKeyboardFree && !(this.#called instanceof Command)) this.#call(this.#window.lastPage, true)
+      this.#endAsking(({ hasAsked }) => hasAsked === true)
+      if (isKeyboardFree) this.#giveBack()
     })
     this.begin()
   }
 
   /** The frame document is new, and keeps what is typed for the first page that is named, as after a command. */
   begin(): void {
-    this.#beginning = this.#newCommand()
-    const { frame } = this.#window
-    frame.ready.then(() => readStartMs(frame.session)).then(startMs => (this.#frame.startMs = startMs), ignoreGone)
+    const { frame } = this.window
+    const clock = (this.#frame = { startMs: 0, told: 0 })
+    frame.ready.then(() => readStartMs(frame.session)).then(startMs => (clock.startMs = startMs), ignoreGone)
+    const id = (this.#beginning = ++this.#lastId)
+    const { visits, keys } = this.#keyboard
+    this.#keyboard = { visits: [...visits, { id, since: this.#clock.now() }], keys }
   }
 
-  async lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer> {
-    const announced = (from ? this.#of(from).announced : this.#announced).shift()
-    if (from && !from.place.isVisible) {
-      if (announced) this.#end(announced)
-      return run()
-    }
-    const command = announced ?? this.#newCommand({ from })
-    this.#commands.add(command)
-    this.#setCalled(command)
-    this.#window.tellFrame('keepKeys')
+  // ---- What happens
+
+  async lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage, by?: LivePage): Promise<Answer> {
+    const announced = this.#announcedIn(from)
+    // Here and below: a page out of sight has no say in where the user writes.
+    if (announced === undefined && from?.place.isVisible === false) return run()
+    const id = announced ?? this.#go({ from })
+    this.#hear({ kind: 'begins', id, by })
+    const command: { id: number | undefined } = { id }
     try {
       return await running.run(command, async () => run())
     } finally {
-      command.isOver = true
-      this.#end(command)
+      command.id = undefined
+      this.#hear({ kind: 'ends', id })
     }
   }
 
-  /** Here and below: one out of sight has no say in where the user writes. */
-  leads(page: LivePage, isPressed: boolean): void {
-    if (page.place.isVisible) this.#of(page).announced.push(this.#newCommand({ from: page, isPressed }))
+  leads(page: LivePage, at?: number): void {
+    if (page.place.isVisible) this.#go({ from: page, isAnnounced: true }, this.#pressOf(page, at))
   }
 
   hearCommand(page: LivePage, run: () => void): void {
-    const { announced } = this.#of(page)
-    const [command] = announced
+    const announced = this.#announcedIn(page)
     run()
-    this.#forget(announced, command)
-  }
-
-  renewed(page: LivePage): void {
-    const { announced } = this.#of(page)
-    for (const command of announced.slice()) this.#forget(announced, command)
-    this.hasAsked(page)
+    this.#forget(announced)
   }
 
   async carryOut(page: LivePage, run: () => void, from?: LivePage): Promise<void> {
-    await this.lead(async () => {
-      const command = running.getStore()!
-      command.by = page
-      const line = this.#of(page)
-      line.isOpening = true
+    const show = async (): Promise<void> => {
+      const { id } = running.getStore()!
       // Where a key has given the command, the page keeps the others already.
       if (!from) await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
       run()
       await Promise.race([page.untilShown(), wait(OPENING_MS)])
-      line.isOpening = false
       // The user may have gone on, or the page is about to ask him something.
-      if (this.#called === command) this.focus(page)
-    }, from)
+      if (this.#place.id === id) this.focus(page)
+    }
+    await this.lead(show, from, page)
   }
 
-  willAsk(page: LivePage, isPressed: boolean): void {
+  willAsk(page: LivePage, at?: number): void {
     this.hasAsked(page)
-    if (!page.place.isVisible) return
-    const chosen = [...this.#commands].find(({ by }) => by === page)
-    const command = this.#newCommand({ from: page, isPressed, onlyAsks: true })
-    if (chosen) command.takeOver(chosen)
-    this.#window.tellFrame('keepKeys')
+    if (page.place.isVisible) this.#go({ from: page, onlyAsks: true }, this.#pressOf(page, at))
   }
 
   hasAsked(page: LivePage): void {
@@ -197,246 +151,195 @@ export class EarlyKeys implements PageKeys {
   focus(page: LivePage): void {
     // Whoever opens it may not know yet that its user has closed it.
     if (page.isDestroyed) return
-    const command = running.getStore()
-    const given = [command?.isOver ? undefined : command, this.#beginning].filter(one => one !== undefined)
+    this.window.lastPage = page
+    this.#goneAt = performance.now()
+    this.#handoverTo(page).isDue = true
+    for (const id of [running.getStore()?.id, this.#beginning]) if (id !== undefined) this.#hear({ kind: 'opens', id, page })
     this.#beginning = undefined
-    for (const one of given) {
-      // Of several pages the last one is in sight.
-      this.#of(page).takeOver(one.page ? this.#of(one.page) : one)
-      one.page = page
-    }
-    this.#window.lastPage = page
-    this.#calledIn = command?.from
-    this.#call(page, given.length > 0)
+    if (this.#place.page === page) this.#hear({ kind: 'changes' })
+    else this.#go({ page })
   }
 
-  kept(page: LivePage, key: EarlyKey, { at, isLed = false }: { at?: number; isLed?: boolean }): void {
-    const receiver = isLed ? this.#receiver : page
-    // It has not heard yet that its user is back.
-    if (isLed && receiver === page) page.keepsKeys = false
-    // One that the page had begun to handle comes first.
-    if (at === undefined) this.#of(page).hasComeBack = true
-    this.#keep(at === undefined ? { key, at: 0, heardBy: { startMs: 0 } } : { key, at, heardBy: page }, receiver)
+  hasKeysFor(page: LivePage): boolean {
+    return this.keysFor(page).length > 0
+  }
+
+  kept(page: LivePage, key: EarlyKey, at?: number): void {
+    if (at === undefined) this.#handoverTo(page).cameBack++
+    else this.#keep({ key, at, heardBy: page.clock })
     // The page has taken the keyboard by script, as a menu does that closes, and has lost it again.
-    if (!(receiver instanceof Command) || !receiver.hasAsked) return
-    this.#window.tellFrame('keepForDialog')
-    this.#serveDialog(receiver)
+    if (this.#place.hasAsked) this.window.tellFrame('keepForDialog')
+  }
+
+  came(page: LivePage, at: number): void {
+    if (this.#place.page !== page) this.#go({ page }, { at, heardBy: page.clock })
   }
 
   takes(page: LivePage, isMeant: boolean): void {
     page.takesKeys = true
-    // What is pressed from now on is for what the user sees. A command that leads away, such as closing it, he has meant all the same.
-    if (!isMeant) this.#of(page).clear(key => 'chords' in key && this.#window.leadsAway(key.chords))
-    this.#serve(page)
+    if (!isMeant) {
+      // What is pressed from now on is for what the user sees. A command that leads away, such as closing it, he has meant all the same.
+      const keys = this.keysFor(page)
+      const wayOut = keys.findIndex(({ key }) => 'chords' in key && this.window.leadsAway(key.chords))
+      this.drop(wayOut < 0 ? keys : keys.slice(0, wayOut))
+    }
+    this.#hear({ kind: 'changes' })
+  }
+
+  /** Another document has come into the page. */
+  renewed(page: LivePage): void {
+    for (const { id, from } of this.#keyboard.visits) if (from === page) this.#forget(id)
+    this.hasAsked(page)
   }
 
   /** The page is gone. Whoever is in sight then is told by `focus`. */
   closed(page: LivePage): void {
     this.renewed(page)
-    if (this.#called !== page) return
-    if (page.takesKeys) this.#called = this.#window.lastPage
-    else this.#call(this.#window.lastPage, true)
+    this.drop(this.keysFor(page))
+    if (this.#place.page === page) this.focus(this.window.lastPage)
   }
 
   /** The page has the keyboard. */
   gained(page: LivePage): void {
-    const called = this.#called
-    const isFromPress = page === this.#calledIn && performance.now() - this.#calledAt < PRESS_MS
-    if (isFromPress && page !== called && !(called instanceof Command)) return this.#call(called, true)
     // A busy page may tell of it when the user has long gone on to another, and get no more keys.
-    if (page.place.isVisible) this.#window.lastPage = page
-    this.#serve(page)
+    if (!page.place.isVisible) return
+    const place = this.#place
+    const { page: called, since } = place
+    if (called?.takesKeys && called !== page) {
+      const last = this.#handoverTo(called).pressed.findLast(key => visitOf(this.#keyboard, key) === place)
+      // A click tells of itself, and else the page has taken the keyboard by script.
+      if (called.hears !== 'all' && nameOf(last?.key) !== 'Tab') return this.#giveBack()
+      this.#go({ page }, later(since, last))
+    }
+    this.window.lastPage = page
+    this.#hear({ kind: 'changes' })
   }
 
   /** The frame document has the keyboard, where the browser leaves it now and then. */
   lost(): void {
-    if (!(this.#receiver instanceof Command)) this.#serve(this.#receiver)
+    this.#hear({ kind: 'changes' })
   }
 
-  /** Whom the next keys are for that are kept. */
-  get #receiver(): Command | LivePage {
-    const called = this.#called
-    return called instanceof Command || !called.takesKeys ? called : this.#window.lastPage
+  // ---- What follows
+
+  get #place(): Visit<LivePage> {
+    return placeOf(this.#keyboard)
   }
 
-  /** The press that has called it, as on its tab, may only now give the keyboard to the page where that was. */
-  #isAwaited(page: LivePage): boolean {
-    return page === this.#receiver || page === this.#called
+  #hear(news: News<LivePage>): void {
+    const { keyboard, orders } = hear(this.#keyboard, news)
+    this.#keyboard = keyboard
+    for (const order of orders) {
+      if (order.do === 'keep') this.window.tellFrame('keepKeys')
+      else if (order.do === 'fill') this.#serveDialog()
+      else this.#handoverTo(order.page).serve(order.isDue)
+    }
   }
 
-  /** Its user has given a command there, and is on his way to what that opens. */
-  #isLeft(page: LivePage): boolean {
-    return this.#called instanceof Command && this.#called.from === page
+  /** Without a press the program leads him there. */
+  #go(visit: Omit<Visit<LivePage>, 'id' | 'since'>, press?: Press): number {
+    const id = ++this.#lastId
+    this.#goneAt = performance.now()
+    if (press) this.#clock.hear(press)
+    this.#hear({ kind: 'goes', visit: { id, since: press ?? this.#clock.now(), ...visit } })
+    return id
   }
 
-  #of(page: LivePage): LineOfPage {
-    let line = this.#lines.get(page)
-    if (!line) this.#lines.set(page, (line = new LineOfPage()))
-    return line
+  #giveBack(): void {
+    const { page } = this.#place
+    if (page) this.#handoverTo(page).serve(true)
   }
 
-  #keep(key: KeptKey, receiver: Command | LivePage): void {
-    if (receiver instanceof Command) return receiver.add(key)
-    this.#of(receiver).add(key)
-    this.#serve(receiver)
+  #keep(kept: KeptKey): void {
+    this.#clock.hear(kept)
+    if (isWhole(kept.key)) this.#hear({ kind: 'key', key: kept })
+  }
+
+  /** What a page tells without a time comes from the keys that the program has pressed there last. */
+  #pressOf(page: LivePage, at: number | undefined): Press | undefined {
+    return at === undefined ? justAfter(this.#handoverTo(page).pressed[0]) : { at, heardBy: page.clock }
   }
 
   /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
   #leaves(key: EarlyKey): boolean {
-    const called = this.#called
-    const isComing = called instanceof Command ? called !== this.#beginning && !called.hasAsked : !called.takesKeys
-    const isLate = isComing && performance.now() - this.#calledAt > LONG_MS
-    return isLate && 'chords' in key && this.#window.leaveBy(key.chords)
+    const { id, page, hasAsked } = this.#place
+    const isComing = page ? !page.takesKeys : id !== this.#beginning && !hasAsked
+    const isLate = isComing && performance.now() - this.#goneAt > LONG_MS
+    return isLate && 'chords' in key && this.window.leaveBy(key.chords)
   }
 
-  #newCommand({ from, isPressed = false, onlyAsks = false }: { from?: LivePage; isPressed?: boolean; onlyAsks?: boolean } = {}): Command {
-    const command = new Command(from)
-    command.onlyAsks = onlyAsks
-    // The keys behind that one are for what it opens.
-    if (from && isPressed) command.takeOver(this.#of(from))
-    this.#commands.add(command)
-    this.#setCalled(command)
-    return command
+  /** The command that was given there first, of those that nobody carries out yet. */
+  #announcedIn(page: LivePage | undefined): number | undefined {
+    return this.#keyboard.visits.find(({ from, isAnnounced }) => isAnnounced && from === page)?.id
   }
 
-  #setCalled(called: Command | LivePage): void {
-    this.#called = called
-    this.#calledAt = performance.now()
+  /** If nobody carries it out, what was typed after it is for the page. */
+  #forget(announced: number | undefined): void {
+    const visit = this.#keyboard.visits.find(({ id }) => id === announced)
+    if (visit?.isAnnounced) this.#hear({ kind: 'ends', id: visit.id, isUnknown: true })
   }
 
-  /** Nobody carries it out. What was typed after it is for the page. */
-  #forget(announced: Command[], command: Command | undefined): void {
-    if (!command || !announced.includes(command)) return
-    announced.splice(announced.indexOf(command), 1)
-    command.hasAsked = true
-    this.#end(command)
+  #endAsking(isMeant: (visit: Visit<LivePage>) => boolean): void {
+    for (const visit of this.#keyboard.visits) if (visit.onlyAsks && isMeant(visit)) this.#hear({ kind: 'ends', id: visit.id })
   }
 
-  #endAsking(isMeant: (command: Command) => boolean): void {
-    for (const command of this.#commands) if (command.onlyAsks && isMeant(command)) this.#end(command)
+  #handoverTo(page: LivePage): Handover {
+    let handover = this.#handovers.get(page)
+    if (!handover) this.#handovers.set(page, (handover = new Handover(page, this)))
+    return handover
   }
 
-  /** If nothing has come, the user goes on where he was. What he has typed since a dialog is for that, and else for nobody. */
-  #end(command: Command): void {
-    this.#commands.delete(command)
-    if (this.#called !== command) return
-    const before = [...this.#commands].at(-1)
-    if (command.hasAsked) (before ?? this.#of(this.#window.lastPage)).takeOver(command)
-    if (!before) return this.#call(this.#window.lastPage, true)
-    before.hasAsked ||= command.hasAsked
-    this.#called = before
+  // ---- What a page needs while it gets its keys
+
+  isAwaited(page: LivePage): boolean {
+    return this.#place.page === page && page.takesKeys && page.place.isVisible
   }
 
-  /** `isDue`: the keyboard comes from a command, or goes to the page wherever it is. */
-  #call(page: LivePage, isDue: boolean): void {
-    this.#commands.clear()
-    this.#setCalled(page)
-    const line = this.#of(page)
-    if (!page.takesKeys) this.#window.tellFrame('keepKeys')
-    else if (isDue || page.keepsKeys || !line.isEmpty) {
-      line.isDue = true
-      this.#serve(page)
-    } else this.#window.tellFrame('focusPage', page.id)
+  keysFor(page: LivePage): readonly KeptKey[] {
+    return keysFor(this.#keyboard, visit => visit.page === page)
   }
 
-  /** Whoever changes something for the page calls it. */
-  #serve(page: LivePage): void {
-    const line = this.#of(page)
-    line.hasNews = true
-    if (!line.isServed) void this.#giveAll(page, line)
+  drop(keys: readonly KeptKey[]): void {
+    this.#keyboard = without(this.#keyboard, keys)
   }
 
-  async #giveAll(page: LivePage, line: LineOfPage): Promise<void> {
-    line.isServed = true
-    try {
-      while (line.hasNews) {
-        line.hasNews = false
-        await this.#give(page, line).catch(ignoreGone)
-      }
-    } finally {
-      line.isServed = false
-    }
+  settle(): void {
+    this.#keyboard = settled(this.#keyboard)
   }
 
-  /** The keyboard and all keys of its line. Then the page hears its user itself. */
-  async #give(page: LivePage, line: LineOfPage): Promise<void> {
-    const isWaiting = page.keepsKeys || line.isDue || !line.isEmpty
-    if (!isWaiting || !page.takesKeys || !page.place.isVisible || line.isOpening || this.#isLeft(page)) return
-    // What is pressed from now on waits behind the others. The page learns that its user is back.
-    if (!page.keepsKeys || line.isDue || line.hasComeBack) {
-      line.hasComeBack = false
-      await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
-    }
-    // Its field has it as well then.
-    const hasKeyboard = this.#window.hasKeyboardIn(page) && (await this.#window.frame.ask('pageHasKeyboard', page.id))
-    if (!hasKeyboard) return this.#giveKeyboard(page, line)
-    line.isDue = false
-    await wait(ON_THE_WAY_MS)
-    await this.#untilTold(line)
-    await this.#pressAgain(page, line)
-  }
-
-  async #giveKeyboard(page: LivePage, line: LineOfPage): Promise<void> {
-    if (!this.#isAwaited(page)) return
-    const isFree = await this.#window.frame.ask('mayTakeKeys', page.id)
-    // The user may have gone on to another.
-    if (!this.#isAwaited(page)) return
-    // Given by the frame document, the keyboard would belong to nobody on its way.
-    if (isFree) {
-      await page.takeKeyboard()
-      line.hasNews = true
-    } else if (line.isDue) await this.#window.frame.ask('focusPage', page.id)
-    line.isDue = false
-  }
-
-  async #pressAgain(page: LivePage, line: LineOfPage): Promise<void> {
-    let isWriting = false
-    while (page.takesKeys && !this.#isLeft(page)) {
-      // The browser leaves it with nobody now and then, as when another page loads.
-      if (line.hasComeBack || !this.#window.hasKeyboardIn(page)) return void (line.hasNews = true)
-      const next: EarlyKey[] = isWriting ? line.takeText() : []
-      if (next.length === 0) next.push(...[line.takeNext() ?? []].flat())
-      if (next.length > 0) {
-        await Promise.all(next.map(key => page.pressAgain(key)))
-        const isTyped = next.every(isText)
-        // The first letter may open the field for itself and all others. The page has said so by then, and these wait.
-        if (isTyped && !isWriting) await page.answerSign()
-        isWriting = isTyped && (isWriting || next.some(isVisible))
-      } else if (!line.isEmpty) {
-        // An accent waits for its letter.
-        return
-      } else if (await page.letKeysGo()) {
-        if (line.isEmpty) return line.tellers.clear()
-        // It was still on its way.
-        await page.keepKeys()
-        // A button of the mouse is still down.
-      } else if (line.isEmpty) await wait(ON_THE_WAY_MS)
-    }
-  }
+  // ---- A dialog gets what was typed before it came
 
   /** One that has been at work takes keys again, perhaps before the last ones are through. */
-  #serveDialog(command: Command): void {
-    this.#givenToDialog = this.#givenToDialog.then(() => this.#giveToDialog(command)).catch(ignoreGone)
+  #serveDialog(): void {
+    this.#givenToDialog = this.#givenToDialog.then(() => this.#giveToDialog()).catch(ignoreGone)
   }
 
-  async #giveToDialog(command: Command): Promise<void> {
-    const { frame } = this.#window
-    await this.#untilTold(command)
-    if (!command.isMeant) command.clear()
+  async #giveToDialog(): Promise<void> {
+    const { frame } = this.window
+    await this.untilTold()
+    const waiting = (): KeptKey[] => keysFor(this.#keyboard, ({ id }) => id === this.#asking?.id)
+    if (this.#asking?.isMeant === false) this.drop(waiting())
+    if (this.#asking) this.#asking.isMeant = true
     // What follows the key that closes it is for whatever the command opens.
     while (await frame.ask('isForDialog')) {
-      const next = command.takeNext()
-      if (next) await pressKey(frame.session, next)
-      else if (command.isEmpty) await frame.ask('letKeysGo', this.#frame.told)
-      // An accent waits for its letter.
-      else await wait(ON_THE_WAY_MS)
+      const next = nextKey(waiting())
+      if (next) {
+        this.drop(next.from)
+        this.#pressedInFrame = next.from[0]
+        if (isMeantFor(this.#frame, next)) await pressKey(frame.session, next.key)
+      } else if (waiting().length === 0) await frame.ask('letKeysGo', this.#frame.told)
+      else await wait(LETTER_CHECK_MS)
     }
   }
 
   /** Whatever was pressed elsewhere has been told by then. */
-  async #untilTold(line: KeyLine): Promise<void> {
-    const pages = [...line.tellers].filter(page => !page.isDestroyed)
-    const signs = [this.#window.frame.ask('sign'), ...pages.map(page => page.answerSign())]
-    await Promise.race([Promise.allSettled(signs), wait(PATIENCE_MS)])
+  async untilTold(): Promise<void> {
+    const pages = new Set(this.#keyboard.visits.flatMap(({ from, page }) => [from, page]))
+    const signs = [...pages].map(page => page?.isDestroyed === false && page.answerSign())
+    await Promise.race([Promise.allSettled([this.window.frame.ask('sign'), ...signs]), wait(PATIENCE_MS)])
   }
+}
+
+function nameOf(key: EarlyKey | undefined): string | undefined {
+  return key && 'key' in key ? key.key : undefined
 }

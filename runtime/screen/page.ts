@@ -7,20 +7,21 @@ import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
 import type { FramedPage } from '../frame/pages'
 import { type Session, ignoreGone } from '../protocol'
+import { learnAccent } from '../keyboard/next-key'
+import { isText, pressKey, textOf } from '../keyboard/press-key'
 import type { Shortcuts } from '../keys'
 import { activityOf } from '../page-keys'
 import { PageQuestions } from '../page-questions'
-import type { FromPresses } from '../presses/in-page'
+import type { Heard } from '../presses/heard'
+import type { AboutKeys, FromPresses } from '../presses/in-page'
 import type { EarlyKey } from '../presses/press'
 import { emitter } from '../signal'
 import type { AppWindow, Channel, PageAction, PageOptions, QuestionOptions, Rectangle, View } from '../types'
 import { type FromPage, type PageStart, type ToPage, type Wire, createWire } from '../wire'
 import type { CallTable } from './channels'
 import { slowFloods } from './floods'
-import { learnAccent } from './key-line'
 import { Interruptions } from './interruptions'
-import { readStartMs } from './clock'
-import { isText, pressKey, textOf } from './press-key'
+import { readStartMs, wait } from './clock'
 
 export interface PageSetup {
   id: number
@@ -58,13 +59,14 @@ export interface PageKeys {
   carryOut(page: LivePage, run: () => void, from?: LivePage): Promise<void>
   /** The user is to write in this page. */
   focus(page: LivePage): void
-  /** `isLed`: after a command that leads away. Without `at`, the page had begun to handle it, and has handled all before it. */
-  kept(page: LivePage, key: EarlyKey, about: { at?: number; isLed?: boolean }): void
-  /**
-   * The page has given a command that leads away. Who carries it out hears of it later, when it comes with large bytes or behind them.
-   * `isPressed`: by one of the keys that it was given.
-   */
-  leads(page: LivePage, isPressed: boolean): void
+  /** What he has typed for it waits until it is in sight and can take it. */
+  hasKeysFor(page: LivePage): boolean
+  /** The page has kept a key. Here and below: without `at` it comes from one that the program has pressed there. */
+  kept(page: LivePage, key: EarlyKey, at?: number): void
+  /** The user has clicked into the page. */
+  came(page: LivePage, at: number): void
+  /** The page has given a command that leads away. Who carries it out hears of it later, when it comes with large bytes or behind them. */
+  leads(page: LivePage, at?: number): void
   /** A key had given it, and `run` tells of that. If nobody calls `lead` then, what was typed after it is for the page. */
   hearCommand(page: LivePage, run: () => void): void
   /** Another document has come into the page. */
@@ -72,7 +74,7 @@ export interface PageKeys {
   /** `isMeant`: what was typed for the page is for what it shows now. */
   takes(page: LivePage, isMeant: boolean): void
   /** The page is going to ask the user something in a dialog of the window, until it says that this is over. */
-  willAsk(page: LivePage, isPressed: boolean): void
+  willAsk(page: LivePage, at?: number): void
   hasAsked(page: LivePage): void
 }
 
@@ -124,6 +126,8 @@ const WRITING_PAUSE_MS = 5_000
 
 /** Long enough to see what comes into sight before the next letter. */
 const REST_MS = 1_000
+
+const WRITTEN_CHECK_MS = 20
 
 /** True in the page's own document, and not in one that is nested in it. */
 const IS_PAGE = 'parent === top && self !== top'
@@ -186,11 +190,11 @@ export class LivePage implements View {
   /** How much the present document has told of keys. */
   #toldOfKeys = 0
   /** When its document began (`clock.ts`). */
-  startMs = 0
+  clock = { startMs: 0 }
   /** Its document is there. */
   takesKeys = false
-  /** What is pressed in it does not reach it. */
-  keepsKeys = true
+  /** What its document hears of keys, as far as it has told. */
+  hears: Heard = 'pressed'
 
   constructor({ id, origin, window, options, isView, isAhead, bridge, presses, host }: PageSetup) {
     this.id = id
@@ -232,7 +236,8 @@ export class LivePage implements View {
       if (context.name === PRESS) {
         this.#pressesContext = context.id
         this.#toldOfKeys = 0
-        readStartMs(session).then(startMs => (this.startMs = startMs), ignoreGone)
+        const clock = (this.clock = { startMs: 0 })
+        readStartMs(session).then(startMs => (clock.startMs = startMs), ignoreGone)
         this.window.earlyKeys.renewed(this)
         this.#takeNoKeys()
       }
@@ -427,16 +432,16 @@ export class LivePage implements View {
   }
 
   async keepKeys(): Promise<void> {
-    this.keepsKeys = true
+    this.hears = 'pressed'
     await this.#callPresses(`keepKeys(${this.#toldOfKeys})`)
   }
 
   /** False when more keys were pressed meanwhile. */
   async letKeysGo(): Promise<boolean> {
     // At once: what it tells after its answer may be heard before that is.
-    this.keepsKeys = false
+    this.hears = 'all'
     const areGone = (await this.#callPresses(`letKeysGo(${this.#toldOfKeys})`)) !== false
-    if (!areGone) this.keepsKeys = true
+    if (!areGone && this.hears === 'all') this.hears = 'pressed'
     return areGone
   }
 
@@ -450,7 +455,7 @@ export class LivePage implements View {
 
   #takeNoKeys(): void {
     this.takesKeys = false
-    this.keepsKeys = true
+    this.hears = 'pressed'
   }
 
   #pressed(): void {
@@ -460,14 +465,23 @@ export class LivePage implements View {
 
   #hearOfKeys(text: string, context: number): void {
     if (context !== this.#pressesContext) return
-    const message = JSON.parse(text) as FromPresses
-    if (message.kind === 'writes' || message.kind === 'acts') return this.#does(message.kind)
-    if (message.kind === 'accent') return learnAccent(message.accent)
-    this.#toldOfKeys++
+    const told = JSON.parse(text) as FromPresses
+    if ('hears' in told) {
+      this.#toldOfKeys++
+      this.hears = told.hears
+      this.#hearAboutKeys(told.message)
+    } else if (told.kind === 'accent') learnAccent(told.accent)
+    else {
+      this.#does(told.kind === 'writes' ? 'writes' : 'acts')
+      if (told.kind === 'came') this.window.earlyKeys.came(this, told.at)
+    }
+  }
+
+  #hearAboutKeys(message: AboutKeys): void {
     const { earlyKeys } = this.window
-    if (message.kind === 'kept') earlyKeys.kept(this, message.key, message)
-    else if (message.kind === 'leads') earlyKeys.leads(this, message.isPressed)
-    else if (message.kind === 'willAsk') earlyKeys.willAsk(this, message.isPressed)
+    if (message.kind === 'kept') earlyKeys.kept(this, message.key, message.at)
+    else if (message.kind === 'leads') earlyKeys.leads(this, message.at)
+    else if (message.kind === 'willAsk') earlyKeys.willAsk(this, message.at)
     else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
     else if (message.kind === 'keeps') this.#takeNoKeys()
     else earlyKeys.takes(this, message.kind === 'takes')
@@ -487,6 +501,14 @@ export class LivePage implements View {
 
   get isWrittenIn(): boolean {
     return performance.now() - this.#writtenAt < WRITING_PAUSE_MS
+  }
+
+  get hasWaitingKeys(): boolean {
+    return this.window.earlyKeys.hasKeysFor(this)
+  }
+
+  async untilWritten(): Promise<void> {
+    while (this.hasWaitingKeys && !this.isDestroyed && !this.#isCrashed && !this.#isHung) await wait(WRITTEN_CHECK_MS)
   }
 
   /** How long it takes at least until whoever writes in it has come to a rest; 0 when nobody does. */

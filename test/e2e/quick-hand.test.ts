@@ -44,6 +44,27 @@ test('what is typed before the first document is there reaches it whole: half a 
   }
 })
 
+test('what is typed into a document that is still opening, and that its user leaves and closes unseen, is asked about', async () => {
+  const home = testFolder()
+  const path = join(home, 'notes.md')
+  writeFileSync(path, 'Notes')
+  const program = await startProgram({ userData: home })
+  try {
+    await program.open(path)
+    const shell = await program.page('shell')
+    const tab = (title: string) => shell.getByRole('button', { name: title, exact: true })
+    await program.press('Control+n')
+    await program.type('Dear Sir')
+    await tab('notes.md').click()
+    await shell.getByRole('button', { name: 'Close tab' }).last().click()
+    await program.window.getByRole('alertdialog').waitFor()
+    const document = await program.page('markdown', 2)
+    expect(await document.locator('.cm-content').textContent()).toBe('Dear Sir')
+  } finally {
+    await program.stop()
+  }
+})
+
 test('a list that has just been copied is what is pasted, and the next letters come after it', async () => {
   const home = testFolder()
   const path = join(home, 'list.xlsx')

@@ -283,6 +283,8 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     wasGiven: (path: string) => page.given.has(path),
     takePress: async () => page.isPressed,
     isWrittenIn: false,
+    hasWaitingKeys: false,
+    untilWritten: async () => undefined,
     answers: new Map<string, (...args: readonly unknown[]) => unknown>(),
     ask: async <Answer>(channel: string, options: QuestionOptions<Answer>, ...values: readonly unknown[]) =>
       page.isDestroyed ? undefined : questions.ask(channel, options, values),

@@ -1,9 +1,10 @@
-// A window in which somebody types on while pages come, go and change places. The browser, its pages and the frame document are played here:
-// they keep, tell and let go of keys as `runtime/presses/in-page.ts` and `runtime/frame/early-keys.ts` do, and their messages take any time.
+// A window in which somebody types on while pages and dialogs come and go. The browser, its pages and the frame document are played here: they
+// keep, tell and let go of keys as `runtime/presses/in-page.ts` and `runtime/frame/early-keys.ts` do, and their messages take any time.
 
+import { Hearing } from '../../runtime/presses/heard'
+import type { EarlyKey } from '../../runtime/presses/press'
 import { EarlyKeys, type KeysWindow } from '../../runtime/screen/early-keys'
 import type { LivePage } from '../../runtime/screen/page'
-import type { EarlyKey } from '../../runtime/presses/press'
 
 /** Answers a whole number below the given one. */
 export type Random = (below: number) => number
@@ -22,13 +23,8 @@ class Post {
     setTimeout(deliver, this.#lastAt - performance.now())
   }
 
-  ask<Answer>(run: () => Answer, back: Post): Promise<Answer> {
-    return new Promise(resolve =>
-      this.send(() => {
-        const answer = run()
-        back.send(() => resolve(answer))
-      }),
-    )
+  ask<Answer>(run: () => Answer | Promise<Answer>, back: Post): Promise<Answer> {
+    return new Promise(resolve => this.send(() => void Promise.resolve(run()).then(answer => back.send(() => resolve(answer)))))
   }
 }
 
@@ -41,23 +37,27 @@ const keyOf = (name: string): EarlyKey => ({
   ...(name.length === 1 ? { text: name, chords: [] } : { chords: [name] }),
 })
 
+/** By the names of their keys. `leads`: to another page. `asks`: in a dialog, for the page where it was given. */
+export interface Command {
+  kind: 'leads' | 'asks'
+  run: () => Promise<unknown>
+}
+
 class PlayedPage {
   readonly place = { isVisible: false }
-  readonly startMs = 0
+  readonly clock = { startMs: 0 }
   isDestroyed = false
   takesKeys = false
-  keepsKeys = true
+  /** As the main process knows it. */
+  hears: Hearing['hears'] = 'pressed'
   /** What its user has written. */
   text = ''
   readonly #toPage: Post
   readonly #toMain: Post
-  // In the page's own process.
-  #isHeld = true
-  #isLed = false
-  #isGivingBack = false
-  #told = 0
-  // In the main process.
+  readonly #hearing = new Hearing('pressed')
   #heard = 0
+  /** When the last key or button was pressed that its document has heard; nothing when the program has pressed it. */
+  #atHand: number | undefined
 
   constructor(
     readonly id: number,
@@ -68,7 +68,10 @@ class PlayedPage {
   }
 
   load(): void {
-    this.#tell(() => this.window.keys.takes(this.live, true))
+    this.#tell(() => {
+      this.takesKeys = true
+      this.window.keys.takes(this.live, true)
+    })
   }
 
   get live(): LivePage {
@@ -82,32 +85,56 @@ class PlayedPage {
   /** The user presses a key, and the browser gives it to this page. */
   press(name: string): void {
     const at = performance.now()
-    if (!this.#isHeld && !this.#isLed) return this.#take(name, false)
-    const isLed = this.#isLed
-    this.#tell(() => this.window.keys.kept(this.live, keyOf(name), { at, isLed }))
+    if (this.#hearing.hears === 'all') {
+      this.#atHand = at
+      this.#take(name)
+    } else this.#tell(() => this.window.keys.kept(this.live, keyOf(name), at))
   }
 
   /** Of the window's own page: a button that leads to another one. */
-  click(command: () => Promise<void>): void {
-    this.#isLed = false
-    this.#lead(command, false)
+  click(command: Command): void {
+    const at = (this.#atHand = performance.now())
+    this.#toMain.send(() => this.window.keys.came(this.live, at))
+    this.#carryOut(command)
   }
 
-  #take(name: string, isPressed: boolean): void {
-    if (name.length === 1) this.text += name
-    else this.#lead(this.window.commands.get(name)!, isPressed)
+  #take(name: string): void {
+    const command = this.window.commands.get(name)
+    if (name === 'Tab') this.window.giveKeyboard(this.window.pages[0])
+    else if (command) this.#carryOut(command)
+    else if (name.length === 1) this.text += name
   }
 
-  #lead(command: () => Promise<void>, isPressed: boolean): void {
-    this.#isLed = true
-    this.#tell(() => this.window.keys.leads(this.live, isPressed))
-    this.#toMain.send(() => this.window.keys.hearCommand(this.live, () => void this.window.keys.lead(command, this.live)))
+  #carryOut({ kind, run }: Command): void {
+    const { keys } = this.window
+    this.#leave(at => keys.leads(this.live, at))
+    const begin = (): void => {
+      if (kind === 'leads') void keys.lead(run, this.live)
+      else void keys.carryOut(this.live, () => this.#toPage.send(() => void this.#ask(run)), this.live)
+    }
+    this.#toMain.send(() => keys.hearCommand(this.live, begin))
+  }
+
+  /** What the page asks its user in a dialog of the window. */
+  async #ask(run: () => Promise<unknown>): Promise<void> {
+    const { keys } = this.window
+    this.#leave(at => keys.willAsk(this.live, at))
+    await this.#toMain.ask(run, this.#toPage)
+    this.#tell(() => keys.hasAsked(this.live))
+  }
+
+  #leave(tell: (at: number | undefined) => void): void {
+    const at = this.#atHand
+    this.#hearing.hears = 'none'
+    this.#tell(() => tell(at))
   }
 
   #tell(hear: () => void): void {
-    this.#told++
+    this.#hearing.count()
+    const { hears } = this.#hearing
     this.#toMain.send(() => {
       this.#heard++
+      this.hears = hears
       hear()
     })
   }
@@ -124,11 +151,9 @@ class PlayedPage {
 
   async pressAgain(key: EarlyKey): Promise<void> {
     await this.#toPage.ask(() => {
-      this.#isGivingBack ||= this.#isHeld && this.window.keyboard !== this
-      const { key: name } = key as { key: string }
-      if (!this.#isGivingBack && !this.#isLed) return this.#take(name, true)
-      const isLed = this.#isLed
-      this.#tell(() => this.window.keys.kept(this.live, key, { isLed }))
+      if (this.#hearing.goesBack(this.window.keyboard === this)) return this.#tell(() => this.window.keys.kept(this.live, key))
+      this.#atHand = undefined
+      this.#take((key as { key: string }).key)
     }, this.#toMain)
   }
 
@@ -137,43 +162,51 @@ class PlayedPage {
   }
 
   async keepKeys(): Promise<void> {
-    this.keepsKeys = true
+    this.hears = 'pressed'
     const heard = this.#heard
-    await this.#toPage.ask(() => {
-      this.#isHeld = true
-      if (heard === this.#told) this.#isLed = this.#isGivingBack = false
-    }, this.#toMain)
+    await this.#toPage.ask(() => this.#hearing.keepKeys(heard), this.#toMain)
   }
 
   async letKeysGo(): Promise<boolean> {
-    this.keepsKeys = false
+    this.hears = 'all'
     const heard = this.#heard
-    const areGone = await this.#toPage.ask(() => {
-      if (heard === this.#told) this.#isHeld = false
-      return !this.#isHeld
-    }, this.#toMain)
-    if (!areGone) this.keepsKeys = true
+    const areGone = await this.#toPage.ask(() => this.#hearing.letKeysGo(heard), this.#toMain)
+    if (!areGone && this.hears === 'all') this.hears = 'pressed'
     return areGone
   }
 }
 
+/** Of the window. Enter takes the name that was typed, after a look at the disk. */
+interface PlayedDialog {
+  name: string
+  /** It has the keyboard back afterwards. */
+  holderBefore: () => PlayedPage | undefined
+  answer: (name: string) => void
+}
+
 export class PlayedWindow {
   readonly pages: PlayedPage[] = []
-  /** By the names of their keys. */
-  readonly commands = new Map<string, () => Promise<void>>()
+  readonly commands = new Map<string, Command>()
   readonly keys: EarlyKeys
+  /** What was typed into dialogs. */
+  readonly names: string[] = []
   /** How many commands have led somewhere. */
   carriedOut = 0
-  /** Who has it in the browser; nobody but the frame document, when there is no page. */
+  /** Who has it in the browser; without a page, the frame document with its dialogs. */
   keyboard: PlayedPage | undefined
   readonly #toFrame: Post
   readonly #fromFrame: Post
   readonly #owners = new Set<unknown>()
   readonly #heard = new Map<string, (...args: never[]) => void>()
-  #isFrameKeeping = true
-  #told = 0
   /** The main process carries commands out one after the other. */
   #lastCommand: Promise<void> = Promise.resolve()
+  // In the frame document.
+  #isFrameKeeping = true
+  #told = 0
+  #dialog: PlayedDialog | undefined
+  #isForDialog = false
+  #work: Promise<unknown> = Promise.resolve()
+  #heir: PlayedPage | undefined
 
   constructor(
     private readonly random: Random,
@@ -182,15 +215,19 @@ export class PlayedWindow {
     this.#toFrame = this.post()
     this.#fromFrame = this.post()
     const own = this.#newPage()
+    const pressed = async (method: string, { type, key }: { type?: string; key?: string } = {}): Promise<unknown> => {
+      if (method === 'Input.dispatchKeyEvent' && type !== 'keyUp') await this.#toFrame.ask(() => this.#takeInDialog(key!), this.#fromFrame)
+      return { metrics: [{ name: 'NavigationStart', value: 0 }] }
+    }
     const window = {
       lastPage: own.live,
       frame: {
         ready: Promise.resolve(),
-        session: { send: async () => ({ metrics: [{ name: 'NavigationStart', value: 0 }] }) },
+        session: { send: pressed },
         listen: (name: string, hear: (...args: never[]) => void) => void this.#heard.set(name, hear),
-        ask: (name: string, id?: number) => this.#toFrame.ask(() => this.#answer(name, this.pages[id ?? -1]), this.#fromFrame),
+        ask: (name: string, about?: number) => this.#toFrame.ask(() => this.#answer(name, about), this.#fromFrame),
       },
-      tellFrame: (name: string, id?: number) => this.#toFrame.send(() => this.#answer(name, this.pages[id ?? -1])),
+      tellFrame: (name: string, about?: number) => this.#toFrame.send(() => void this.#answer(name, about)),
       hasKeyboardIn: (page: unknown) => this.#owners.has(page),
       leadsAway: () => true,
       leaveBy: () => false,
@@ -202,7 +239,25 @@ export class PlayedWindow {
     return new Post(this.random, this.slowestMs)
   }
 
-  /** A command that opens a page, which loads for a while. */
+  // ---- What the user does
+
+  press(name: string): void {
+    if (this.keyboard) return this.keyboard.press(name)
+    if (this.#dialog && !this.#isForDialog) return this.#takeInDialog(name)
+    const at = performance.now()
+    this.#tellMain('keptKey', keyOf(name), at, ++this.#told)
+  }
+
+  /** On a tab, in the window's own page, which gets the keyboard by it. */
+  click(run: Command['run']): void {
+    const own = this.pages[0]!
+    this.giveKeyboard(own)
+    own.click({ kind: 'leads', run })
+  }
+
+  // ---- Commands
+
+  /** Opens a page, which loads for a while. */
   open(): Promise<void> {
     return this.#carryOut(() => {
       const page = this.#newPage()
@@ -211,60 +266,48 @@ export class PlayedWindow {
     })
   }
 
-  /** A command that leads to a page that is there. */
+  /** Leads to a page that is there. */
   goTo(number: number): Promise<void> {
     return this.#carryOut(() => this.pages[number]!)
   }
 
-  press(name: string): void {
-    if (this.keyboard) return this.keyboard.press(name)
-    const at = performance.now()
-    const told = ++this.#told
-    this.#fromFrame.send(() => this.#heard.get('keptKey')!(...([keyOf(name), at, told] as never[])))
+  /** Closes the page in sight, if it is not the last. The one before it takes its place. */
+  close(): Promise<void> {
+    return this.#carryOut(() => {
+      const pages = this.#openPages()
+      const index = pages.findIndex(({ place }) => place.isVisible)
+      const [page] = pages.length > 1 ? pages.splice(index, 1) : []
+      if (page) void this.#pause().then(() => this.#remove(page))
+      return pages[Math.max(0, index - 1)]!
+    })
   }
 
-  /** On a tab, in the window's own page, which gets the keyboard by it. */
-  click(command: () => Promise<void>): void {
-    const own = this.pages[0]!
-    this.giveKeyboard(own)
-    own.click(command)
+  /** Closes a page that is out of sight, as the program does: what was typed for it has to reach it first. */
+  async closeUnseen(number: number): Promise<void> {
+    const page = this.pages[number]!
+    const inSight = this.pages.findLastIndex(({ place }) => place.isVisible)
+    if (this.keys.hasKeysFor(page.live)) {
+      await this.goTo(number)
+      while (this.keys.hasKeysFor(page.live)) await new Promise(resolve => setTimeout(resolve, 20))
+    }
+    await this.goTo(inSight)
+    this.#remove(page)
   }
 
-  giveKeyboard(page: PlayedPage | undefined): void {
-    const before = this.keyboard
-    if (before === page) return
-    this.keyboard = page
-    if (before) before.tellFocus(false)
-    else this.#fromFrame.send(() => this.hearFocus(undefined, false))
-    if (page) page.tellFocus(true)
-    else this.#fromFrame.send(() => this.hearFocus(undefined, true))
-    if (page) this.#toFrame.send(() => this.#hearTaken(page))
+  /** Asks for a name, and answers when it is taken. */
+  async askName(): Promise<void> {
+    this.names.push(await this.#toFrame.ask(() => this.#openDialog(), this.#fromFrame))
+    this.carriedOut++
   }
 
-  hearFocus(page: PlayedPage | undefined, hasKeyboard: boolean): void {
-    if (page?.isDestroyed) return
-    if (!hasKeyboard) return void this.#owners.delete(page)
-    this.#owners.add(page)
-    if (page) this.keys.gained(page.live)
-    else this.keys.lost()
+  #openPages(): PlayedPage[] {
+    return this.pages.slice(1).filter(({ isDestroyed }) => !isDestroyed)
   }
 
   #newPage(): PlayedPage {
     const page = new PlayedPage(this.pages.length, this)
     this.pages.push(page)
     return page
-  }
-
-  /** A command that closes the page in sight, if it is not the last. The one before it takes its place. */
-  close(): Promise<void> {
-    const inSight = (): PlayedPage[] => this.pages.slice(1).filter(({ isDestroyed }) => !isDestroyed)
-    return this.#carryOut(() => {
-      const pages = inSight()
-      const index = pages.findIndex(({ place }) => place.isVisible)
-      const [page] = pages.length > 1 ? pages.splice(index, 1) : []
-      if (page) void this.#pause().then(() => this.#remove(page))
-      return pages[Math.max(0, index - 1)]!
-    })
   }
 
   #remove(page: PlayedPage): void {
@@ -291,21 +334,81 @@ export class PlayedWindow {
     return new Promise(resolve => setTimeout(resolve, this.random(4 * this.slowestMs)))
   }
 
-  #answer(name: string, page: PlayedPage | undefined): unknown {
+  // ---- The browser
+
+  giveKeyboard(page: PlayedPage | undefined): void {
+    const before = this.keyboard
+    if (before === page) return
+    this.keyboard = page
+    if (before) before.tellFocus(false)
+    else this.#fromFrame.send(() => this.hearFocus(undefined, false))
+    if (page) page.tellFocus(true)
+    else this.#fromFrame.send(() => this.hearFocus(undefined, true))
+    if (page) this.#toFrame.send(() => this.#hearTaken(page))
+  }
+
+  hearFocus(page: PlayedPage | undefined, hasKeyboard: boolean): void {
+    if (page?.isDestroyed) return
+    if (!hasKeyboard) return void this.#owners.delete(page)
+    this.#owners.add(page)
+    if (page) this.keys.gained(page.live)
+    else this.keys.lost()
+  }
+
+  // ---- The frame document
+
+  #tellMain(name: string, ...args: unknown[]): void {
+    this.#fromFrame.send(() => this.#heard.get(name)!(...(args as never[])))
+  }
+
+  #answer(name: string, about: number | undefined): unknown {
+    const page = this.pages[about ?? -1]
     if (name === 'keepKeys') {
       this.#isFrameKeeping = true
-      this.giveKeyboard(undefined)
+      this.#heir = undefined
+      if (!this.#dialog) this.giveKeyboard(undefined)
     } else if (name === 'focusPage') {
       this.#isFrameKeeping = false
-      this.giveKeyboard(page)
-    } else if (name === 'mayTakeKeys') return this.keyboard === undefined
-    else if (name === 'pageHasKeyboard') return this.keyboard === page
+      if (!this.#dialog) this.giveKeyboard(page)
+    } else if (name === 'mayTakeKeys') {
+      this.#heir = page
+      return this.keyboard === undefined && !this.#dialog
+    } else if (name === 'pageHasKeyboard') return this.keyboard === page
+    else if (name === 'letKeysGo' && about === this.#told) this.#isForDialog = false
+    else if (name === 'keepForDialog') this.#isForDialog ||= this.#dialog !== undefined
+    else if (name === 'isForDialog') return this.#work.then(() => this.#isForDialog)
     return undefined
   }
 
-  /** A page out of sight has taken the keyboard from here. */
+  /** A page has taken the keyboard, perhaps out of sight, or below a dialog. */
   #hearTaken(page: PlayedPage): void {
-    if (page.place.isVisible) this.#isFrameKeeping = false
+    if (this.#dialog) this.giveKeyboard(undefined)
+    else if (page.place.isVisible) this.#isFrameKeeping = false
     else if (this.#isFrameKeeping) this.giveKeyboard(undefined)
+  }
+
+  #openDialog(): Promise<string> {
+    const holder = this.keyboard
+    this.#isForDialog = holder === undefined
+    if (this.#isForDialog) this.#tellMain('dialogOpened', true, ++this.#told)
+    return new Promise(answer => {
+      this.#dialog = { name: '', holderBefore: () => holder ?? this.#heir, answer }
+      this.giveKeyboard(undefined)
+    })
+  }
+
+  #takeInDialog(name: string): void {
+    const dialog = this.#dialog
+    if (!dialog) return
+    if (name !== 'Enter') return void (dialog.name += name)
+    if (!this.#isForDialog) this.#tellMain('dialogOpened', true, ++this.#told)
+    this.#isForDialog = true
+    this.#work = this.#pause().then(() => {
+      this.#isForDialog = false
+      this.#tellMain('dialogsClosed', false)
+      this.#dialog = undefined
+      this.giveKeyboard(dialog.holderBefore())
+      dialog.answer(dialog.name)
+    })
   }
 }

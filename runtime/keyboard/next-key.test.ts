@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { EarlyKey } from '../presses/press'
-import { KeyLine, learnKeyboard } from './key-line'
+import { isWhole, learnKeyboard, nextKey } from './next-key'
 import { textOf } from './press-key'
+import { type Keyboard, type KeptKey, hear, keysFor } from './state'
 
 const PLACES: Record<string, string> = { '´': 'BracketRight', '`': 'Shift+BracketRight', '~': 'Backslash', '^': 'Shift+Backslash' }
 
@@ -14,26 +15,33 @@ function keysOf(text: string): EarlyKey[] {
   })
 }
 
-function takeAll(line: KeyLine): string {
+/** What is pressed of keys that are told in this order. */
+function pressed(told: readonly KeptKey[]): string {
+  const start = { startMs: 0 }
+  let keyboard: Keyboard = { visits: [{ id: 1, since: { at: -Infinity, heardBy: start } }], keys: [] }
+  for (const key of told) if (isWhole(key.key)) ({ keyboard } = hear(keyboard, { kind: 'key', key }))
   const keys: EarlyKey[] = []
-  for (let next = line.takeNext(); next; next = line.takeNext()) keys.push(next)
+  let waiting = keysFor(keyboard, () => true)
+  for (let next = nextKey(waiting); next; next = nextKey(waiting)) {
+    keys.push(next.key)
+    waiting = waiting.slice(next.from.length)
+  }
   return keys.map(textOf).join('')
 }
 
 test('keys are taken in the order of their press, whoever tells of them first', () => {
-  const line = new KeyLine()
   const left = { startMs: 1_000 }
   const next = { startMs: 5_000 }
-  keysOf('tres').forEach((key, index) => line.add({ key, at: 10 * index, heardBy: next }))
-  keysOf('as ').forEach((key, index) => line.add({ key, at: 3_900 + 10 * index, heardBy: left }))
-  expect(takeAll(line)).toBe('as tres')
+  const told = [
+    ...keysOf('tres').map((key, index) => ({ key, at: 10 * index, heardBy: next })),
+    ...keysOf('as ').map((key, index) => ({ key, at: 3_900 + 10 * index, heardBy: left })),
+  ]
+  expect(pressed(told)).toBe('as tres')
 })
 
 test('an accent that is written late stands before the letter that was pressed after it', () => {
-  const line = new KeyLine()
   const heardBy = { startMs: 0 }
-  keysOf('o ´E').forEach((key, index) => line.add({ key, at: [10, 20, 90, 50][index]!, heardBy }))
-  expect(takeAll(line)).toBe('o É')
+  expect(pressed(keysOf('o ´E').map((key, index) => ({ key, at: [10, 20, 90, 50][index]!, heardBy })))).toBe('o É')
 })
 
 test.each([
@@ -46,9 +54,8 @@ test.each([
   // It waits for its letter.
   ['p~', 'p'],
 ])('accents stand on their letters: %s', (typed, written) => {
-  const line = new KeyLine()
-  keysOf(typed).forEach((key, at) => line.add({ key, at, heardBy: { startMs: 0 } }))
-  expect(takeAll(line)).toBe(written)
+  const heardBy = { startMs: 0 }
+  expect(pressed(keysOf(typed).map((key, at) => ({ key, at, heardBy })))).toBe(written)
 })
 
 test('a keyboard with a key for the tilde tells which accents are above it', () => {
@@ -56,7 +63,6 @@ test('a keyboard with a key for the tilde tells which accents are above it', () 
     ['BracketRight', "'"],
     ['Backslash', '~'],
   ])
-  const line = new KeyLine()
-  keysOf('voc?^e ?`a').forEach((key, at) => line.add({ key, at, heardBy: { startMs: 0 } }))
-  expect(takeAll(line)).toBe('você à')
+  const heardBy = { startMs: 0 }
+  expect(pressed(keysOf('voc?^e ?`a').map((key, at) => ({ key, at, heardBy })))).toBe('você à')
 })

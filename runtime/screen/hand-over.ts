@@ -1,0 +1,133 @@
+// Gives a page the keyboard, and all keys that wait for it. Then it hears its user itself.
+
+import { type NextKey, nextKey, nextLetters } from '../keyboard/next-key'
+import { isText, isVisible } from '../keyboard/press-key'
+import type { KeptKey, Press } from '../keyboard/state'
+import type { FrameLink } from '../frame/link'
+import { ignoreGone } from '../protocol'
+import { wait } from './clock'
+import type { LivePage } from './page'
+
+/** What it needs of the keyboard (`early-keys.ts`). */
+export interface KeyDesk {
+  readonly window: { readonly frame: FrameLink; hasKeyboardIn(page: LivePage): boolean }
+  /** The user is there, or on his way, and the page is ready. */
+  isAwaited(page: LivePage): boolean
+  keysFor(page: LivePage): readonly KeptKey[]
+  drop(keys: readonly KeptKey[]): void
+  /** Resolves when all documents have told of the keys that were pressed before. */
+  untilTold(): Promise<void>
+  /** All is told, and nothing waits for the page. */
+  settle(): void
+}
+
+/** A page that hangs does not answer. */
+export const PATIENCE_MS = 1_000
+
+/** A key that was pressed just before the keyboard went on to another page may be heard after it, where it was pressed. */
+const ON_THE_WAY_MS = 20
+
+export class Handover {
+  /** The page is to have the keyboard, whoever has it now. */
+  isDue = false
+  /** The last keys that the program has pressed there. */
+  pressed: readonly KeptKey[] = []
+  /** How many of them have come back: with the first one, all behind it. */
+  cameBack = 0
+  #isRunning = false
+  #hasNews = false
+
+  constructor(
+    private readonly page: LivePage,
+    private readonly desk: KeyDesk,
+  ) {}
+
+  /** To be called whenever something has changed for the page. */
+  serve(isDue: boolean): void {
+    this.isDue ||= isDue
+    this.#hasNews = true
+    if (!this.#isRunning) void this.#giveAll()
+  }
+
+  async #giveAll(): Promise<void> {
+    this.#isRunning = true
+    try {
+      while (this.#hasNews) {
+        this.#hasNews = false
+        await this.#give().catch(ignoreGone)
+      }
+    } finally {
+      this.#isRunning = false
+    }
+  }
+
+  async #give(): Promise<void> {
+    const { page, desk } = this
+    const isWaiting = page.hears !== 'all' || this.isDue || desk.keysFor(page).length > 0
+    if (!isWaiting || !desk.isAwaited(page)) return
+    // What is pressed from now on waits behind the others.
+    if (page.hears !== 'pressed') await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
+    // Its field has it as well then.
+    const hasKeyboard = desk.window.hasKeyboardIn(page) && (await desk.window.frame.ask('pageHasKeyboard', page.id))
+    if (!hasKeyboard) return this.#giveKeyboard()
+    this.isDue = false
+    await wait(ON_THE_WAY_MS)
+    await desk.untilTold()
+    await this.#giveKeys()
+  }
+
+  async #giveKeyboard(): Promise<void> {
+    const { page, desk } = this
+    if (!desk.isAwaited(page)) return
+    const isFree = await desk.window.frame.ask('mayTakeKeys', page.id)
+    // The user may have gone on to another.
+    if (!desk.isAwaited(page)) return
+    // Given by the frame document, the keyboard would belong to nobody on its way.
+    if (isFree) {
+      await page.takeKeyboard()
+      this.#hasNews = true
+    } else if (this.isDue) await desk.window.frame.ask('focusPage', page.id)
+    this.isDue = false
+  }
+
+  async #giveKeys(): Promise<void> {
+    const { page, desk } = this
+    let isWriting = false
+    while (desk.isAwaited(page)) {
+      // The browser leaves it with nobody now and then, as when another page loads.
+      if (page.hears === 'none' || !desk.window.hasKeyboardIn(page)) return void (this.#hasNews = true)
+      const waiting = desk.keysFor(page)
+      const first = nextKey(waiting)
+      if (first) {
+        // The first letter may open the field for itself and all others, which wait.
+        const letters: readonly NextKey[] = isWriting ? nextLetters(waiting) : []
+        const next: readonly NextKey[] = letters.length > 0 ? letters : [first]
+        await this.#press(next)
+        isWriting = next.every(({ key }) => isText(key)) && (isWriting || next.some(({ key }) => isVisible(key)))
+      } else if (waiting.length > 0) {
+        // An accent waits for its letter.
+        return
+      } else if (await page.letKeysGo()) {
+        if (desk.keysFor(page).length === 0) return desk.settle()
+        // It was still on its way.
+        await page.keepKeys()
+        // A button of the mouse is still down.
+      } else if (desk.keysFor(page).length === 0) await wait(ON_THE_WAY_MS)
+    }
+  }
+
+  async #press(next: readonly NextKey[]): Promise<void> {
+    const { page, desk } = this
+    this.pressed = next.flatMap(({ from }) => from)
+    this.cameBack = 0
+    await Promise.all(next.map(one => isMeantFor(page.clock, one) && page.pressAgain(one.key)))
+    // It has told by then what they have opened, and which of them it gives back.
+    await page.answerSign()
+    desk.drop(next.slice(0, next.length - this.cameBack).flatMap(({ from }) => from))
+  }
+}
+
+/** Who has clicked meant what he saw there. */
+export function isMeantFor(document: Press['heardBy'], { key, from }: NextKey): boolean {
+  return !('click' in key) || from[0]?.heardBy === document
+}
