@@ -121,7 +121,10 @@ test('what was typed for a document that was still opening reaches it in sight b
   const a = open('a.docx')
   open('b.docx')
   const view = a.view as FakePage
-  Object.assign(view, { hasWaitingKeys: true, untilWritten: async () => void (view.isVisible && docs.unsaved.add(view)) })
+  const untilWritten = async (): Promise<void> => {
+    if (view.isVisible) docs.unsaved.add(view)
+  }
+  Object.assign(view, { hasWaitingKeys: true, untilWritten })
   docs.answers.push(false)
   await tabs.closeTab(a.id)
   expect([docs.asked, titles().slice(1)]).toEqual([[a.view], ['[a.docx]', 'b.docx']])

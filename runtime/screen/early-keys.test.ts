@@ -43,8 +43,8 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
     while (!isThere() && performance.now() < until)
   }
   const name = async (): Promise<void> => {
-    const letters = 'xyz'.slice(0, 1 + random(3))
-    meant.names.push(letters)
+    const letters = ['x', 'y', 'z'].slice(0, 1 + random(3))
+    meant.names.push(letters.join(''))
     for (const key of [...letters, 'Enter']) {
       await pause(1 + random(80))
       window.press(key)

@@ -120,7 +120,7 @@ export class Handover {
     const { page, desk } = this
     this.pressed = next.flatMap(({ from }) => from)
     this.cameBack = 0
-    await Promise.all(next.map(one => isMeantFor(page.clock, one) && page.pressAgain(one.key)))
+    await Promise.all(next.filter(one => isMeantFor(page.clock, one)).map(({ key }) => page.pressAgain(key)))
     // It has told by then what they have opened, and which of them it gives back.
     await page.answerSign()
     desk.drop(next.slice(0, next.length - this.cameBack).flatMap(({ from }) => from))

@@ -27,7 +27,7 @@ export interface ViewState {
   formatTab: FormatTab
   /** Of the Format panel's Document tab; those of the others are always open. */
   openGroups: readonly string[]
-  /** The group that a command opened last: a new record each time, so that each brings the cursor into it. */
+  /** The group that a command opens, until it stands there and has the cursor. */
   askedGroup: { id: string; takesKeys: boolean } | undefined
   /** Changes and comments stand beside the pages. */
   isReviewing: boolean

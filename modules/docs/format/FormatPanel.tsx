@@ -23,10 +23,13 @@ export function FormatPanel({ desk }: GroupProps) {
     groups.current?.parentElement?.scrollTo(0, 0)
   }, [formatTab])
   useEffect(() => {
-    const group = askedGroup && groups.current?.querySelector<HTMLElement>(`[data-group="${askedGroup.id}"]`)
+    if (!askedGroup) return
+    const group = groups.current?.querySelector<HTMLElement>(`[data-group="${askedGroup.id}"]`)
     group?.scrollIntoView({ block: 'nearest' })
-    if (askedGroup?.takesKeys) group?.querySelector<HTMLElement>('input, [role="combobox"], .panel-field button')?.focus()
-  }, [askedGroup])
+    if (askedGroup.takesKeys) group?.querySelector<HTMLElement>('input, [role="combobox"], .panel-field button')?.focus()
+    // Else it would take the keyboard again when the panel is next opened.
+    view.change({ askedGroup: undefined })
+  }, [view, askedGroup])
   return (
     <SidePanel
       label={t('format')}

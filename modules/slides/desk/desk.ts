@@ -87,7 +87,7 @@ export interface ViewState {
   showFrom: string | undefined
   /** Slides that can still be pasted in another way. */
   pasted: PastedSlides | undefined
-  /** The field of the Format panel that gets the keys. */
+  /** The field of the Format panel that a command opens, until it has the keys. */
   askedField: 'link' | undefined
   /** The audience has a window of its own. */
   hasPresenterView: boolean

@@ -1,6 +1,7 @@
 // What else belongs to an element: its picture, and where it leads.
 
 import { Crop, Plus } from 'lucide-react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Field, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../editor'
@@ -56,7 +57,13 @@ export function LinkGroup({ desk: { editor, text, view }, found }: { desk: Slide
   const { node, group } = found
   const name = nameOf(node)
   const answer = useAnswer(editor, group ? undefined : name, async (slide, el) => ({ el, link: await editor.api.readLink(slide, el) }))
-  const isLinking = useStore(view, snapshot => snapshot.askedField === 'link')
+  const isAsked = useStore(view, snapshot => snapshot.askedField === 'link')
+  const field = useRef<HTMLInputElement>(null)
+  /** Also while it is empty. */
+  const [isWrittenIn, setWrittenIn] = useState(false)
+  useLayoutEffect(() => {
+    if (isAsked) field.current?.focus()
+  }, [isAsked])
   const written = useStore(text.store, ({ text: open }) => open && linkAt(open))
   const isWriting = written !== undefined
   const target = isWriting ? linkOf(written) : answer && editor.slides.nameNow(answer.el) === name ? answer.link : undefined
@@ -68,7 +75,7 @@ export function LinkGroup({ desk: { editor, text, view }, found }: { desk: Slide
     if (text.text) text.edit(linking(link, target !== undefined))
     else void editSelected(editor, { op: 'setLink', link })
   }
-  const isOpen = isLinking || shown !== ''
+  const isOpen = isAsked || isWrittenIn || shown !== ''
   return (
     <PanelGroup
       title={isWriting ? t('linkOfWords') : t('link')}
@@ -77,15 +84,8 @@ export function LinkGroup({ desk: { editor, text, view }, found }: { desk: Slide
       }
     >
       {isOpen && (
-        <div onBlur={() => view.change({ askedField: undefined })}>
-          <AppliedText
-            key={String(isLinking)}
-            autoFocus={isLinking}
-            aria-label={t('address')}
-            value={shown}
-            placeholder={t('linkPlaceholder')}
-            onApply={set}
-          />
+        <div onFocus={() => setWrittenIn(true)} onBlur={() => setWrittenIn(false)}>
+          <AppliedText ref={field} aria-label={t('address')} value={shown} placeholder={t('linkPlaceholder')} onApply={set} />
         </div>
       )}
     </PanelGroup>

@@ -1,6 +1,7 @@
 // Everything about what is selected; about the slide when nothing is.
 
 import { Layers } from 'lucide-react'
+import { useEffect } from 'react'
 import { useStrings } from '../../../page/strings'
 import { IconButton, MenuButton, PanelGroup } from '../../../page/ui'
 import { CommandIcon, CommandItem, SidePanel, useStore } from '../../editor'
@@ -36,6 +37,12 @@ export function FormatPanel({ desk, commands, onClose }: FormatPanelProps) {
   const { slide } = desk.editor.shown ?? {}
   const [first] = selection
   const isOnLayouts = useStore(desk.editor.store, ({ parts }) => parts !== undefined)
+  const { view } = desk
+  const askedField = useStore(view, snapshot => snapshot.askedField)
+  // It has the keyboard by now, and gets it only when it is asked for again.
+  useEffect(() => {
+    if (askedField) view.change({ askedField: undefined })
+  }, [view, askedField])
   // The host refuses to change the rest on an element inside of a group.
   const isOnSlide = !isOnLayouts && selection.some(({ group }) => !group)
   const single = isOnSlide && selection.length === 1 ? first : undefined

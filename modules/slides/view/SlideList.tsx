@@ -1,7 +1,7 @@
 // All slides as small pictures, with the names of their sections.
 
 import { ArrowDown, ArrowUp, ChevronDown, ChevronRight, Ellipsis, X } from 'lucide-react'
-import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Dropdown, Field, IconButton, Menu, MenuButton, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../editor'
@@ -35,22 +35,16 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   }
   const namesBefore = (slide?: string): ReactNode =>
     sections.get(slide)?.map(id => {
-      const isNew = id === newSection
       const isFolded = folded.has(id)
       return (
         <SectionName
-          key={`${id}${isNew}`}
+          key={id}
           editor={editor}
           id={id}
-          isNew={isNew}
+          isAsked={id === newSection}
+          onAsked={() => setNewSection(undefined)}
           isFolded={isFolded}
-          onFold={() => {
-            // Its name is drawn at another place, and must not ask for the keys there.
-            setNewSection(undefined)
-            fold(id, !isFolded)
-          }}
-          // Nor when it comes back later.
-          onLeave={() => isNew && setNewSection(undefined)}
+          onFold={() => fold(id, !isFolded)}
         />
       )
     })
@@ -134,27 +128,33 @@ function PasteAs({ desk: { editor, view } }: { desk: SlidesDesk }) {
 interface SectionNameProps {
   editor: DeckEditor
   id: string
-  isNew: boolean
+  /** Its name is about to be written. It gets the keyboard for that, once. */
+  isAsked: boolean
+  onAsked: () => void
   isFolded: boolean
   onFold: () => void
-  onLeave: () => void
 }
 
 /** It is renamed where it stands. */
-function SectionName({ editor, id, isNew, isFolded, onFold, onLeave }: SectionNameProps) {
+function SectionName({ editor, id, isAsked, onAsked, isFolded, onFold }: SectionNameProps) {
   const t = useStrings(SLIDES_STRINGS)
   const { name, place, last } = useStore(editor.store, ({ deck: { sections } }) => ({
     name: sections.find(section => section.id === id)?.name ?? '',
     place: sections.findIndex(section => section.id === id),
     last: sections.length - 1,
   }))
+  const field = useRef<HTMLInputElement>(null)
+  const giveKeyboard = useEffectEvent(() => {
+    field.current?.focus()
+    onAsked()
+  })
+  useEffect(() => {
+    if (isAsked) giveKeyboard()
+  }, [isAsked])
   const move = (dir: 'up' | 'down'): void => void editor.edit([{ op: 'moveSection', id, dir }])
   return (
     // Keys of the list are not meant here, but for the one that leads back to the slide.
-    <h3
-      onKeyDown={event => event.key !== 'Escape' && event.stopPropagation()}
-      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || onLeave()}
-    >
+    <h3 onKeyDown={event => event.key !== 'Escape' && event.stopPropagation()}>
       <IconButton
         size="small"
         icon={isFolded ? <ChevronRight /> : <ChevronDown />}
@@ -163,7 +163,7 @@ function SectionName({ editor, id, isNew, isFolded, onFold, onLeave }: SectionNa
         onClick={onFold}
       />
       <AppliedText
-        autoFocus={isNew}
+        ref={field}
         aria-label={t('renameSection')}
         value={name}
         onApply={text => void editor.edit([{ op: 'renameSection', id, name: text }])}
