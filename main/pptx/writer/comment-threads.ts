@@ -20,14 +20,16 @@ import { PRESENTATION_PATH, type PackageArchive } from '../model'
 import { removeRelationshipsAndCollectOwnedTargets } from './cleanup'
 import type { CommentAuthor, CommentRef, SlideComment } from './comment-records'
 import { newGuid } from './guid'
-import { PART_START, addNumberedPart, declareTypes, relatePart } from './parts'
+import { PART_START, addNumberedPart, declareTypes, dropRelationships, relatePart } from './parts'
 import { readSlideEntries } from './presentation'
+import { packageRelationshipGraph } from './relationship-graph'
 
 const RELATIONSHIPS = 'http://schemas.microsoft.com/office/2018/10/relationships'
 const NS = 'http://schemas.microsoft.com/office/powerpoint/2018/8/main'
 const COMMAND_NS = 'http://schemas.microsoft.com/office/powerpoint/2013/main/command'
 const COMMENT_TYPE = 'application/vnd.ms-powerpoint.comments+xml'
 const ORDER = ['pc:sldMkLst', 'ac:deMkLst', 'ac:txMkLst', 'p188:unknownAnchor', 'p188:pos', 'p188:replyLst', 'p188:txBody', 'p188:extLst']
+const NO_COMMENTS = PART_START + element('p188:cmLst', { 'xmlns:a': A_NS, 'xmlns:p188': NS })
 
 interface Author extends CommentAuthor {
   id: string
@@ -110,11 +112,18 @@ export function deleteThread(archive: PackageArchive, slidePath: string, ref: Co
   return false
 }
 
-/** Comments name their slide by its number in the presentation, which is another one when it comes back. */
+/**
+ * For a slide that is a copy, or has come back. Comments name their slide by its number in the presentation, so that no other slide can
+ * have the same ones.
+ */
 export function followSlide(archive: PackageArchive, slidePath: string): void {
   const part = threadsOf(archive, slidePath)
   if (!part) return
   const xml = archive.readText(part.path)!
+  if (packageRelationshipGraph(archive).incoming.get(part.path)!.size > 1) {
+    dropRelationships(archive, slidePath, new Set([part.id]))
+    part.path = createThreads(archive, slidePath, xml)
+  }
   const places = findElements(xml, 'pc:sldMk').map(({ from, contentFrom: to }) => ({
     from,
     to,
@@ -146,8 +155,7 @@ function threadsOf(archive: PackageArchive, slidePath: string): { id: string; pa
   return undefined
 }
 
-function createThreads(archive: PackageArchive, slidePath: string): string {
-  const xml = PART_START + element('p188:cmLst', { 'xmlns:a': A_NS, 'xmlns:p188': NS })
+function createThreads(archive: PackageArchive, slidePath: string, xml = NO_COMMENTS): string {
   const path = addNumberedPart(archive, 'ppt/comments/modernComment', '.xml', xml, COMMENT_TYPE)
   relatePart(archive, slidePath, `${RELATIONSHIPS}/comments`, path)
   return path

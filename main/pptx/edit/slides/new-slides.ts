@@ -50,6 +50,7 @@ export function duplicateSlide(opened: OpenedDeck, index: number, { clearText = 
   }
   if (!clearText) copySlideNotes(archive, source.path, path)
   const copy = insertSlide(opened, index, path)
+  followSlide(archive, path)
   if (copy && clearText) clearTexts(opened, copy)
   return copy
 }

@@ -200,6 +200,11 @@ test('comments of the newer kind come back with their slide, and name it by its 
   await editDeck(opened, { op: 'insertSlidePptx', source, at: 1, replace: true })
   expect(getSlideComments(opened.archive, opened.deck.slides[1]!.path)).toMatchObject([{ author: 'Ana', text: 'Check' }])
   expect(opened.archive.readText('ppt/comments/modernComment1.xml')).not.toContain(`sldId="${number}"`)
+  // A copied slide has its own.
+  await editDeck(opened, { op: 'duplicateSlide', ...at(1) })
+  await editDeck(opened, { op: 'addComment', ...at(2), text: 'Copy', author: 'Ana' })
+  const comments = opened.deck.slides.map(({ path }) => getSlideComments(opened.archive, path).map(({ text: words }) => words))
+  expect(comments).toEqual([[], ['Check'], ['Check', 'Copy']])
 })
 
 test('a page in the place of a slide keeps what people have noted on it, and the way to it', async () => {
