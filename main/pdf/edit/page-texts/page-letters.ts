@@ -56,11 +56,11 @@ export function placeOfText(
 ): Omit<TextPlace, 'rise'> | undefined {
   const { pdfium } = page
   // Blanks may be drawn, or a mere gap.
-  const isLetter = (character: string): boolean => !BLANK.test(character)
-  const own = (letters.byObject.get(object.obj) ?? []).filter(at =>
-    isLetter(String.fromCodePoint(pdfium.FPDFText_GetUnicode(textPage, at) >>> 0)),
+  const own = (letters.byObject.get(object.obj) ?? []).filter(
+    at => !BLANK.test(String.fromCodePoint(pdfium.FPDFText_GetUnicode(textPage, at) >>> 0)),
   )
-  if (own.length === 0 || own.length !== Array.from(object.text).filter(isLetter).length) return undefined
+  // Both count the halves of rare signs.
+  if (own.length === 0 || own.length !== object.text.replaceAll(/\s/g, '').length) return undefined
   return withAlloc(pdfium, 16, buffer => {
     let [width, end] = [0, 0]
     for (const at of own) {
