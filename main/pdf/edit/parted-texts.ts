@@ -1,12 +1,13 @@
 // A changed word must leave its neighbours alone, and many pages draw whole lines as one text, of which PDFium can only write all anew: without
 // what brings each pair of letters closer, and in signs that only read the same. So the page draws the word by itself first.
 
-import { PDFDict, PDFName, PDFWriter, type PDFPageLeaf } from '@pdfme/pdf-lib'
+import { PDFDict, PDFName, type PDFPageLeaf } from '@pdfme/pdf-lib'
 import type { Pdfium } from '../pdfium'
 import { readTokens } from './content-stream'
 import { openDocument } from './open-document'
 import { drawingOf, isAsSeen } from './page-drawing'
 import type { PageCuts, TextCut } from './page-texts'
+import { writeForNow } from './write-document'
 
 const CONTENTS = PDFName.of('Contents')
 const SUBTYPE = PDFName.of('Subtype')
@@ -18,7 +19,7 @@ export async function withPartedTexts(pdfium: Pdfium, bytes: Uint8Array, pages: 
   const doc = await openDocument(pdfium, bytes)
   const all = doc.getPages()
   for (const page of pages) partTexts(all[page.pageIndex]!.node, page)
-  return PDFWriter.forContext(doc.context, Infinity).serializeToBuffer()
+  return writeForNow(doc)
 }
 
 function partTexts(node: PDFPageLeaf, { marks, cuts }: PageCuts): void {

@@ -27,6 +27,11 @@ export async function writeDocument(doc: PDFDocument): Promise<Uint8Array> {
   await doc.flush()
   dropUsageRights(doc)
   dropUnusedResources(doc)
+  return writeForNow(doc)
+}
+
+/** For PDFium alone: a document that is written once more before anybody gets it. */
+export function writeForNow(doc: PDFDocument): Promise<Uint8Array> {
   sweep(doc)
   return WholeListWriter.write(doc)
 }

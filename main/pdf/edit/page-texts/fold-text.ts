@@ -4,8 +4,8 @@
 import { compatibleForm } from './radicals'
 
 export const BLANK = /^\s*$/
-/** Letters that are written without blanks between words. */
-export const UNSPACED = String.raw`\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}`
+/** Letters that are written without blanks between words, and their signs. */
+export const UNSPACED = String.raw`\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef`
 
 export interface FoldedText {
   /** One character each. */

@@ -25,7 +25,7 @@ export interface NewText {
 /** One object for the piece, or one for each word where its font has no blanks, and for each letter where they stand apart. */
 export function writeText(document: OpenDocument, piece: Piece, looks: TextLooks, axes: ObjectMatrix, fonts: RunFonts): NewText[] {
   const { style } = piece
-  const words = fonts.letterGapOf(style) !== 0 ? Array.from(piece.text) : fonts.hasBlank(style) ? [piece.text] : piece.text.split(/(\s+)/)
+  const words = fonts.isSpaced(style) ? Array.from(piece.text) : fonts.hasBlank(style) ? [piece.text] : piece.text.split(/(\s+)/)
   let along = 0
   return words.flatMap(text => {
     const at = along

@@ -11,7 +11,7 @@ import { layAnew, layAround, type Lines, type Move, type Piece } from './lay-tex
 import type { LetterFonts } from './letter-fonts'
 import { drawnBy, type TextMatch } from './match-edit'
 import { writeText, type NewText, type TextLooks } from './new-text'
-import { letterGapOf } from './letter-gap'
+import { letterSpacing } from './letter-spacing'
 import { placeOfText } from './page-letters'
 import type { PageTexts } from './page-texts'
 import { runFonts, withLookalikes, type RunFonts } from './run-fonts'
@@ -21,6 +21,7 @@ import { readingOrder, rowsOf, type PageTextObject } from './text-objects'
 export const LINE_GAP = 1.2
 const UPRIGHT_MAX = 0.0001
 const [WORD_END, WORD_START] = [`[^\\s${UNSPACED}]*$`, `^[^\\s${UNSPACED}]*`].map(word => new RegExp(word, 'u')) as [RegExp, RegExp]
+const NO_WORD = new RegExp(`[\\s${UNSPACED}]`, 'u')
 const LETTERS = /[\p{L}\p{N}]/gu
 const BLACK = { red: 0, green: 0, blue: 0, alpha: 255 }
 
@@ -47,9 +48,9 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   // The matrix enlarges the one, and the user sees the other.
   const height = edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / Math.hypot(matrix.c, matrix.d)
 
-  const letterGap = isUpright(matrix) && !hasNewLooks ? letterGapOf(texts, matches) / matrix.a : 0
+  const spacing = isUpright(matrix) && !hasNewLooks ? letterSpacing(texts, matches) : undefined
   const layBeside = (kept: readonly KeepEntry[]): LaidRun | undefined => {
-    const run = { page, fonts, letters, ownFont: model.font, face, size: looks.size, letterGap, text: newText, styles: given, kept }
+    const run = { page, fonts, letters, ownFont: model.font, face, size: looks.size, spacing, text: newText, styles: given, kept }
     const styles = hasNewLooks ? given : withLookalikes(run)
     const used = runFonts({ ...run, styles })
     const lines: Lines = { text: newText, styles, matrix, height, offsets: edit.lineXOffsets ?? [], widths: edit.lineWidths ?? [] }
@@ -72,7 +73,7 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
 
 /** Whether it is a part of a word whose new letters its font lacks: they would have another face. */
 function isTorn({ startK, endK }: KeepEntry, all: readonly KeepEntry[], text: string, known: ReadonlySet<string> | undefined): boolean {
-  if (/\s/.test(text.slice(startK, endK))) return false
+  if (NO_WORD.test(text.slice(startK, endK))) return false
   const start = startK - WORD_END.exec(text.slice(0, startK))![0].length
   const word = text.slice(start, endK) + WORD_START.exec(text.slice(endK))![0]
   const isNew = (at: number): boolean => !all.some(entry => entry.startK <= start + at && start + at < entry.endK)

@@ -1,13 +1,14 @@
 // The fonts of a changed text: the page's own where it is known to have the letters, else one for each face that the user chose.
 
 import { groupedBy } from '../../../../common'
-import { readUtf16, withAlloc, withUtf16 } from '../../pdfium'
+import { readUtf16, withUtf16 } from '../../pdfium'
 import type { PdfEditFace } from '../channels'
 import type { EditedPage } from '../page-content'
 import type { Advance, CharStyle, CharStyles } from './char-styles'
 import { BLANK, norm } from './fold-text'
 import { hasKindredFont, loadFont, lookalikeFace, type PageFonts } from './fonts'
 import { BLANK_WIDTH } from './lay-text'
+import { glyphWidth, type LetterSpacing } from './letter-spacing'
 import type { PageLetters } from './page-letters'
 
 export interface RunFonts {
@@ -17,8 +18,8 @@ export interface RunFonts {
   hasBlank(style: CharStyle | undefined): boolean
   /** With the gap behind the letter. */
   advance: Advance
-  /** Between letters that stand further apart, or closer, than their font has them; 0 for most texts. */
-  letterGapOf(style: CharStyle | undefined): number
+  /** Whether letters stand further apart than their font has them, or closer. */
+  isSpaced(style: CharStyle | undefined): boolean
 }
 
 interface RunFontsInput {
@@ -29,19 +30,16 @@ interface RunFontsInput {
   ownFont: number
   face: PdfEditFace
   size: number
-  letterGap: number
+  spacing: LetterSpacing | undefined
   text: string
   styles: CharStyles | undefined
   /** Parts of the text that objects of the page draw already. */
   kept: readonly { startK: number; endK: number }[]
 }
 
-/** Widths are asked at this size, since PDFium rounds them. */
-const MEASURED_SIZE = 1000
-
 /** Fonts are loaded when they are first asked for. */
 export function runFonts(input: RunFontsInput): RunFonts {
-  const { page, fonts, letters, ownFont, face, size, letterGap, text, styles, kept } = input
+  const { page, fonts, letters, ownFont, face, size, spacing, text, styles, kept } = input
   const faceOf = (style: CharStyle | undefined): PdfEditFace => ({
     font: style?.font ?? face.font,
     bold: style?.bold ?? face.bold ?? false,
@@ -70,26 +68,18 @@ export function runFonts(input: RunFontsInput): RunFonts {
   const hasBlank = (style: CharStyle | undefined): boolean =>
     fontOf(style) !== pageFontOf(style) || letters.ofFont.get(pageFontOf(style))?.has(' ') === true
   // Another font has other letters.
-  const letterGapOf = (style: CharStyle | undefined): number => (fontOf(style) === pageFontOf(style) ? letterGap : 0)
+  const isSpaced = (style: CharStyle | undefined): boolean => spacing !== undefined && fontOf(style) === pageFontOf(style)
   return {
     fontOf,
     hasBlank,
-    letterGapOf,
+    isSpaced,
     advance(character, style) {
       const sizePt = style?.size || size
       const width = BLANK.test(character) && !hasBlank(style) ? undefined : glyphWidth(page, fontOf(style), character)
-      if (width !== undefined) return width * sizePt + letterGapOf(style)
+      if (width !== undefined) return (isSpaced(style) ? (spacing!.advances.get(character) ?? width + spacing!.gap) : width) * sizePt
       return BLANK.test(character) ? BLANK_WIDTH * sizePt : undefined
     },
   }
-}
-
-export function glyphWidth({ pdfium }: EditedPage, font: number, character: string): number | undefined {
-  return withAlloc(pdfium, 4, width =>
-    pdfium.FPDFFont_GetGlyphWidth(font, character.codePointAt(0)!, MEASURED_SIZE, width)
-      ? pdfium.memory.HEAPF32[width >> 2]! / MEASURED_SIZE
-      : undefined,
-  )
 }
 
 /**
