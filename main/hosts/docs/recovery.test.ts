@@ -203,7 +203,7 @@ test('a document that others have moved and given a password leaves no copy that
   const path = desk.file('lease.docx', encrypted(await begun(1, 'lease'), 'x'))
   await (await desk.openTab(path)).ask('openWithPassword', path, 'x')
   await expect.poll(() => desk.kept('originals').filter(name => old.includes(name))).toHaveLength(1)
-  expect(desk.kept('originals')).toHaveLength(2)
+  await expect.poll(() => desk.kept('originals')).toHaveLength(2)
 })
 
 test('a new document that was never saved comes back when the program starts', async () => {
