@@ -173,6 +173,7 @@ test('a new row of a list counts in its total, looks like the others and goes ag
     { toolCalls: [call('write_cells', { cells: 'Rates!N4', rows: [['2026-01-07', '1', '=N4+O4', '300']] })] },
     { toolCalls: [call('delete_lines', { lines: 'Rates!3:3' })] },
     { toolCalls: [call('read_cells', { cells: 'Rates!N2:Q4' }), call('read_cells', { cells: 'Summary!A1' })] },
+    { toolCalls: [call('write_cells', { cells: 'Rates!O4', rows: [['31']] })] },
     { text: ['The row is there.'] },
   )
   await assisted.ask(page, 'Add a row, and remove the second one')
@@ -190,6 +191,7 @@ test('a new row of a list counts in its total, looks like the others and goes ag
     Q4: { formula: '=SUM(Q$2:Q$3)*2', result: '800' },
   })
   expect(JSON.parse(told[10]!)).toEqual({ A1: { formula: '=AVERAGE(Rates!Q2:Q3)', result: '200' } })
+  expect(told[11]).toBe('{"O4":"31"}\nThese formulas are gone: {"O4":"=SUM(O2:O3)"}')
 })
 
 test('cells that are named or filled wrongly change nothing, and the model hears what would do', async () => {

@@ -172,9 +172,11 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
           return refusal
         }
         const write = (): Promise<Refusal | undefined> => asPart(paste, place)
+        const lost = await formulasUnder(desk, place, written)
         await changeCells(desk, place, stopped, write)
         await widen(place)
-        return readCells(desk, place)
+        const told = await readCells(desk, place)
+        return Object.keys(lost).length > 0 ? `${told}\nThese formulas are gone: ${JSON.stringify(lost)}` : told
       },
     },
     {
@@ -340,6 +342,26 @@ async function refuseBareParts({ editor: { book, file } }: Desk, { sheetId, area
       throw new Error(`${toA1Address(row, column)} shows percentages. Write "24%", and not "0.24" or "24". Nothing was written`)
     }
   }
+}
+
+/** By cells. A model that takes a total for an amount writes over it, and notices nothing. */
+async function formulasUnder(
+  { editor: { book, file } }: Desk,
+  { sheetId, area }: SheetCells,
+  rows: readonly string[][],
+): Promise<Record<string, string>> {
+  const sheet = book.sheet(sheetId)
+  if (sheet.source !== undefined) await file.load(sheet.source)
+  const found: Record<string, string> = {}
+  for await (const { row, cells } of readEntered(book, sheet, area)) {
+    for (const { column, cell } of cells) {
+      const field = rows[row - area.startRow]?.[column - area.startColumn]
+      if (cell.formula && field !== undefined && !field.startsWith('=')) {
+        found[toA1Address(row, column)] = `=${book.formula(sheet, cell.formula)}`
+      }
+    }
+  }
+  return found
 }
 
 function reference(book: Book, { sheetId, area }: SheetCells): string {
