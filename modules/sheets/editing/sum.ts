@@ -41,22 +41,34 @@ export async function insertSum(editor: SheetsEditor, entry: Pick<CellEntry, 'op
 async function columnsToSum(editor: SheetsEditor, area: CellArea): Promise<CellArea[]> {
   if (isOneCell(area) || isWholeColumns(area) || isWholeRows(area)) return []
   const { startRow, endRow, startColumn, endColumn } = area
-  const cellsOf = async (row: number): Promise<Cell[]> => {
-    for await (const { cells } of readRows(editor, editor.sheet, { ...area, startRow: row, endRow: row })) {
-      return cells.flatMap(({ cell }) => (cell.value === null ? [] : cell))
-    }
-    return []
-  }
+  const cellsOf = (row: number): Promise<Cell[]> => filledCells(editor, { ...area, startRow: row, endRow: row })
   const sumRow = (await cellsOf(endRow)).length === 0 ? endRow : (await cellsOf(endRow + 1)).length === 0 ? endRow + 1 : undefined
   if (sumRow === undefined) return []
   const first = await cellsOf(startRow)
   // Months are names, too: added up, they would be some forty thousand each.
-  const hasNames = first.length > 0 && first.every(({ value, style }) => typeof value === 'string' || isDateFormat(style.numberFormat))
+  const areNames = first.every(({ value, style }) => typeof value === 'string' || isDateFormat(style.numberFormat))
+  const hasNames = first.length > 0 && (areNames || (await holdsYears(editor, startRow)))
   const firstRow = hasNames ? startRow + 1 : startRow
   if (firstRow < sumRow) return columnsOfNumbers(editor, { ...area, startRow: firstRow, endRow: sumRow - 1 })
   const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at)
   const numbers = await Promise.all(columns.map(column => numbersUpTo(editor, { row: sumRow, column }, 'row')))
   return numbers.flatMap(one => one ?? [])
+}
+
+/** Of one row. */
+async function filledCells(editor: SheetsEditor, row: CellArea): Promise<Cell[]> {
+  for await (const { cells } of readRows(editor, editor.sheet, row)) return cells.flatMap(({ cell }) => (cell.value === null ? [] : cell))
+  return []
+}
+
+/** One after the other, above amounts. A single one may be an amount. */
+async function holdsYears(editor: SheetsEditor, row: number): Promise<boolean> {
+  const { endColumn } = editor.book.usedArea(editor.sheet)
+  const cells = await filledCells(editor, { startRow: row, endRow: row, startColumn: 0, endColumn })
+  const numbers = cells.flatMap(({ value }) => (typeof value === 'number' ? value : []))
+  const [first = 0, second = 0] = numbers
+  const step = second - first
+  return Math.abs(step) === 1 && numbers.every((year, at) => year >= 1900 && year < 2100 && year === first + at * step)
 }
 
 /** Also those with gaps. Beside amounts, nobody wants a sum of dates. */
@@ -110,6 +122,7 @@ async function numbersUpTo(
       start = at
     }
   }
+  if (isColumn && run === 'amount' && start < end - 1 && (await holdsYears(editor, start))) start++
   return start === end ? undefined : areaOf({ ...place, [along]: start }, { ...place, [along]: end - 1 })
 }
 

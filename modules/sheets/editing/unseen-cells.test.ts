@@ -89,6 +89,7 @@ test('what is left of a text is read as it would be typed, and the search goes o
 test.each([
   ['a name', '<c r="A1" t="inlineStr"><is><t>Fees</t></is></c>'],
   ['a month', '<c r="A1" s="1"><v>45717</v></c>'],
+  ['years', '<c r="A1"><v>2025</v></c><c r="B1"><v>2026</v></c>'],
 ])('numbers below %s that nobody has seen are summed too, and none is written over', async (_, heading) => {
   // The second amount is missing.
   const rows = [heading, '<c r="A2"><v>1</v></c>', '<c r="B3" t="str"><v>free</v></c>', '<c r="A4"><v>3</v></c>']
