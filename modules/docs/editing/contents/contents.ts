@@ -16,12 +16,15 @@ import type { Bookmark } from '../../records/bookmarks'
 import { liveWords } from '../../model/live-text'
 import type { ContentsLine } from '../../records/made-blocks'
 import { bodyOf } from '../../model/stories'
+import type { ShownDocument } from '../../records/messages'
 import { styleNamed } from '../../records/styles'
 import { freeName } from '../references/targets'
 import { instructionOf, levelsIn, type Levels } from './instruction'
 import { lineOf, type ContentsPlace } from '../input/select-contents'
 
 const USUAL_LEVELS = 3
+/** Of headings, as a rule. */
+const MOST_LETTERS = 120
 /** Each level begins so much further in, and words so far behind a usual number. */
 const LEVEL_TWIPS = 220
 const NUMBER_TWIPS = 480
@@ -29,7 +32,7 @@ const NUMBER_TWIPS = 480
 /** At the cursor, or in the place of an old one. False when there is no heading to name. */
 export async function putContents(editor: DocsEditor, old?: ContentsPlace): Promise<boolean> {
   const field = old && lineOf(editor.view.state.doc.nodeAt(old.from)!)?.instruction
-  const levels = (old && levelsOf(editor, old, field)) ?? headingLevels(editor)
+  const levels = (old && levelsOf(editor, old, field)) ?? headingLevels(editor.view.state.doc, editor.shown.styles)
   await editor.paged.whole()
   const isPut = editor.run(replaceContents(editor, levels, field ?? instructionOf(levels, editor.shown.styles), old))
   if (!isPut) return false
@@ -144,12 +147,19 @@ function headingsOf(doc: Node, levels: Levels): { node: Node; at: number; level:
   return found
 }
 
-function headingLevels({ shown }: DocsEditor): Levels {
+/** Many contracts write their clauses in styles of headings: a level of whole sentences, and what is below it, names nothing. */
+export function headingLevels(doc: Node, styles: ShownDocument['styles']): Levels {
   const levels = new Map<string, number>()
-  for (const [styleId, { headingLevel }] of shown.styles) {
+  for (const [styleId, { headingLevel }] of styles) {
     if (headingLevel !== undefined && headingLevel <= USUAL_LEVELS) levels.set(styleId, headingLevel)
   }
-  return levels
+  const headings = headingsOf(doc, levels)
+  const isText = (level: number): boolean => {
+    const lengths = headings.filter(heading => heading.level === level).map(({ node }) => liveWords(node).length)
+    return lengths.reduce((sum, length) => sum + length, 0) > lengths.length * MOST_LETTERS
+  }
+  const deepest = [2, 3].find(isText) ?? USUAL_LEVELS + 1
+  return new Map([...levels].filter(([, level]) => level < deepest))
 }
 
 /** By what its field says, and by what its lines name. Nothing when neither is known. */
