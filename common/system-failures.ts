@@ -6,4 +6,6 @@ export const SYSTEM_FAILURES = {
   EPERM: 'noWriteAccess',
   EROFS: 'noWriteAccess',
   ERR_FS_FILE_TOO_LARGE: 'fileTooLarge',
+  // Its files are others now, and what is loaded when it is first used is not among them.
+  ERR_MODULE_NOT_FOUND: 'programUpdated',
 } as const

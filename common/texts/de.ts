@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'Auf dem Datenträger ist nicht genug Platz',
   noWriteAccess: 'Sie dürfen an diesen Ort nicht schreiben',
   fileTooLarge: 'Die Datei ist zu groß, um gelesen zu werden',
+  programUpdated: 'Das Programm wurde erneuert, während es lief: Schließen Sie es und starten Sie es neu',
   aiKeyRefused: 'Der Anbieter hat den Schlüssel abgelehnt. Prüfen Sie ihn in den Einstellungen.',
   aiNoCredit: 'Das Guthaben beim Anbieter ist aufgebraucht.',
   aiOverloaded: 'Der Anbieter ist gerade ausgelastet. Versuchen Sie es gleich noch einmal.',

@@ -11,6 +11,7 @@ export const WORDS = {
   diskFull: 'There is not enough space on the disk',
   noWriteAccess: 'You are not allowed to write to this place',
   fileTooLarge: 'The file is too large to be read',
+  programUpdated: 'The program was updated while it was running: close it and start it again',
   aiKeyRefused: 'The provider refused the key. Check it in the settings.',
   aiNoCredit: 'The account with the provider has no credit left.',
   aiOverloaded: 'The provider is busy right now. Try again in a moment.',

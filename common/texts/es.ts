@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'No hay suficiente espacio en el disco',
   noWriteAccess: 'No tiene permiso para escribir en esta ubicación',
   fileTooLarge: 'El archivo es demasiado grande para leerlo',
+  programUpdated: 'El programa se actualizó mientras estaba en marcha: ciérrelo y vuelva a iniciarlo',
   aiKeyRefused: 'El proveedor ha rechazado la clave. Compruébela en la configuración.',
   aiNoCredit: 'La cuenta con el proveedor no tiene saldo.',
   aiOverloaded: 'El proveedor está saturado. Vuelva a intentarlo en un momento.',

@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: "L'espace disque est insuffisant",
   noWriteAccess: "Vous n'êtes pas autorisé à écrire à cet emplacement",
   fileTooLarge: 'Le fichier est trop volumineux pour être lu',
+  programUpdated: 'Le programme a été mis à jour pendant son exécution : fermez-le et relancez-le',
   aiKeyRefused: 'Le fournisseur a refusé la clé. Vérifiez-la dans les paramètres.',
   aiNoCredit: 'Le compte auprès du fournisseur n’a plus de crédit.',
   aiOverloaded: 'Le fournisseur est surchargé. Réessayez dans un instant.',

@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'אין מספיק מקום בדיסק',
   noWriteAccess: 'אין לך הרשאה לכתוב במיקום זה',
   fileTooLarge: 'הקובץ גדול מכדי לקרוא אותו',
+  programUpdated: 'התוכנה עודכנה בזמן שפעלה: סגרו אותה והפעילו אותה מחדש',
   aiKeyRefused: 'הספק דחה את המפתח. בדקו אותו בהגדרות.',
   aiNoCredit: 'לא נותרה יתרה בחשבון אצל הספק.',
   aiOverloaded: 'הספק עמוס כעת. נסו שוב בעוד רגע.',

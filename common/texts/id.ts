@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'Ruang disk tidak cukup',
   noWriteAccess: 'Anda tidak diizinkan menulis ke tempat ini',
   fileTooLarge: 'File terlalu besar untuk dibaca',
+  programUpdated: 'Program diperbarui saat sedang berjalan: tutup lalu jalankan lagi',
   aiKeyRefused: 'Penyedia menolak kunci. Periksa di pengaturan.',
   aiNoCredit: 'Kredit akun pada penyedia sudah habis.',
   aiOverloaded: 'Penyedia sedang sibuk. Coba lagi sebentar lagi.',

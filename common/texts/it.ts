@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'Lo spazio su disco non è sufficiente',
   noWriteAccess: 'Non hai il permesso di scrivere in questa posizione',
   fileTooLarge: 'Il file è troppo grande per essere letto',
+  programUpdated: 'Il programma è stato aggiornato mentre era in esecuzione: chiuderlo e riavviarlo',
   aiKeyRefused: 'Il fornitore ha rifiutato la chiave. Controllala nelle impostazioni.',
   aiNoCredit: 'Il credito presso il fornitore è esaurito.',
   aiOverloaded: 'Il fornitore è sovraccarico. Riprova tra poco.',

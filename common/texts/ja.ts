@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'ディスクの空き容量が足りません',
   noWriteAccess: 'この場所に書き込む権限がありません',
   fileTooLarge: 'ファイルが大きすぎて読み込めません',
+  programUpdated: '実行中にプログラムが更新されました。いったん終了してから、もう一度起動してください',
   aiKeyRefused: 'プロバイダーがキーを拒否しました。設定で確認してください。',
   aiNoCredit: 'プロバイダーのアカウントの残高がありません。',
   aiOverloaded: 'プロバイダーが混み合っています。しばらくしてから再試行してください。',

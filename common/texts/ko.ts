@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: '디스크 공간이 부족합니다',
   noWriteAccess: '이 위치에 쓸 권한이 없습니다',
   fileTooLarge: '파일이 너무 커서 읽을 수 없습니다',
+  programUpdated: '실행 중에 프로그램이 업데이트되었습니다. 프로그램을 닫고 다시 시작하세요',
   aiKeyRefused: '제공업체가 키를 거부했습니다. 설정에서 확인하세요.',
   aiNoCredit: '제공업체 계정의 크레딧이 모두 소진되었습니다.',
   aiOverloaded: '제공업체가 혼잡합니다. 잠시 후 다시 시도하세요.',

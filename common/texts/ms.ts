@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'Ruang cakera tidak mencukupi',
   noWriteAccess: 'Anda tidak dibenarkan menulis ke tempat ini',
   fileTooLarge: 'Fail terlalu besar untuk dibaca',
+  programUpdated: 'Program telah dikemas kini semasa ia berjalan: tutup dan mulakan semula',
   aiKeyRefused: 'Pembekal menolak kunci. Semak dalam tetapan.',
   aiNoCredit: 'Kredit akaun dengan pembekal telah habis.',
   aiOverloaded: 'Pembekal sedang sibuk. Cuba lagi sebentar lagi.',

@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'Er is niet genoeg schijfruimte',
   noWriteAccess: 'U mag niet naar deze plaats schrijven',
   fileTooLarge: 'Het bestand is te groot om te lezen',
+  programUpdated: 'Het programma is bijgewerkt terwijl het liep: sluit het en start het opnieuw',
   aiKeyRefused: 'De aanbieder heeft de sleutel geweigerd. Controleer die in de instellingen.',
   aiNoCredit: 'Het tegoed bij de aanbieder is op.',
   aiOverloaded: 'De aanbieder is overbelast. Probeer het zo meteen opnieuw.',

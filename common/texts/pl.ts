@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'Na dysku jest za mało miejsca',
   noWriteAccess: 'Nie masz uprawnień do zapisu w tym miejscu',
   fileTooLarge: 'Plik jest zbyt duży, by go odczytać',
+  programUpdated: 'Program został zaktualizowany w trakcie działania: zamknij go i uruchom ponownie',
   aiKeyRefused: 'Dostawca odrzucił klucz. Sprawdź go w ustawieniach.',
   aiNoCredit: 'Na koncie u dostawcy skończyły się środki.',
   aiOverloaded: 'Dostawca jest przeciążony. Spróbuj ponownie za chwilę.',

@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: 'Não há espaço suficiente no disco',
   noWriteAccess: 'Não tem permissão para guardar neste local',
   fileTooLarge: 'O ficheiro é demasiado grande para ser lido',
+  programUpdated: 'O programa foi atualizado enquanto estava aberto: feche-o e volte a iniciá-lo',
   aiKeyRefused: 'O fornecedor recusou a chave. Verifique-a nas definições.',
   aiNoCredit: 'A conta no fornecedor já não tem crédito.',
   aiOverloaded: 'O fornecedor está sobrecarregado. Tente novamente dentro de momentos.',

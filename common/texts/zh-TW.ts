@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: '磁碟空間不足',
   noWriteAccess: '沒有寫入此位置的權限',
   fileTooLarge: '檔案太大，無法讀取',
+  programUpdated: '程式在執行期間已更新：請關閉後重新啟動',
   aiKeyRefused: '供應商拒絕了金鑰。請在設定中檢查。',
   aiNoCredit: '供應商帳戶的額度已用完。',
   aiOverloaded: '供應商目前忙碌，請稍後再試。',

@@ -11,6 +11,7 @@ export const WORDS: SharedWords = {
   diskFull: '磁盘空间不足',
   noWriteAccess: '没有写入此位置的权限',
   fileTooLarge: '文件太大，无法读取',
+  programUpdated: '程序在运行期间已更新：请关闭后重新启动',
   aiKeyRefused: '提供商拒绝了密钥。请在设置中检查。',
   aiNoCredit: '提供商账户的余额已用完。',
   aiOverloaded: '提供商当前繁忙，请稍后重试。',
