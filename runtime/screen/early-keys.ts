@@ -17,7 +17,7 @@ import {
   later,
   placeOf,
   settled,
-  visitOf,
+  timeOf,
   without,
 } from '../keyboard/state'
 import type { EarlyKey } from '../presses/press'
@@ -203,12 +203,12 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   gained(page: LivePage): void {
     // A busy page may tell of it when the user has long gone on to another, and get no more keys.
     if (!page.place.isVisible) return
-    const place = this.#place
-    const { page: called, since } = place
+    const { page: called, since } = this.#place
     if (called?.takesKeys && called !== page) {
-      const last = this.#handoverTo(called).pressed.findLast(key => visitOf(this.#keyboard, key) === place)
+      const last = this.#handoverTo(called).pressed.at(-1)
+      const hasWalked = called.hears === 'all' || (last && nameOf(last.key) === 'Tab' && timeOf(last) >= timeOf(since))
       // A click tells of itself, and else the page has taken the keyboard by script.
-      if (called.hears !== 'all' && nameOf(last?.key) !== 'Tab') return this.#giveBack()
+      if (!hasWalked) return this.#giveBack()
       this.#go({ page }, later(since, last))
     }
     this.window.lastPage = page
