@@ -1,4 +1,4 @@
 export { fontList } from '../../office-graphics/svg'
 export { PAPER_STYLE, inSheets, paperOf, sheetMarkup, type Paper, type PaperSlide } from './paper'
-export { slideSvg } from './slide-svg'
+export { slidePieces, slideSvg, type SlidePieces } from './slide-svg'
 export { inParagraphs } from './text'

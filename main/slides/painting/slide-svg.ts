@@ -5,7 +5,7 @@ import type { RenderBox } from '../render/placing/channels'
 import type { TextLayout } from '../render/text/channels'
 import { escapeXmlText } from '../../office-graphics/xml'
 import { chartMarkup } from '../../charts/draw'
-import { Definitions, element, fillPaint, moved, short, type Size } from '../../office-graphics/svg'
+import { Definitions, element, fillPaint, moved, short, type Attributes, type Size } from '../../office-graphics/svg'
 import { withEffects, withReflection } from './effects'
 import { pictureMarkup } from './pictures'
 import { shapeMarkup } from './shapes'
@@ -20,8 +20,19 @@ interface Mirrored {
 
 const UPRIGHT: Mirrored = { flipH: false, flipV: false }
 
+/** A picture as the tag around it, and its children one by one. */
+export interface SlidePieces {
+  attributes: Attributes
+  children: string[]
+}
+
 /** `prefix` begins the names in the picture; those of two pictures in one page must differ. */
-export function slideSvg({ widthPx, heightPx, background, nodes }: RenderSlide, prefix: string, isForPrint = false): string {
+export function slideSvg(slide: RenderSlide, prefix: string, isForPrint = false): string {
+  const { attributes, children } = slidePieces(slide, prefix, isForPrint)
+  return element('svg', attributes, ...children)
+}
+
+export function slidePieces({ widthPx, heightPx, background, nodes }: RenderSlide, prefix: string, isForPrint = false): SlidePieces {
   const definitions = new Definitions(prefix, isForPrint)
   const size = { w: widthPx, h: heightPx }
   const paper = element('rect', {
@@ -38,7 +49,7 @@ export function slideSvg({ widthPx, heightPx, background, nodes }: RenderSlide, 
     height: heightPx,
     viewBox: `0 0 ${short(widthPx)} ${short(heightPx)}`,
   }
-  return element('svg', attributes, definitions.markup(), paper, ...drawn)
+  return { attributes, children: [definitions.markup(), paper, ...drawn].filter(child => child !== '') }
 }
 
 function nodeMarkup(node: RenderNode, outside: Mirrored, definitions: Definitions): string {

@@ -3,14 +3,19 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { drawnPicture } from '../../editor'
-import { slideSvg } from '../../../main/slides/painting'
+import { element } from '../../../main/office-graphics/svg'
+import { slidePieces, type SlidePieces } from '../../../main/slides/painting'
 import './painted-slide.css'
+
+/** Of markup, in letters. What is longer, such as a group of thousands of shapes, takes too long to be put in anew for nothing. */
+const LONG = 1_000_000
 
 /** `prefix` tells the slide from others on the page. */
 export function PaintedSlide({ slide, prefix, onPainted }: { slide: RenderSlide; prefix: string; onPainted?: () => void }) {
   const place = useRef<HTMLDivElement>(null)
+  const last = useRef<readonly string[]>([])
   useLayoutEffect(() => {
-    paint(place.current!, slideSvg(slide, prefix))
+    last.current = paint(place.current!, slidePieces(slide, prefix), last.current)
     onPainted?.()
   }, [slide, prefix, onPainted])
   return <div ref={place} className="painted-slide" aria-hidden />
@@ -33,14 +38,25 @@ function drawPicture(image: SVGImageElement, place: Node): void {
   })
 }
 
-function paint(place: HTMLElement, markup: string): void {
+/** Answers the markup of the children. `last` is what it answered the time before. */
+function paint(place: HTMLElement, { attributes, children }: SlidePieces, last: readonly string[]): string[] {
   const old = place.firstElementChild
+  const isKept = (child: string, index: number): boolean => child.length > LONG && child === last[index]
+  const isNew = old?.children.length !== children.length
+  const fresh = isNew ? children : children.filter((child, index) => !isKept(child, index))
   const template = document.createElement('template')
-  template.innerHTML = markup
+  template.innerHTML = element('svg', attributes, ...fresh)
   const next = template.content.firstElementChild!
   drawPictures(next, place)
-  if (!old || old.children.length !== next.children.length) return place.replaceChildren(next)
+  if (isNew) {
+    place.replaceChildren(next)
+    return children
+  }
   for (const { name, value } of next.attributes) if (old.getAttribute(name) !== value) old.setAttribute(name, value)
-  const fresh = [...next.children]
-  for (const [index, child] of [...old.children].entries()) if (!child.isEqualNode(fresh[index]!)) child.replaceWith(fresh[index]!)
+  const made = [...next.children]
+  for (const [index, child] of [...old.children].entries()) {
+    const other = isKept(children[index]!, index) ? undefined : made.shift()!
+    if (other && !child.isEqualNode(other)) child.replaceWith(other)
+  }
+  return children
 }
