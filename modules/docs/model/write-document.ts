@@ -23,6 +23,7 @@ import type { Bookmark } from '../records/bookmarks'
 import { CommentPlaces, commentsLeft, type FileComments } from './comment-ranges'
 import { runsOf } from '../records/runs'
 import { savedMade } from '../records/made-blocks'
+import { withNewParagraphsWhole } from './new-paragraphs'
 import { newPicture, pictureFile } from './new-picture'
 import { isSame, paragraphEdit, type StyleLists, type WrittenAttrs } from './paragraph-edit'
 import type { FormatChange } from './schema'
@@ -37,7 +38,7 @@ export interface FileKnowledge extends FileComments {
 }
 
 export function savedDocument(all: Node, file: FileKnowledge): SavedDocument {
-  const doc = withoutBoxes(all)
+  const doc = withNewParagraphsWhole(withoutBoxes(all))
   const writer = new Writer(doc, file)
   const comments = commentsLeft(doc, file)
   const { sections, headers, settled, settings, styling } = doc.attrs

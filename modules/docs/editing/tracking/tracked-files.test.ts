@@ -429,3 +429,19 @@ test('how a paragraph in a cell was changed is listed and decided, too', async (
     expect(xml).toContain(`<w:pPr><w:jc w:val="${align}"/></w:pPr>`)
   }
 })
+
+test('a clause that is begun behind a heading comes with its end, so that the heading stays one in every program', async () => {
+  const line = (style: string, text: string): string =>
+    `<w:p><w:pPr><w:pStyle w:val="${style}"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const type =
+    (text: string): Command =>
+    ({ tr }, dispatch) => (dispatch?.(tr.insertText(text)), true)
+  const file = await openFile(await docxBytes(line('Heading1', 'Fees') + line('Clause', 'Old')))
+  const commands = [newParagraph, type('New'), newParagraph, type('Newer')].map(command => tracked(command, 'Ana'))
+  file.run(select(TextSelection.create(file.state.doc, 5)), ...commands)
+  const saved = await file.reopened()
+  expect(saved.xml).toContain(line('Heading1', 'Fees'))
+  expect(saved.xml.match(/<w:rPr><w:ins [^>]*\/><\/w:rPr><\/w:pPr>/g)).toHaveLength(2)
+  saved.run(settleChanges(false, true))
+  expect((await saved.reopened()).xml).toContain(line('Heading1', 'Fees') + line('Clause', 'Old'))
+})
