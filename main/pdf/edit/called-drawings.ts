@@ -51,6 +51,18 @@ const PAIRS: Readonly<Record<string, readonly [kind: 'state' | 'text' | 'tag', b
   BMC: ['tag', 1],
   EMC: ['tag', -1],
 }
+/** How many operands they need; some readers draw nothing of a page behind an operator that lacks them, or that they do not know. */
+const OPERANDS = new Map(
+  [
+    'b B b* B* BT BX EX EMC ET f F f* h n q Q s S W W* T* BI ID',
+    "BMC cs CS Do g G gs i j J M MP ri SC SCN sc scn sh Tc Tj TJ TL Tr Ts Tw Tz w '",
+    'BDC d DP l m Td TD Tf',
+    'rg RG "',
+    'k K re v y',
+    '',
+    'c cm Tm',
+  ].flatMap((operators, count) => operators.split(' ').map(operator => [operator, count] as const)),
+)
 /** Of a picture of the page, in pixels. */
 const MOST_SIDE = 1200
 /** A drawing that is put together by itself is rounded once more. */
@@ -113,7 +125,7 @@ function writtenOut(drawing: PDFStream, outer: Matrix, place: Rect, resources: P
   const { dict } = drawing
   const box = numbersOf(dict.lookup(BOX))
   const content = drawingOfStream(drawing)
-  if (box.length !== 4 || !content || dict.has(STRUCTURE) || hasKnockout(dict) || !isBalanced(content)) return undefined
+  if (box.length !== 4 || !content || dict.has(STRUCTURE) || hasKnockout(dict) || !isSound(content)) return undefined
   const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbersOf(dict.lookup(MATRIX))
   const matrix = composeMatrix(outer, { a, b, c, d, e, f })
   const [left, bottom, right, top] = box as [number, number, number, number]
@@ -147,16 +159,22 @@ function hasKnockout(dict: PDFDict, seen = new Set<PDFDict>()): boolean {
   })
 }
 
-/** What it begins it also ends, and nothing else. */
-function isBalanced(content: Uint8Array): boolean {
+/** Every reader understands it, and what it begins it also ends. */
+function isSound(content: Uint8Array): boolean {
   const text = Buffer.from(content).toString('latin1')
   const open = { state: 0, text: 0, tag: 0 }
-  let isSound = true
+  let isKnown = true
+  let count = 0
   readTokens(content, (kind, from, to) => {
-    const pair = kind === 'operator' ? ownEntry(PAIRS, text.slice(from, to)) : undefined
-    if (pair) isSound &&= (open[pair[0]] += pair[1]) >= 0
+    count++
+    if (kind !== 'operator' && kind !== 'image') return
+    const operator = kind === 'image' ? 'ID' : text.slice(from, to)
+    const pair = ownEntry(PAIRS, operator)
+    if (pair) isKnown &&= (open[pair[0]] += pair[1]) >= 0
+    isKnown &&= count > (OPERANDS.get(operator) ?? Infinity)
+    count = 0
   })
-  return isSound && Object.values(open).every(count => count === 0)
+  return isKnown && Object.values(open).every(left => left === 0)
 }
 
 /** What a drawing has under its own names, and the page under others. */

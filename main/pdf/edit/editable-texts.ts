@@ -2,7 +2,7 @@ import { PdfFile, withPdfDocument, type Pdfium } from '../pdfium'
 import { calledTexts, withCalledTexts } from './called-drawings'
 import type { PdfTextEdit } from './channels'
 import { withPartedTexts } from './parted-texts'
-import { textCuts } from './page-texts'
+import { checkTextEdits, textCuts } from './page-texts'
 
 /** The document, looking the same, with each text that changes drawn by its page, and by itself; nothing where it is so already. */
 export async function withEditableTexts(
@@ -15,7 +15,10 @@ export async function withEditableTexts(
     given instanceof PdfFile ? given.use(use) : withPdfDocument(pdfium, given, use)
   const read = (): Uint8Array => (given instanceof PdfFile ? given.read() : given)
   const called = inGiven(doc => calledTexts({ pdfium, doc }, edits))
-  const own = called.length > 0 ? await withCalledTexts(pdfium, read(), called) : undefined
+  const drawn = called.length > 0 ? await withCalledTexts(pdfium, read(), called) : undefined
+  const isFound =
+    drawn && withPdfDocument(pdfium, drawn, doc => checkTextEdits({ pdfium, doc }, called).some(({ reason }) => reason === null))
+  const own = isFound ? drawn : undefined
   const cutsIn = (doc: number): ReturnType<typeof textCuts> => textCuts({ pdfium, doc }, edits)
   const cuts = own ? withPdfDocument(pdfium, own, cutsIn) : inGiven(cutsIn)
   return cuts.length > 0 ? withPartedTexts(pdfium, own ?? read(), cuts) : own
