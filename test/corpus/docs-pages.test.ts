@@ -75,13 +75,14 @@ const IN_EXACT_ROWS = ((): string => {
   )
 })()
 
-/** Mails and web pages are built so: all of their text stands in one cell. */
-const inCells = (depth: number): string => {
-  const text = Array.from({ length: 120 }, (_, line) => `<w:p><w:r><w:t>Line ${line}</w:t></w:r></w:p>`).join('')
-  return Array(depth)
+const linesOfText = (count: number, end = '</w:t></w:r></w:p><w:p><w:r><w:t>'): string =>
+  `<w:p><w:r><w:t>${Array.from({ length: count }, (_, line) => `Line ${line}`).join(end)}</w:t></w:r></w:p>`
+
+/** Mails and web pages are built so: all of their text stands in one cell, or beside others. */
+const inCells = (depth: number, text = linesOfText(120), beside = ''): string =>
+  Array(depth)
     .fill(0)
-    .reduce<string>(inside => `<w:tbl><w:tr><w:tc>${inside}<w:p/></w:tc></w:tr></w:tbl>`, text)
-}
+    .reduce<string>(inside => `<w:tbl><w:tr><w:tc>${inside}<w:p/></w:tc>${beside}</w:tr></w:tbl>`, text)
 
 /** Headings in the line of their clause. */
 const HEADED = `<w:p><w:pPr><w:rPr><w:vanish/><w:specVanish/></w:rPr></w:pPr><w:r><w:t>Rent.</w:t></w:r></w:p>${CLAUSE}`
@@ -104,6 +105,7 @@ test('pages after any edits are those of a document that was just opened', async
       ['merged cells', await docxBytes(IN_MERGED_CELLS)],
       ['rows of an exact height', await docxBytes(IN_EXACT_ROWS)],
       ['tables in tables', await docxBytes(`${inCells(3)}<w:p/>`)],
+      ['cells beside each other in tables', await docxBytes(`${inCells(3, linesOfText(120), `<w:tc>${linesOfText(150)}</w:tc>`)}<w:p/>`)],
     ] as const
     for (const [name, bytes] of [...made, ...documents]) {
       for (const seed of [1]) {
@@ -572,9 +574,9 @@ test('rows are as high as their text, or as the file wants, and the widest line 
 })
 
 test('a row of a table inside a cell goes on on the next page, at any depth', async () => {
-  const firstLines = (depth: number): Promise<string[]> =>
+  const firstLines = (depth: number, ...content: [text?: string, beside?: string]): Promise<string[]> =>
     inDocsPage(async page => {
-      const text = Buffer.from(await docxBytes(`${inCells(depth)}<w:p/>`)).toString('base64')
+      const text = Buffer.from(await docxBytes(`${inCells(depth, ...content)}<w:p/>`)).toString('base64')
       return page.evaluate(async file => {
         const { editor } = await globalThis.showAllPages(file)
         const papers = Array.from(document.querySelectorAll('[data-part="papers"] > *'), paper => paper.getBoundingClientRect())
@@ -582,12 +584,30 @@ test('a row of a table inside a cell goes on on the next page, at any depth', as
           editor.view.dom.querySelectorAll('p'),
           line => [line.textContent, line.getBoundingClientRect().top] as const,
         )
-        return papers.slice(0, 3).map(({ top }) => lines.find(([words, at]) => words && at > top)![0])
+        return papers.slice(0, 3).map(({ top }) => lines.find(([words, at]) => words.startsWith('Line') && at > top)![0])
       }, text)
     })
   const plain = await firstLines(1)
   expect(plain[0]).toBe('Line 0')
   expect(await firstLines(3)).toEqual(plain)
+  for (const beside of [2, 100, 130]) {
+    const cell = `<w:tc>${linesOfText(beside).replaceAll('Line', 'Beside')}</w:tc>`
+    expect(await firstLines(3, linesOfText(120), cell), `${beside} lines beside`).toEqual(plain)
+  }
+})
+
+test('a paragraph with breaks in a cell goes on where its next line begins', async () => {
+  const text = Buffer.from(await docxBytes(`${inCells(2, linesOfText(120, '</w:t><w:br/><w:t>'))}<w:p/>`)).toString('base64')
+  const [next, lines] = await inDocsPage(page =>
+    page.evaluate(async file => {
+      const { editor } = await globalThis.showDocument(file)
+      const { doc } = editor.view.state
+      const at = Number((await globalThis.pageStarts(editor))[1]!.split(',')[0])
+      return [doc.textBetween(at, at + 7), doc.textBetween(0, at).split('Line').length - 1]
+    }, text),
+  )
+  expect(next).toBe(`Line ${lines}`)
+  expect(lines).toBeGreaterThan(50)
 })
 
 test('rows of an exact height keep it and cut off their text, on the screen and on paper', async () => {

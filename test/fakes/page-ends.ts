@@ -244,7 +244,7 @@ function textOf(node: Node, from = 0, to = node.content.size): string {
 function isSame(doc: Node, ours: PageStart, mark: Mark): boolean {
   if (mark.row !== undefined && ours.block === mark.block) {
     const cells = cellsIn(doc.child(ours.block), ours.offset)
-    const isBegun = cells.some(({ row }, cell) => row === ours.offset && (ours.cells?.[cell] ?? 0) > 0)
+    const isBegun = cells.some(({ row }, cell) => row === ours.offset && Math.max(...(ours.cells?.[cell] ?? [0])) > 0)
     if (isBegun || mark.letters > 0) return isBegun && mark.letters > 0 && ours.offset === mark.row
   }
   return lettersBefore(doc, ours) === lettersBefore(doc, startOf(doc, mark) ?? { block: mark.block, offset: mark.row!, isForced: false })

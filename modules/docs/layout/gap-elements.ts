@@ -50,11 +50,16 @@ function gapsInRow(doc: Node, cells: readonly number[], page: number): Decoratio
   const holder = places.some(place => isSingle(place) && isOpen(place)) ? undefined : places.find(isSingle)
   return places.flatMap((place, index) => {
     const { parent, pos } = place
-    const top = Decoration.node(place.before(3), place.after(3), { style: 'vertical-align:top' })
-    if (!isOpen(place) && place !== holder) return [top]
+    const top = cellsAround(place).map(depth => Decoration.node(place.before(depth), place.after(depth), { style: 'vertical-align:top' }))
+    if (!isOpen(place) && place !== holder) return top
     const toDOM = (): HTMLElement => (parent.isTextblock ? make('span') : parent.type.name === 'table' ? gapRow(parent) : make('div'))
-    return [top, gapWidget(pos, page, toDOM, index)]
+    return [...top, gapWidget(pos, page, toDOM, index)]
   })
+}
+
+/** Also those of tables inside cells. */
+function cellsAround(place: ResolvedPos): number[] {
+  return Array.from({ length: place.depth }, (_, index) => index + 1).filter(depth => place.node(depth).type.name === 'table_cell')
 }
 
 function repeatedRow(blocks: BlockDom, doc: Node, index: number, row: number): HTMLElement {

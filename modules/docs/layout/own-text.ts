@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { PageStart } from './page-places'
 import { COLUMN_GAP } from './sheet-columns'
 import { rowsOf } from './tables/next-row'
-import type { CellOffsets } from './tables/split-rows'
+import { cutOf, type CellOffsets } from './tables/split-rows'
 import { cellElements, fullRow } from './tables/table-rows'
 import { leavesOf } from './text-places'
 
@@ -50,13 +50,25 @@ export function furtherColumns(text: HTMLElement): number[] {
 /** What stood on earlier pages is not there, so everything is counted from the end. */
 function hideInCells(elements: readonly (Element | undefined)[], row: Node, offsets: CellOffsets): void {
   row.children.forEach((cell, index) => {
-    const place = cell.resolve(offsets[index] ?? 0)
-    const [first, ...others] = lastOf(elements[index]!.children, cell.childCount - place.index(0))
+    const { index: at, text, rows, inner } = cutOf(cell, offsets[index] ?? [0])
+    const [first, ...others] = lastOf(elements[index]!.children, cell.childCount - at)
     if (!first) return
     hide(others)
-    if (place.depth === 0) hide([first])
-    else if (place.parent.isTextblock) hideEnd(first as HTMLElement, place.parent.content.size - place.parentOffset)
-    else hide(lastOf((first as HTMLTableElement).rows, place.parent.childCount - place.index()))
+    if (text !== undefined) hideEnd(first as HTMLElement, cell.child(at).content.size - text)
+    else if (rows === undefined) hide([first])
+    else {
+      const table = cell.child(at)
+      const [own, ...later] = lastOf((first as HTMLTableElement).rows, table.childCount - rows) as HTMLTableRowElement[]
+      hide(later)
+      if (!own) return
+      if (inner)
+        hideInCells(
+          Array.from(own.cells, ({ firstElementChild }) => firstElementChild!),
+          table.child(rows),
+          inner.cells,
+        )
+      else hide([own])
+    }
   })
 }
 

@@ -1,6 +1,7 @@
 // Finds the pages of a document. What is known of each page goes along with the text (see pages.ts), so only pages that an edit may have
 // changed are laid out again, and they end as in a document that was just opened.
 
+import { areFurther } from './tables/split-rows'
 import type { Node } from 'prosemirror-model'
 import { columnOf, type PageFrame } from './next-frame'
 import { areEndnotes, type Notes } from './notes'
@@ -125,9 +126,7 @@ export class PageLayout {
     const fitted = this.#notes.fitBelow(wanted, widthPx, heightPx, this.#sheet.usedPx())
     const notes = areEndnotes(wanted) ? { ...fitted, topPx: this.#sheet.usedPx() } : fitted
     const isFurther =
-      next.block > start.block ||
-      next.offset > start.offset ||
-      next.cells?.some((offset, cell) => offset > (start.cells?.[cell] ?? 0)) === true
+      next.block > start.block || next.offset > start.offset || (next.cells !== undefined && areFurther(next.cells, start.cells))
     return { ...end, notes, ...(!isFurther && { next: { block: start.block + 1, offset: 0, isForced: false } }) }
   }
 

@@ -98,9 +98,11 @@ export function placeOfStart(doc: Node, { block, offset, isForced, cells }: Page
     const node = doc.child(block)
     at++
     if (cells) {
-      const places = cellsIn(node, offset).map((cell, index) => ({ ...cell, at: at + cell.at + cells[index]! }))
+      const places = cellsIn(node, offset).flatMap((cell, index) =>
+        cells[index]!.map(place => ({ row: cell.row, at: at + cell.at + place })),
+      )
       const own = places.filter(({ row }) => row === offset)
-      const first = own.find(place => cells[places.indexOf(place)]! < place.cell.content.size) ?? own.at(-1)!
+      const first = own.find(place => !endsCell(doc, place.at)) ?? own.at(-1)!
       return { at: first.at, isForced, cells: places.map(place => place.at) }
     }
     if (node.isTextblock) at += offset
@@ -120,6 +122,14 @@ export function startOfPlace(doc: Node, { at, isForced, cells }: PagePlace): Pag
 /** Nothing when the row has other cells now. */
 function offsetsOf(table: Node, row: number, start: number, places: readonly number[]): CellOffsets | undefined {
   const cells = cellsIn(table, row)
-  if (places.length !== cells.length) return undefined
-  return cells.map(({ cell, at }, index) => Math.min(cell.content.size, Math.max(0, places[index]! - start - at)))
+  const offsets = cells.map(({ cell, at }) =>
+    places.map(place => place - start - at).filter(offset => offset >= 0 && offset <= cell.content.size),
+  )
+  return offsets.every(({ length }) => length > 0) ? offsets : undefined
+}
+
+/** Nothing of the innermost cell is still to come. */
+function endsCell(doc: Node, at: number): boolean {
+  const place = doc.resolve(at)
+  return place.parent.type.name === 'table_cell' && place.parentOffset === place.parent.content.size
 }

@@ -30,25 +30,27 @@ export function leavesOf(element: HTMLElement): Leaf[] {
 export function placeOnNext(element: HTMLElement, next: NextPage): { at: number; isForced: boolean } | undefined {
   const leaves = leavesOf(element)
   const range = document.createRange()
-  const isOver = ({ node }: Leaf, from: number): boolean => {
-    if (!(node instanceof Text)) return node instanceof Element && next.hasSomeOf(shownPart(node))
+  const isOver = (index: number, from: number): boolean => {
+    const { node } = leaves[index]!
+    if (node instanceof HTMLBRElement && index > 0 && !heightOf(node)) return isOver(index - 1, leaves[index - 1]!.size - 1)
+    if (!(node instanceof Text)) return node instanceof Element && next.hasSomeOf(heightOf(node) ?? node)
     range.setStart(node, from)
     range.setEnd(node, from + 1)
     return next.has(Array.from(range.getClientRects()).at(-1))
   }
-  const index = firstOf(leaves.length, at => isOver(leaves[at]!, leaves[at]!.size - 1))
+  const index = firstOf(leaves.length, at => isOver(at, leaves[at]!.size - 1))
   const [leaf, before] = [leaves[index], leaves[index - 1]]
   const isForced = before?.node instanceof HTMLElement && /(?:page|column)-break/.test(before.node.className)
   if (!leaf) return before && isForced ? { at: before.at + 1, isForced } : undefined
-  const letter = leaf.node instanceof Text ? firstOf(leaf.size - 1, at => isOver(leaf, at)) : 0
+  const letter = leaf.node instanceof Text ? firstOf(leaf.size - 1, at => isOver(index, at)) : 0
   const at = leaf.at + letter
   return at === 0 ? undefined : { at, isForced: isForced && letter === 0 }
 }
 
-/** The browser does not tell where a break stands that is alone in its line. What gives that line its height it does (see blank-lines.ts). */
-function shownPart(element: Element): Element {
+/** Browsers do not tell on which page a break stands: it is that of the text before it, or of what gives its line a height (see blank-lines.ts). */
+function heightOf(element: Element): Element | undefined {
   const before = element.previousElementSibling
-  return before?.className === 'blank-line' ? before : element
+  return before?.className === 'blank-line' ? before : undefined
 }
 
 /** Takes away all that stands before a place. */

@@ -93,9 +93,9 @@ export function rowCss(row: Node): string | null {
   return `${exact}height:calc(${points(heightTwips)} + var(--lines, max(var(--line-above, 0pt), ${Math.max(0, ...lines)}pt)) + var(--begun, 0px));`
 }
 
-/** Whether a row of a table inside a cell may go on on the next page. One place cannot tell of several cells. */
-export function breaksInCell({ childCount, attrs }: Node): boolean {
-  return childCount === 1 && !attrs.cantSplit && !attrs.isExactHeight
+/** Whether a row of a table inside a cell may go on on the next page. A merged cell has no place in the rows below its first. */
+export function breaksInCell({ children, attrs }: Node): boolean {
+  return children.every(cell => cell.attrs.rowspan === 1) && !attrs.cantSplit && !attrs.isExactHeight
 }
 
 export function cellCss({ attrs }: Node): string | null {

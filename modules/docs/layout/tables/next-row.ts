@@ -5,7 +5,7 @@ import { pixels } from '../../look/css'
 import type { PageStart } from '../page-places'
 import type { NextPage } from '../sheet-columns'
 import { rowLines } from './row-lines'
-import { cellsOnNext, type CellOffsets } from './split-rows'
+import { areFurther, cellsOnNext, isOpen, type CellOffsets } from './split-rows'
 import { cellElements, cellsIn, fullRow, isCrossed, offsetsAbove, staysWhole } from './table-rows'
 
 /** A row, and where its cells go on when some began on an earlier page. */
@@ -53,7 +53,7 @@ interface CellPlaces {
 /** `begun` tells it of the first row on the page, `from`. */
 function cellPlaces(rows: readonly HTMLTableRowElement[], table: Node, from: number, begun: CellOffsets, next: NextPage): CellPlaces {
   const first = cellsIn(table, from)
-  const before = (row: number): CellOffsets => cellsIn(table, row).map(({ at }) => begun[first.findIndex(one => one.at === at)] ?? 0)
+  const before = (row: number): CellOffsets => cellsIn(table, row).map(({ at }) => begun[first.findIndex(one => one.at === at)] ?? [0])
   const after = (row: number): CellOffsets => cellsOnNext(cellElements(rows, table, from, row), fullRow(table, row), before(row), next)
   return { before, after }
 }
@@ -61,19 +61,17 @@ function cellPlaces(rows: readonly HTMLTableRowElement[], table: Node, from: num
 /** The next row where only the room below the text reaches over; nothing when not even a line has room. */
 function splitRow(table: Node, row: number, { before, after }: CellPlaces): RowStart | undefined {
   const [begun, cells] = [before(row), after(row)]
-  if (!cells.some((offset, at) => offset > begun[at]!)) return undefined
+  if (!areFurther(cells, begun)) return undefined
   // What reaches further down goes on beside the next row.
-  const isOpen = cellsIn(table, row).some(
-    ({ cell, row: top }, at) => cells[at]! < cell.content.size && top + cell.attrs.rowspan === row + 1,
-  )
-  return isOpen ? { offset: row, cells } : { offset: row + 1 }
+  const goesOn = cellsIn(table, row).some(({ cell, row: top }, at) => isOpen(cell, cells[at]!) && top + cell.attrs.rowspan === row + 1)
+  return goesOn ? { offset: row, cells } : { offset: row + 1 }
 }
 
 /** Those from above go on where the row begins. Nothing when all of their text stands above it. */
 function mergedCells(table: Node, row: number, { after }: CellPlaces): CellOffsets | undefined {
   const cells = cellsIn(table, row)
-  const offsets = after(row).map((offset, at) => (cells[at]!.row === row ? 0 : offset))
-  return cells.some(({ row: top, cell }, at) => top < row && offsets[at]! < cell.content.size) ? offsets : undefined
+  const offsets = after(row).map((offset, at) => (cells[at]!.row === row ? [0] : offset))
+  return cells.some(({ row: top, cell }, at) => top < row && isOpen(cell, offsets[at]!)) ? offsets : undefined
 }
 
 /** A merged cell goes on below its row. */

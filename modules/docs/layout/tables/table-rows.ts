@@ -87,14 +87,14 @@ export function fullRow(table: Node, row: number): Node {
 
 /** What of its cells stands above a row that begins a page: merged ones have all of their text there, unless it goes on. */
 export function offsetsAbove(table: Node, row: number): CellOffsets {
-  return cellsIn(table, row).map(({ cell, row: top }) => (top < row ? cell.content.size : 0))
+  return cellsIn(table, row).map(({ cell, row: top }) => [top < row ? cell.content.size : 0])
 }
 
 /** More than so many letters are left of a cell of the row that goes on. One with cells that reach further down is none by itself. */
 export function isLongRow(table: Node, row: number, cells: CellOffsets, letters: number): boolean {
   const { children } = fullRow(table, row)
   const isAlone = children.every(({ attrs }) => attrs.rowspan === 1)
-  return isAlone && children.some((cell, index) => cell.content.size - (cells[index] ?? 0) > letters)
+  return isAlone && children.some((cell, index) => cell.content.size - (cells[index]?.[0] ?? 0) > letters)
 }
 
 /** What the cells in a row hold, in a table that shows its rows from `from` on. */
