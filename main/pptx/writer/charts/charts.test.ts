@@ -163,9 +163,13 @@ test('charts of other programs are written anew only when that was agreed to', a
   opened.deck.slides[0]!.elements[0]!.anchor.originalXml = xml
   const slide = materializeSlide(opened, 0)!
   const { id } = chartOf(opened)
+  const path = 'ppt/charts/chart1.xml'
+  const drawnOnto = '<c:userShapes r:id="rId9"/></c:chartSpace>'
+  opened.archive.writeText(path, opened.archive.readText(path)!.replace('</c:chartSpace>', drawnOnto))
   expect(editChartElement(opened, 0, id, { kind: 'radar' })).toBe(false)
   expect([markChartEditable(slide, id), markChartEditable(slide, 'other')]).toEqual([true, false])
   expect(editChartElement(opened, 0, id, { kind: 'radar' })).toBe(true)
+  expect(opened.archive.readText(path)).toContain(drawnOnto)
   const funnel = chartOf(opened)
   funnel.chart.kind = 'funnel'
   expect([editChartElement(opened, 0, id, {}), markChartEditable(slide, id)]).toEqual([false, false])

@@ -1,7 +1,7 @@
 // Charts on slides. Most edits are made in the text of their part. Others write the whole part anew, so they are allowed only for charts
 // that carry the program's mark: others would lose what the model does not know.
 
-import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE, dateText } from '../../../charts/parts'
+import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE, dateText, withStoredUserShapes } from '../../../charts/parts'
 import { chartTable } from '../../../charts/edit'
 import { addChartParts } from '../../../charts/workbook'
 import { childTexts, editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
@@ -81,16 +81,10 @@ export function editChartElement(opened: OpenedDeck, slideIndex: number, element
   const inPlace = editedInPlace(xml, chart.chart, patch)
   if (inPlace === undefined && chart.descr !== EDITABLE_MARK) return false
   const spec = { ...editedSpec(chart.chart, patch), textXml: textPropertiesIn(xml) }
-  if (isShared(archive, slide, path)) {
-    pointToOwnPart(
-      archive,
-      slide,
-      chart,
-      relId,
-      inPlace === undefined ? addChartPart(archive, spec) : copyChartPart(archive, path, inPlace),
-    )
-  } else if (inPlace === undefined) writeChart(archive, path, spec)
-  else archive.writeText(path, inPlace)
+  const own = isShared(archive, slide, path) ? copyChartPart(archive, path, xml) : path
+  if (own !== path) pointToOwnPart(archive, slide, chart, relId, own)
+  if (inPlace === undefined) writeChart(archive, own, spec)
+  else archive.writeText(own, inPlace)
   slide.structureDirty = true
   return true
 }
@@ -173,11 +167,13 @@ function addChartPart(archive: PackageArchive, spec: ChartSpec): string {
   return path
 }
 
-/** The workbook that the part had goes: its cells are those of the chart from before. */
+/** The workbook that the part had goes: its cells are those of the chart from before. What is drawn onto the chart stays. */
 function writeChart(archive: PackageArchive, path: string, spec: ChartSpec): void {
-  const old = firstTagAttr(archive.readText(path) ?? '', 'c:externalData', 'r:id')
-  if (old !== undefined) removeRelationshipsAndCollectOwnedTargets(archive, path, [old])
-  archive.writeText(path, buildChartSpaceXml(spec, addWorkbook(archive, path, chartWorkbook(spec))))
+  const old = archive.readText(path) ?? ''
+  const workbook = firstTagAttr(old, 'c:externalData', 'r:id')
+  if (workbook !== undefined) removeRelationshipsAndCollectOwnedTargets(archive, path, [workbook])
+  const xml = buildChartSpaceXml(spec, addWorkbook(archive, path, chartWorkbook(spec)))
+  archive.writeText(path, withStoredUserShapes(xml, old))
 }
 
 /** Answers the id by which the chart names it. */
