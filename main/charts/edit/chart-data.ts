@@ -138,7 +138,7 @@ function ownCategories(xml: string, list: PointList, old: ChartData, { categorie
 function categoryChanges(xml: string, list: PointList, categories: readonly string[]): Splice[] {
   const shown = textsOf(xml, list, Math.max(list.length, categories.length))
   const stored = textsAt(xml, list, categories.length)
-  const isPlace = list.holder.name === 'c:xVal'
+  const isPlace = list.holder.name === 'c:xVal' && list.format !== undefined
   const wanted = categories.map((text, at) => {
     const date = text === shown[at] ? undefined : dateSerial(text, list.format)
     // A word among places would move all points.

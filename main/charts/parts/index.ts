@@ -16,6 +16,7 @@ export { aboveXml, labelFormatXml, labelPositionXml, labelsXml, type LabelDetail
 export { legendPlace, legendXml, type LegendPlace } from './legend'
 export {
   LINE_WIDTH_EMU,
+  areWords,
   byPosition,
   fillXml,
   pointXml,

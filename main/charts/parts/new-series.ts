@@ -59,11 +59,17 @@ export function seriesDataXml(series: SeriesData, plot: string): string {
   return `${labels}<c:val>${data}</c:val>${straight}`
 }
 
-/** Texts place no point: then all stand one after the other, and the cells with the texts are no source of that. */
+/** Texts place no point: then all stand one after the other. They stay for the day when the chart becomes another one. */
 function xValuesXml(categories: readonly string[], count: number, reference: string | undefined): string {
   const numbers = categories.slice(0, Math.max(count, 1)).map(Number)
   if (numbers.length >= count && numbers.length > 0 && numbers.every(Number.isFinite)) return numberDataXml(numbers, reference)
+  if (areWords(categories)) return textDataXml(categories, reference)
   return numberDataXml(Array.from({ length: count }, (_, index) => index))
+}
+
+/** None of them is a number. */
+export function areWords(categories: readonly string[]): boolean {
+  return categories.some(text => text.trim() !== '') && categories.every(text => text.trim() === '' || !Number.isFinite(Number(text)))
 }
 
 /** One point that looks different from its series. */

@@ -63,7 +63,7 @@ export function readSeries(plots: readonly Plot[], reading: SeriesReading): Pick
       if (!read) continue
       const partIndex = reading.inPart.indexOf(node)
       series.push(partIndex === series.length ? read : { ...read, partIndex })
-      const labels = at(node, 'c:cat')
+      const labels = labelsOf(node)
       if (categories.length === 0) categories = readStrPoints(labels, reading.room)
       const groups = categoryGroups ? [] : readCategoryGroups(labels)
       if (groups.length > 0) categoryGroups = groups
@@ -73,6 +73,12 @@ export function readSeries(plots: readonly Plot[], reading: SeriesReading): Pick
   const longest = series.reduce((count, { values }) => Math.max(count, values.length), 0)
   if (categories.length < longest) categories = [...categories, ...Array<string>(longest - categories.length).fill('')]
   return { series, categories, ...(categoryGroups && { categoryGroups }) }
+}
+
+/** Points that stand one after the other may have words in place of numbers. */
+function labelsOf(series: XNode): XNode {
+  const places = at(series, 'c:xVal')
+  return has(places, 'c:strRef') || has(places, 'c:strLit') ? places : at(series, 'c:cat')
 }
 
 function readOneSeries(

@@ -2,7 +2,7 @@
 
 import { present } from '../../../common'
 import { CHARTS, CHART_TYPES, SLIDE_KINDS, chartOnSlide, isRound, type SlideKind } from '../kinds'
-import { columnLetters, legendPlace, shareFormat } from '../parts'
+import { areWords, columnLetters, legendPlace, shareFormat } from '../parts'
 import type { ChartModel } from '../model'
 import { buildChartWorkbook } from '../workbook'
 import { buildChartXml, type NewChart, type NewSeries } from './new-chart'
@@ -85,7 +85,7 @@ export function buildChartSpaceXml(spec: ChartSpec, workbookId: string): string 
 /** Its cells are those that the chart's references name. */
 export function chartWorkbook({ kind, categories, series }: ChartSpec): Uint8Array {
   return buildChartWorkbook({
-    categories: hasPlaces(kind) ? positionsOf(categories) : categories,
+    categories: hasPlaces(kind, categories) ? positionsOf(categories) : categories,
     series: series.map(({ name, values }) => ({ name, values: values.map(finiteOrGap) })),
   })
 }
@@ -106,7 +106,7 @@ function newSeries({ kind, categories, series, colorScheme = [], pointColors }: 
     values: values.slice(0, categories.length).map(finiteOrGap),
     valuesRef: rowsOf(column),
     ...(areShares && { valuesFormat: shareFormat(values) }),
-    ...(hasPlaces(kind)
+    ...(hasPlaces(kind, categories)
       ? { categories: positionsOf(categories).map(String), categoriesRef: rowsOf('A') }
       : isNamed && { categories, categoriesRef: rowsOf('A') }),
     color: (isSliced ? undefined : colorAt(index)) ?? null,
@@ -114,9 +114,9 @@ function newSeries({ kind, categories, series, colorScheme = [], pointColors }: 
   }
 }
 
-/** Its points stand where their categories say. */
-function hasPlaces(kind: SlideKind): boolean {
-  return CHARTS[chartOnSlide(kind).chartType].standsOn === 'numbers'
+/** Its points stand where their categories say, unless these are words. */
+function hasPlaces(kind: SlideKind, categories: readonly string[]): boolean {
+  return CHARTS[chartOnSlide(kind).chartType].standsOn === 'numbers' && !areWords(categories)
 }
 
 function positionsOf(categories: readonly string[]): number[] {

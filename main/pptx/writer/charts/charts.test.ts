@@ -55,7 +55,8 @@ test('every kind of chart is one that strict readers accept, and comes back as i
     ['pie', { kind: 'pie', holePct: 0 }],
     ['pie3D', { kind: 'pie', pseudo3D: true }],
     ['doughnut', { holePct: 50 }],
-    ['scatter', { kind: 'scatter', series: [{ xValues: [1, 2, 3] }, {}] }],
+    // Its points stand one after the other, and keep their names for another kind.
+    ['scatter', { kind: 'scatter', categories: SPEC.categories, series: [{}, {}] }],
     ['radar', { kind: 'radar' }],
     ['comboBarLine', { kind: 'bar', series: [{ plotKind: 'bar' }, { plotKind: 'line', secondaryAxis: true }] }],
   ] as const) {
@@ -107,6 +108,11 @@ test('an edit changes what it names, and gaps stay gaps', async () => {
     series: [{ name: '', values: [1, 0, 3] }],
   })
   expect(edited(scatter, { title: 'New' }).series).toMatchObject([{ xValues: [10, 20, 40] }])
+
+  // Whoever tries one kind after the other finds the names again.
+  const tried = await deckWith(SPEC)
+  for (const kind of ['scatter', 'radar', 'scatter', 'line'] as const) edited(tried, { kind })
+  expect(chartOf(tried).chart).toMatchObject({ kind: 'line', categories: SPEC.categories })
 
   const opened = await deckWith({ ...SPEC, kind: 'doughnut' })
   const colored = edited(opened, { pointColors: { 1: { 2: '#123456' } }, title: '' })
