@@ -251,7 +251,8 @@ test('only what tells of the service is English where that speaks no other langu
   const english = new Set<unknown>(Object.values(SERVICE_STRINGS.en))
   for (const text of Object.values(BASE_STRINGS.de)) english.delete(text)
   const shown = (): string[] => {
-    const texts = [...document.querySelectorAll('*')].flatMap(element => [
+    const inSight = [...document.querySelectorAll('*')].filter(element => !element.closest('[style*="display: none"]'))
+    const texts = inSight.flatMap(element => [
       element.getAttribute('aria-label'),
       element.getAttribute('placeholder'),
       ...[...element.childNodes].filter(node => node.nodeType === Node.TEXT_NODE).map(node => node.textContent),
