@@ -200,6 +200,7 @@ async function editsOf(bytes: Uint8Array): Promise<{ edits: Edited[]; first: num
   const edits: Edited[] = []
   const random = numbersFrom(seed)
   let first = 0
+  let isRoomy = true
   try {
     withPdfDocument(tools.pdfium, bytes, doc => {
       const lines: Line[] = []
@@ -212,6 +213,7 @@ async function editsOf(bytes: Uint8Array): Promise<{ edits: Edited[]; first: num
           const all = linesOf(tools.pdfium, page)
           const isFree = all.every(({ rect: [left, bottom] }) => bottom > 40 || left > 150)
           const isLarge = Math.min(tools.pdfium.FPDF_GetPageWidthF(page), tools.pdfium.FPDF_GetPageHeightF(page)) > LEAST_SIDE_PT
+          isRoomy &&= isLarge
           if (edits.length === 0 && isFree && isLarge) edits.push(addedText(pageIndex))
           // Turned text would grow downwards.
           const found = all.filter(({ text, rect: [left, bottom, right, top] }) => /\p{L}{3}/u.test(text) && right - left > top - bottom)
@@ -220,7 +222,11 @@ async function editsOf(bytes: Uint8Array): Promise<{ edits: Edited[]; first: num
         }
         tools.pdfium.FPDF_ClosePage(page)
       }
-      if (lines.length > 0) edits.push(changedWord('a word changed', lines, random), changedWord('a foreign word', lines, random, FOREIGN))
+      if (lines.length > 0) {
+        const foreign = changedWord('a foreign word', lines, random, FOREIGN)
+        // Beside a small page nobody finds it.
+        edits.push(changedWord('a word changed', lines, random), isRoomy ? foreign : { ...foreign, typed: [] })
+      }
     })
   } catch {
     return { edits: [], first }
