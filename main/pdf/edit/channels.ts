@@ -92,6 +92,8 @@ export interface PdfTextEdit {
   translate?: PdfPoint
   /** How far from the old text the new one stands. */
   shift?: PdfPoint
+  /** Amounts of a column end at one place, and headings have one middle; other texts begin where they began. */
+  keeps?: 'end' | 'middle'
 }
 
 /** The style of the characters from `start` up to `end` of the new text. */

@@ -197,6 +197,18 @@ test('words keep their fonts when another word of the line changes, and foreign 
   expect(linesOfPdf(pdfium, bytes)).toEqual(['Jazz:thetenantpłaci'])
 })
 
+test('a longer text ends where the old one ended, or has its middle there, when that is wanted', async () => {
+  for (const keeps of ['end', 'middle'] as const) {
+    const placeIn = (file: Uint8Array, words: string): number => {
+      const [left, , right] = inDocument(file, document => placeOf(document, words))
+      return keeps === 'end' ? right : (left + right) / 2
+    }
+    const page = pdfBytes([text(100, 700, 'due 150,00') + text(300, 100, '1')])
+    const { bytes } = await apply(page, { textEdits: [edit('due 150,00', 'due 1.150,00', { rect: [100, 698, 148, 709], keeps })] })
+    expect(placeIn(bytes, 'due 1.150,00')).toBeCloseTo(placeIn(page, 'due 150,00'), 0)
+  }
+})
+
 test('the other cells of a row stay where they are, also when the page draws all of it as one text', async () => {
   const row = pdfBytes(['BT /F1 10 Tf 60 700 Td [(Vienna) -9000 (EUR) -6000 (100)] TJ ET BT /F1 10 Tf 300 100 Td (Lisbon) Tj ET'])
   const placesIn = (bytes: Uint8Array): number[] =>

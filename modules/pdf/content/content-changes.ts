@@ -24,6 +24,7 @@ export interface EditableText {
   lines: readonly TextLine[]
   /** Where full lines end, in a text that is stretched to its column's edge. */
   fullTo?: number
+  keeps?: PdfTextEdit['keeps']
   looks: TextLooks
 }
 
@@ -62,7 +63,7 @@ export type Editing =
 
 /** For each line by itself, so that the others keep their letters. Lines that are too many go below the last one. */
 export function textEditsOf(change: TextChange): PdfTextEdit[] {
-  const { id, page, toView, lines, fullTo, looks, newText: allText, newLines, newLooks, downPt = 0 } = change
+  const { id, page, toView, lines, fullTo, keeps, looks, newText: allText, newLines, newLooks, downPt = 0 } = change
   const { font, sizePt, bold, italic, color } = newLooks
   const hasNewLooks = Object.keys(newLooks).length > 0
   const [, , across, down] = inverse(toView)
@@ -84,6 +85,7 @@ export function textEditsOf(change: TextChange): PdfTextEdit[] {
         lineLeading: leadingOf(change),
         lineXOffsets: lefts.map(left => left - box[0]),
       }),
+      ...(keeps && newLines.length === 1 && { keeps }),
       ...(lineWidths.some(width => width > 0) && { lineWidths }),
       ...(sizePt !== undefined && { newFontSize: sizePt }),
       ...(font !== undefined && { newFont: font }),

@@ -94,6 +94,29 @@ test('the cursor stands in a paragraph where it stood on the page, also behind w
   expect(writingPlace(divided, { lines: block.lines, newText: text }, divided.text.length)).toBe(text.length)
 })
 
+test('amounts keep their end, headings and centred cells their middle, and all others their start', () => {
+  const page = pageOf([
+    [107.5, 0, 'Invoice 7'],
+    [0, 40, 'The tenant pays what is due in May and June'],
+    [0, 60, 'Rent'],
+    [85, 60, '1.000,00'],
+    [160, 60, 'one'],
+    [0, 80, 'Water'],
+    [95, 80, '150,00'],
+    [157.5, 80, 'four'],
+    [0, 100, 'Heating'],
+    [100, 100, '15,00'],
+    [162.5, 100, 'no'],
+    [0, 120, 'The landlord sends a bill to the tenant in September'],
+  ])
+  const kept = (wanted: string | undefined): string[] =>
+    textBlocks(page).flatMap(({ keeps, lines }) => (keeps === wanted ? lines[0]!.text : []))
+  expect([kept('end'), kept('middle')]).toEqual([
+    ['1.000,00', '150,00', '15,00'],
+    ['Invoice 7', 'one', 'four', 'no'],
+  ])
+})
+
 test('lines that go on belong to one paragraph; numbers, short lines and other sizes part them', () => {
   const page = pageOf([
     [0, 0, '3.1'],

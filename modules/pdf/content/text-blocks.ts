@@ -15,6 +15,8 @@ export interface TextBlock {
   box: Box
   /** Where full lines end, in a text that is stretched to its column's edge. */
   fullTo?: number
+  /** What stays when it gets longer, unless that is its start. */
+  keeps?: 'end' | 'middle'
 }
 
 const LINE_END = /[\r\n]/
@@ -76,7 +78,10 @@ export function textBlocks(page: PageText): TextBlock[] {
     }
   }
   const goingOn = blocks.flatMap(({ lines }) => lines.slice(0, -1))
-  for (const block of blocks) block.fullTo = fullEnd(block, goingOn, edges)
+  for (const block of blocks) {
+    block.keeps = keptPlace(block, all)
+    block.fullTo = block.keeps ? undefined : fullEnd(block, goingOn, edges)
+  }
   return blocks
 }
 
@@ -110,6 +115,26 @@ function fullEnd({ lines, box }: TextBlock, goingOn: readonly TextLine[], edges:
   const stretched = column.filter(line => isFull(line) && PROSE.test(line.text)).length
   const isStretched = stretched >= Math.max(LEAST_FULL_LINES, LEAST_FULL_SHARE * column.length)
   return isStretched && lines.slice(0, -1).every(isFull) ? end : undefined
+}
+
+/** Where texts of other widths below and above it begin, end or have their middle, too. */
+function keptPlace({ lines, box }: TextBlock, all: readonly TextLine[]): TextBlock['keeps'] {
+  const [left, , right] = box
+  if (lines.length > 1) return undefined
+  const others = all.filter(line => Math.abs(line.box[2] - line.box[0] - (right - left)) > SAME_END_PT)
+  const short = PROSE.test(lines[0]!.text) ? [] : others.filter(({ text }) => !PROSE.test(text))
+  const countAt = (among: readonly TextLine[], place: (start: number, end: number) => number): number =>
+    among.filter(line => Math.abs(place(line.box[0], line.box[2]) - place(left, right)) < SAME_END_PT).length
+  const middleOf = (start: number, end: number): number => (start + end) / 2
+  const starts = countAt(others, start => start)
+  const [ends, middles] = [countAt(short, (_, end) => end), countAt(short, middleOf)]
+  if (ends >= LEAST_CELLS - 1 && ends > Math.max(starts, middles)) return 'end'
+  if (middles >= LEAST_CELLS - 1 && middles > Math.max(starts, ends)) return 'middle'
+  // A heading over the whole text.
+  const text = [Math.min(...others.map(line => line.box[0])), Math.max(...others.map(line => line.box[2]))] as const
+  const isInMiddle =
+    Math.abs(middleOf(...text) - middleOf(left, right)) < 2 * SAME_END_PT && left - text[0] > MOST_INDENT * (box[3] - box[1])
+  return starts === 0 && isInMiddle ? 'middle' : undefined
 }
 
 /** And not of the next one: enough of its lines begin before a text of the column has ended. */

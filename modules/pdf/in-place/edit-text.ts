@@ -42,8 +42,9 @@ export async function openText(
 }
 
 export function editableText(page: number, { toView }: PageText, block: TextBlock): EditableText {
-  const { lines, fullTo } = block
-  return { id: textId(page, block), page, toView, lines, ...(fullTo !== undefined && { fullTo }), looks: looksOf(block) }
+  const { lines, fullTo, keeps } = block
+  const looks = looksOf(block)
+  return { id: textId(page, block), page, toView, lines, ...(fullTo !== undefined && { fullTo }), ...(keeps && { keeps }), looks }
 }
 
 /** By its place in the document. */

@@ -68,7 +68,7 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
   for (const { obj, piece } of edit.newColor ? [] : added) if (!piece.style?.color) page.changed?.colorLike(obj, seen)
   replaceObjects(page, match, added, laid.moves)
-  return [...added, ...laid.moves.map(({ object }) => object)].map(({ obj }) => obj)
+  return [...added.map(({ obj }) => obj), ...laid.moves.flatMap(({ object }) => drawnBy(match, [object]))]
 }
 
 /** Whether it is a part of a word whose new letters its font lacks: they would have another face. */

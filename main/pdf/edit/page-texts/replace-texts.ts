@@ -1,7 +1,7 @@
 // Texts that are printed on pages, retyped, moved and deleted.
 
 import { groupedBy } from '../../../../common'
-import { withUtf16 } from '../../pdfium'
+import { objectBounds, withUtf16 } from '../../pdfium'
 import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
 import { forgetWords, refusalOf, removeObjects, transformObject, visitPages, type OpenDocument } from '../page-content'
 import { editStyleRuns } from './char-styles'
@@ -13,7 +13,7 @@ import { letterFonts } from './letter-fonts'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { rebuildRun } from './rebuild-run'
 import { hasLetters } from './run-fonts'
-import { readingOrder, type PageTextObject } from './text-objects'
+import { matchBounds, readingOrder, type PageTextObject } from './text-objects'
 
 interface ReplacedTexts {
   applied: PdfTextEdit[]
@@ -92,8 +92,13 @@ function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match:
     return
   }
   refuseShapedText(newText)
+  const oldEnd = matchBounds(match.matches).x1
   const drawn = drawText(texts, fonts, edit, match)
   if (edit.shift) for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, ...edit.shift)
+  if (!edit.keeps || !whole) return
+  const boxes = drawn.flatMap(obj => objectBounds(page.pdfium, obj) ?? [])
+  const grown = boxes.length > 0 ? Math.max(...boxes.map(({ x1 }) => x1)) - oldEnd : 0
+  for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, edit.keeps === 'end' ? -grown : -grown / 2, 0)
 }
 
 /** A part of an object stays where it is. */
