@@ -83,11 +83,14 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     loaded(frame)
   })
   answer('loadPage', loadPage)
-  // The user may have gone on to a menu or a dialog, and it gets the keyboard afterwards.
+  // A page with keys that wait for it may take the keyboard when no other has it. One that has it after a press on a tab loses it here. A
+  // menu or dialog keeps it, and the page gets it afterwards.
   answer('mayTakeKeys', (id: number) => {
     const taker = [...frames.values()].find(frame => frame === document.activeElement)
     if (taker && !isInSight(taker)) keepOn()
-    return mayTakeKeys(frames.get(id))
+    const mayTake = mayTakeKeys(frames.get(id))
+    if (document.activeElement instanceof HTMLIFrameElement) void focusPage(id)
+    return mayTake
   })
   // It gets the keyboard back to its field. A page that has lost it would take it from whoever has it now.
   answer('pageHasKeyboard', async (id: number) => {
@@ -96,14 +99,7 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     holder = frame
     return restoreIn(frame)
   })
-  answer('focusPage', (id: number) => {
-    const frame = frames.get(id)
-    holder = frame
-    keepNoLonger()
-    // The press on its tab may take the keyboard away again, and leave it with nobody.
-    setTimeout(() => frame && document.activeElement === frame && void giveIfLost(frame), PRESS_MS)
-    return giveFocus(frame ?? null)
-  })
+  answer('focusPage', focusPage)
   onFocusTaken(taker => {
     const frame = [...frames.values()].find(({ contentWindow }) => contentWindow === taker)
     if (!frame) return
@@ -120,6 +116,15 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     void ask('pageFullScreen', shown?.[0])
   })
   return setPage
+}
+
+function focusPage(id: number): Promise<void> {
+  const frame = frames.get(id)
+  holder = frame
+  keepNoLonger()
+  // The press on its tab may take the keyboard away again, and leave it with nobody.
+  setTimeout(() => frame && document.activeElement === frame && void giveIfLost(frame), PRESS_MS)
+  return giveFocus(frame ?? null)
 }
 
 function newFrame({ id, fillsScreen }: FramedPage): HTMLIFrameElement {

@@ -86,7 +86,7 @@ export class Handover {
     if (isFree) {
       await page.takeKeyboard()
       this.#hasNews = true
-    } else if (this.isDue) await desk.window.frame.ask('focusPage', page.id)
+    }
     this.isDue = false
   }
 

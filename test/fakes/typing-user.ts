@@ -253,6 +253,8 @@ export class PlayedWindow {
     const own = this.pages[0]!
     this.giveKeyboard(own)
     own.click({ kind: 'leads', run })
+    // A busy browser does so again when it has long gone on.
+    void this.#pause().then(() => this.giveKeyboard(own))
   }
 
   // ---- Commands
@@ -372,7 +374,10 @@ export class PlayedWindow {
       if (!this.#dialog) this.giveKeyboard(page)
     } else if (name === 'mayTakeKeys') {
       this.#heir = page
-      return this.keyboard === undefined && !this.#dialog
+      if (this.#dialog) return false
+      const isFree = this.keyboard === undefined
+      if (!isFree) this.giveKeyboard(page)
+      return isFree
     } else if (name === 'pageHasKeyboard') return this.keyboard === page
     else if (name === 'letKeysGo' && about === this.#told) this.#isForDialog = false
     else if (name === 'keepForDialog') this.#isForDialog ||= this.#dialog !== undefined
