@@ -138,14 +138,18 @@ export async function insertChart(desk: SlidesDesk, { kind, barDir, hasOneSeries
   }))
 }
 
-/** As large as it was, where the slide has room for it. */
+/** It fills the place that the layout keeps for it, as a new one does. Elsewhere it is as large as it was, where there is room for that. */
 export async function insertCopiedChart(
   desk: SlidesDesk,
   { xml, widthPx, heightPx }: CopiedChart,
   step: string,
   room?: Rect,
 ): Promise<void> {
-  const size = { w: Math.min(widthPx, MOST_CHART.w), h: Math.min(heightPx, MOST_CHART.h), room }
+  const size: Wanted = {
+    w: Math.min(widthPx, MOST_CHART.w),
+    h: Math.min(heightPx, MOST_CHART.h),
+    ...(room ? { room } : { stretches: 'both' }),
+  }
   await insertInMiddle(desk, size, offset => ({ op: 'pasteChart', xml, offset }), step)
 }
 
