@@ -8,7 +8,7 @@ import { docxBytes } from '../../../test/fakes/docx'
 import { setParagraphFormat } from '../editing/paragraph-format'
 import { formatOf } from '../records/runs'
 import { setTextFormat } from '../editing/text-format'
-import { settled } from '../editing/tracking/settle-changes'
+import { settleChanges, settled } from '../editing/tracking/settle-changes'
 import { recorded } from '../editing/tracking/tracked-changes'
 import { changesOf, type Change } from '../editing/review/changes'
 import { currentEntry, decided, entriesOf, neighbourEntry, type ChangeEntry } from '../editing/review/entries'
@@ -101,6 +101,26 @@ test('formats that change while changes are tracked are saved as changes, and ca
   // What was changed before, without tracking, is how it was.
   rejected.run(selectAll, setParagraphFormat({ align: 'left' }), track(setParagraphFormat({ align: 'right' })))
   expect((await rejected.reopened()).xml).toContain(`${look.replace('center', 'left')}</w:pPrChange>`)
+})
+
+test('who rejects another format gets back all that the text had, also what the page has no field for', async () => {
+  const look = '<w:rPr><w:caps/><w:spacing w:val="20"/><w:u w:val="double"/><w:lang w:val="pt-PT"/></w:rPr>'
+  const track =
+    (command: Command): Command =>
+    (state, dispatch) =>
+      command(state, tr => dispatch?.(recorded(tr, state, { author: 'Ana' })))
+  const selectAll: Command = ({ doc, tr }, dispatch) => (
+    dispatch?.(tr.setSelection(TextSelection.create(doc, 1, doc.content.size - 1))),
+    true
+  )
+  for (const format of [{ bold: true }, { underline: undefined }, { caps: undefined, charSpacingTwips: 40 }]) {
+    const file = await openFile(await docxBytes(`<w:p><w:r>${look}<w:t>Price</w:t></w:r></w:p>`))
+    file.run(selectAll, track(setTextFormat(format)))
+    const saved = await file.reopened()
+    expect(saved.xml, JSON.stringify(format)).toMatch(new RegExp(`<w:rPrChange [^>]*>${look}</w:rPrChange>`))
+    saved.run(settleChanges(false, true))
+    expect((await saved.reopened()).xml).toContain(`<w:r>${look}<w:t`)
+  }
 })
 
 test('how somebody has formatted what another put in is decided by itself', async () => {

@@ -138,7 +138,7 @@ const RUN_MANAGED_GROUPS: ManagedGroup[] = [
   },
   {
     elements: ['w:rPrChange'],
-    write: run => revisionRPrChangeXml(run),
+    write: ({ rPrChange, rawRPr }) => rPrChange && formatChangeXml(rPrChange, rawRPr),
     isKept: (kept, run) => (kept('w:rPrChange') !== undefined) === (run.rPrChange !== undefined),
   },
 ]
@@ -202,26 +202,12 @@ function mergeRFontsXml(kept: string, { font, fontAscii, fontCs, themeRFonts }: 
   return fontCs ? setSlot(tag, 'w:cs', 'w:cstheme', fontCs) : tag
 }
 
-/** The earlier properties of a tracked change. Complex-script text had its own, which the record does not carry. */
-function revisionRPrChangeXml({ rPrChange }: CharacterFormat): string | undefined {
-  if (!rPrChange) return undefined
-  const { old = {} } = rPrChange
-  const properties = [
-    valuedIfSet('w:rStyle', old.styleId),
-    old.font || old.fontAscii ? freshRFontsXml({ font: old.font, fontAscii: old.fontAscii }) : undefined,
-    old.bold && '<w:b/>',
-    old.italic && '<w:i/>',
-    old.strike && '<w:strike/>',
-    valuedIfSet('w:color', old.color),
-    valuedIfSet('w:spacing', old.charSpacingTwips),
-    valuedIfSet('w:w', old.charScalePct),
-    sizeXml(old.sizeHalfPoints),
-    valuedIfSet('w:highlight', old.highlight),
-    old.underline && valued('w:u', 'single'),
-    valuedIfSet('w:vertAlign', old.vertAlign),
-  ]
-  const rPr = `<w:rPr>${properties.filter(Boolean).join('')}</w:rPr>`
-  return element('w:rPrChange', changeAttributes(rPrChange, rPrChange.id ?? '0'), rPr)
+/** With all that the run had before, also what no field tells: `rawRPr` is from before the change. */
+export function formatChangeXml(change: NonNullable<CharacterFormat['rPrChange']>, rawRPr: string | undefined): string {
+  const { charSpacingTwips, charScalePct } = change.old ?? {}
+  const ungoverned = [valuedIfSet('w:spacing', charSpacingTwips), valuedIfSet('w:w', charScalePct)].join('')
+  const old = mergeRPrModel({ ...change.old, rawRPr: rawRPr || filledElement('w:rPr', ungoverned) }, false)
+  return element('w:rPrChange', changeAttributes(change, change.id ?? '0'), old || '<w:rPr/>')
 }
 
 export function valuedIfSet(name: string, value: string | number | undefined): string | undefined {

@@ -5,7 +5,7 @@ import { editChild, intAttr, splitElement } from '../../../office-graphics/marku
 import { rawBool, toggleXml } from '../../markup/on-off'
 import { valued } from '../../markup/valued-elements'
 import type { CharacterFormat } from '../../model'
-import { RPR_CHILD_ORDER, attrUnless, valuedIfSet } from './run-properties'
+import { RPR_CHILD_ORDER, attrUnless, formatChangeXml, valuedIfSet } from './run-properties'
 
 const OFF_ELEMENTS = { bold: ['w:b', 'w:bCs'], italic: ['w:i', 'w:iCs'], strike: ['w:strike'], underline: ['w:u'] } as const
 
@@ -21,8 +21,18 @@ export function withExplicitOff<Run extends CharacterFormat>(run: Run): Run {
   return names.length === 0 || rawRPr === run.rawRPr ? run : { ...run, rawRPr }
 }
 
-/** Capitals and letter spacing have no fields among those that govern a run, so they too are said by its properties alone. */
+/** Its properties as the file has them say all of its format, and how it was before somebody changed that. */
 export function withWholeFormat<Run extends CharacterFormat>(given: Run): Run {
+  const run = withUngoverned(given)
+  const { rPrChange } = run
+  if (!rPrChange || run.rawRPr?.includes('<w:rPrChange')) return run
+  const before = withUngoverned({ ...rPrChange.old, ...(given.rawRPr && { rawRPr: given.rawRPr }) })
+  const change = formatChangeXml(rPrChange, before.rawRPr)
+  return { ...run, rawRPr: editChild(run.rawRPr || '<w:rPr/>', RPR_CHILD_ORDER, 'w:rPrChange', () => change) }
+}
+
+/** Capitals and letter spacing have no fields among those that govern a run, so they too are said by its properties alone. */
+function withUngoverned<Run extends CharacterFormat>(given: Run): Run {
   const run = withExplicitOff(given)
   const { caps, charSpacingTwips: spacing } = run
   const kept = splitElement(run.rawRPr, 'w:rPr')?.children ?? []
