@@ -180,7 +180,8 @@ function rounded(value: number): number {
 function advance({ sizePt, width }: DrawingState, x: number): string {
   const unit = sizePt * (width / 100)
   if (unit === 0) throw new SpliceError('the letters have no size')
-  return `[${numberText((-1000 * x) / unit)}] TJ`
+  // Most pages have whole numbers here, which PDFium's are no longer.
+  return `[${numberText(Math.round((-100_000 * x) / unit) / 100)}] TJ`
 }
 
 function writeAlone(drawn: NewText | string, here?: DrawingState): string {
