@@ -12,6 +12,7 @@ import { documentLook } from '../../modules/docs/look/document-look'
 import { readDocument } from '../../modules/docs/model/read-document'
 import { documentSchema } from '../../modules/docs/model/schema'
 import { savedDocument } from '../../modules/docs/model/write-document'
+import { noteMoves } from '../../modules/docs/editing/moved-places'
 import { followReferences } from '../../modules/docs/editing/references/follow'
 import { keepBookmarks } from '../../modules/docs/editing/references/keep-bookmarks'
 
@@ -38,7 +39,10 @@ export async function openFile(bytes: Uint8Array, plugins: Plugin[] = []): Promi
   )
   const { doc, originals } = readDocument(shown, schema)
   const clauses = new ClauseNumbers(new ListNumbers(shown.numbering), shown.numbering)
-  let state = EditorState.create({ doc, plugins: [keepBookmarks(), followReferences(clauses, () => LOST_REFERENCE), ...plugins] })
+  let state = EditorState.create({
+    doc,
+    plugins: [keepBookmarks(), followReferences(clauses, () => LOST_REFERENCE), noteMoves(), ...plugins],
+  })
   const lists = { ofStyle: () => undefined, editsFor: () => undefined }
   const save = (): Promise<Uint8Array> => {
     state.doc.check()

@@ -224,7 +224,7 @@ test('a model may name clauses as people do, and copy their numbers and other qu
     '2: suggested in Cláusula 1.ª 1',
     '3: not done: these words stand in Cláusula 1.ª 1a), Cláusula 2.ª 1, Cláusula 2.ª 2. Say "clause", or give more words',
     '4: suggested in Cláusula 1.ª 1a)',
-    '5: suggested in Cláusula 2.ª 2',
+    '5: suggested in Cláusula 2.ª 3',
     '6: suggested in Cláusula 2.ª 1; the added paragraphs are Cláusula 2.ª 2',
     '7: not done: these words do not stand in clause "3", but in Cláusula 2.ª 1',
   ])
@@ -463,7 +463,7 @@ test('what one call adds behind the same words stands there in the order in whic
     { old: 'Signed', add_after: 'One' },
     { old: 'Signed', new: 'Agreed', add_after: ['Two', 'Three'] },
     { old: 'Agreed', add_after: 'Four' },
-    { old: '| 2026 | 2 % |', add_after: '| 2027 | 3 % |' },
+    { old: '| 2026 | 2 % |', add_after: '| **2027** | 3 % |' },
     { old: '| 2026 | 2 % |', add_after: '| 2028 | 4 % |' },
   ])
   const lines = agreedText(file.editor).split('\n')
@@ -543,6 +543,97 @@ test('the name of a party is changed wherever it stands, and no other word that 
     '3: not done: the document does not say "Rey"',
   ])
   expect(agreedText(file.editor)).toBe('Sá\nSá pays Rui, and Sá’ heirs pay him, too.\nReisende pay nothing.\nSÁ signs.')
+})
+
+/** Clause 2 refers to clause 3, whose number comes by itself. */
+const supply = (): Promise<Uint8Array> => {
+  const reference = `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> REF _n \\r \\h </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>${t('3')}<w:r><w:fldChar w:fldCharType="end"/></w:r>`
+  const paragraphs = [
+    clause(0, t('The Supplier pays the Customer in 30 days.')),
+    clause(0, t('The Customer pays in 60 days as clause ') + reference + t(' says.')),
+    clause(0, `<w:bookmarkStart w:id="1" w:name="_n"/>${t('Notices are written.')}<w:bookmarkEnd w:id="1"/>`),
+  ]
+  const table = `<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid><w:tr>${cell('Supplier')}${cell('Ana')}</w:tr></w:tbl><w:p/>`
+  return docxBytes(paragraphs.join('') + table, {
+    'word/numbering.xml': `<w:numbering ${W}><w:abstractNum w:abstractNumId="0">${level(0, '%1.', 'decimal')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/numbering" Target="numbering.xml"/></Relationships>`,
+  })
+}
+
+const NEW_CLAUSE = { old: 'The Supplier pays the Customer in 30 days.', add_after: ['Nobody else pays.'] }
+const RENAMED = { old: 'Supplier', new: 'Seller', everywhere: true }
+
+test.each([
+  [
+    'parties change places',
+    [
+      { old: 'Supplier', new: 'Customer', everywhere: true },
+      { old: 'Customer', new: 'Supplier', everywhere: true },
+    ],
+    [
+      '1 The Customer pays the Supplier in 30 days.',
+      '2 The Supplier pays in 60 days as clause 3 says.',
+      '3 Notices are written.',
+      '| Customer | Ana |',
+    ],
+  ],
+  [
+    'each of two periods becomes the next longer one',
+    [
+      { old: '30 days', new: '60 days', everywhere: true },
+      { old: '60 days', new: '90 days', everywhere: true },
+    ],
+    [
+      '1 The Supplier pays the Customer in 60 days.',
+      '2 The Customer pays in 90 days as clause 3 says.',
+      '3 Notices are written.',
+      '| Supplier | Ana |',
+    ],
+  ],
+  [
+    'a sentence refers to a clause whose number has moved on',
+    [NEW_CLAUSE, { old: 'The Customer pays in 60 days as clause 3 says.', new: 'The Customer pays in 90 days as clause 3 says.' }],
+    [
+      '1 The Supplier pays the Customer in 30 days.',
+      '2 Nobody else pays.',
+      '3 The Customer pays in 90 days as clause 4 says.',
+      '4 Notices are written.',
+      '| Supplier | Ana |',
+    ],
+  ],
+  [
+    'a party has got another name',
+    [
+      RENAMED,
+      { old: 'The Supplier pays the Customer in 30 days.', new: 'The Supplier pays the Customer at once.' },
+      { old: '| Supplier | Ana |', new: '| Supplier | Rui |' },
+    ],
+    [
+      '1 The Seller pays the Customer at once.',
+      '2 The Customer pays in 60 days as clause 3 says.',
+      '3 Notices are written.',
+      '| Seller | Rui |',
+    ],
+  ],
+  [
+    'clauses that were changed are removed as they were told',
+    [
+      RENAMED,
+      NEW_CLAUSE,
+      { old: '1 The Supplier pays the Customer in 30 days.\n2 The Customer pays in 60 days as clause 3 says.', new: '' },
+      { old: '| Supplier | Ana |', add_after: ['| Customer | Rui |'] },
+    ],
+    ['2 Nobody else pays.', '4 Notices are written.', '| Seller | Ana |', '| Customer | Rui |'],
+  ],
+])('changes of one call mean the text as it was told: %s', async (_, changes, lines) => {
+  const file = await openFile(await supply())
+  const told = await suggestIn(file, changes)
+  expect([told, agreedText(file.editor).trim().split('\n')]).toEqual([expect.not.stringContaining('not done'), lines])
+  expect(
+    agreedText((await file.reopened()).editor)
+      .trim()
+      .split('\n'),
+  ).toEqual(lines)
 })
 
 test('in a form with a block for each party the right one is filled in', async () => {

@@ -45,7 +45,7 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
     tools: [suggestChangesTool(editor, own), answerCommentTool(editor, own)],
     endAnswer() {
       const placesOf = (shown: readonly Outcome[]): string => {
-        const places = [...new Set(shown.flatMap(({ place }) => place || []))]
+        const places = [...new Set(shown.flatMap(({ place }) => place() || []))]
         return [...places.slice(0, MOST_PLACES), ...(places.length > MOST_PLACES ? ['…'] : [])].join(', ')
       }
       const places = placesOf(outcomes.filter(({ isDone }) => isDone))

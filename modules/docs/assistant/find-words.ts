@@ -22,38 +22,23 @@ export interface FoundWords {
 /** Thrown for the model, which reads why nothing was done. */
 export class NotFound extends Error {}
 
-/**
- * Words mean the document as it was told, in which "Clause 3" is not yet the clause that has just been renamed so; what was changed since
- * then comes second.
- */
-export function findToldWords(told: ToldDocument, document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
-  const { doc } = document.view.state
-  if (doc === told.view.state.doc) return findWords(document, old, now, clause)
-  try {
-    const found = findWords(told, old, now, clause)
-    let place: number | undefined
-    doc.descendants((node, at) => {
-      if (node === found.node) place ??= at
-      return !node.isTextblock && place === undefined
-    })
-    if (place !== undefined) return { ...found, at: place }
-  } catch (error) {
-    if (!(error instanceof NotFound)) throw error
-  }
-  return findWords(document, old, now, clause)
-}
-
 /** Such as the name of a party: wherever they stand, but not where they are a part of a reference or a field, which changes by itself. */
-export function findEverywhere({ view }: ToldDocument, old: string, now: string): FoundWords[] {
+export function findEverywhere(
+  { view }: ToldDocument,
+  old: string,
+  now: string,
+  isMeant: (from: number, to: number) => boolean,
+): FoundWords[] {
   const { doc } = view.state
   const wordsOf = wordsIn(doc)
   const found: FoundWords[] = []
   doc.descendants((node, at) => {
     if (!node.isTextblock) return !node.attrs.isLocked
-    const { text, isWhole } = liveText(node, wordsOf)
+    const { text, rangeOf, isWhole } = liveText(node, wordsOf)
     for (const start of placesOf(text, old)) {
       const end = start + old.length
-      if (isWhole(start, end)) found.push({ node, at, old: text.slice(start, end), now, start })
+      const range = rangeOf(start, end)
+      if (isWhole(start, end) && isMeant(at + range.from, at + range.to)) found.push({ node, at, old: text.slice(start, end), now, start })
     }
     return false
   })
@@ -127,7 +112,7 @@ export function findModel(document: ToldDocument, words: string, near: number): 
 }
 
 /** The only one, that in the clause which is named, or that which the user has selected. */
-function findWords(document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
+export function findWords(document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
   const everywhere = paragraphsWith(document, old.trim(), now?.trim())
   if (everywhere.length === 0)
     throw new NotFound(`the document does not say "${old}". Copy words of one paragraph or cell as they stand there`)

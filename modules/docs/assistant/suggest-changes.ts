@@ -2,10 +2,10 @@
 
 import type { Fragment, Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
-import { loosely } from '../../../common'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { questionBehind } from '../editing/input/controls'
+import { movedPlace } from '../editing/moved-places'
 import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { wordsInPlace, writtenText } from '../editing/words-in-place'
 import { documentText, liveText, liveWords } from '../model/live-text'
@@ -13,7 +13,8 @@ import { wordChanges } from '../records/word-changes'
 import { placesOf } from '../proofread/corrections'
 import { addAfter, type NewParagraph } from './added-paragraphs'
 import { clausePathAt, typedNumber } from './clause-paths'
-import { findEverywhere, findParagraphs, findToldWords, NotFound, placeName, type FoundWords } from './find-words'
+import { findEverywhere, findParagraphs, findWords, NotFound, placeName, type FoundWords } from './find-words'
+import { asTold, nodeSince, wordingOf } from './since-told'
 import { changedCells, endsWithRow, findRow, isToldRow, rowLike } from './told-rows'
 import { toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
 
@@ -29,6 +30,14 @@ interface WantedChange {
 
 /** What one call has added behind a paragraph or row: more that it adds there comes after that. */
 type Additions = WeakMap<Node, number>
+
+/** Words that a call has put in the place of others wherever these stood, such as the name of a party. */
+interface Renamed {
+  /** In this document. */
+  doc: Node
+  from: number
+  to: number
+}
 
 /** A mark of a note, as the document is told. */
 const NOTE = /\[\^\d+\]/g
@@ -58,7 +67,8 @@ type EditedDocument = ToldDocument & Pick<DocsEditor, 'suggest'> & { snapshot: P
 /** What has become of a change, for the user: where it stands, or the words that were left as they are. */
 export interface Outcome {
   isDone: boolean
-  place: string
+  /** Later changes of an answer move the numbers of clauses on, so it is told at the end. */
+  place: () => string
   /** As the model gave them. */
   old: string
 }
@@ -120,19 +130,20 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
       if (!Array.isArray(changes) || changes.length === 0) throw new Error('"changes" is a list of {old, new} or {old, add_after}')
       const told = { clauses: editor.clauses, shown: editor.shown, view: { state: editor.view.state } }
       const additions: Additions = new WeakMap()
+      const renamed: Renamed[] = []
       const isBlank = documentText(told.view.state.doc).trim() === '' && !editor.snapshot.isRecording
-      const outcomes: string[] = []
-      const suggest = (change: unknown, index: number): string => {
+      const outcomes: (() => string)[] = []
+      const suggest = (change: unknown, index: number): (() => string) => {
         const wanted = Object(change) as WantedChange
         const repeats = changes.slice(index).filter(other => Object(other).old === wanted.old).length
         try {
-          const made = make(editor, told, wanted, { ...signature, isBlank, additions, repeats })
+          const made = make(editor, told, wanted, { ...signature, isBlank, additions, renamed, repeats })
           if (made.place) onOutcome?.({ isDone: true, place: made.place, old: wanted.old ?? '' })
-          return `${index + 1}: ${made.words}`
+          return () => `${index + 1}: ${made.words()}`
         } catch (error) {
           if (!(error instanceof NotFound)) throw error
-          onOutcome?.({ isDone: false, place: quoted(wanted.old || wanted.new || ''), old: wanted.old ?? '' })
-          return `${index + 1}: not done: ${error.message}`
+          onOutcome?.({ isDone: false, place: () => quoted(wanted.old || wanted.new || ''), old: wanted.old ?? '' })
+          return () => `${index + 1}: not done: ${error.message}`
         }
       }
       let begun = performance.now()
@@ -146,9 +157,17 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
         outcomes.push(suggest(change, index))
       }
       if (editor.view.state.doc !== told.view.state.doc && !isBlank) onSuggested()
-      return outcomes.join('\n')
+      return outcomes.map(outcome => outcome()).join('\n')
     },
   }
+}
+
+interface Call {
+  isBlank: boolean
+  additions: Additions
+  renamed: Renamed[]
+  /** How many changes from here on want the same. */
+  repeats: number
 }
 
 /** Each is a step of its own, so that what a later one cannot find takes no earlier one with it. */
@@ -156,8 +175,8 @@ function make(
   editor: EditedDocument,
   told: ToldDocument,
   { old, new: given, add_after: follow = [], html, clause, everywhere }: WantedChange,
-  { author, answer, readHtml, isBlank, additions, repeats }: Signature & { isBlank: boolean; additions: Additions; repeats: number },
-): { words: string; place?: string } {
+  { author, answer, readHtml, isBlank, additions, renamed, repeats }: Signature & Call,
+): { words: () => string; place?: () => string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = follow.length > 0 || !!html
   if (given === undefined && !adds) throw new NotFound('it has neither "new" nor "add_after"')
@@ -166,12 +185,12 @@ function make(
   // Whoever adds something and fills in every argument removes nothing.
   const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
-  const { found, more } = withParagraphs(editor, wordsFor(editor, told, { old, now, clause, everywhere, repeats }))
-  const added = [...more, ...follow]
+  const { found, more } = withParagraphs(editor, wordsFor(editor, told, { old, now, clause, everywhere }, { renamed, repeats }))
+  const added = [...more, ...follow].map(one => ({ ...one, text: plain(one.text, old) }))
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
   const rows = added.filter(({ text }) => isToldRow(text))
-  const row = rows.length > 0 ? rowFor(editor, old, first, repeats) : undefined
+  const row = rows.length > 0 ? rowFor(editor, told, old, first, repeats) : undefined
   const before = row ?? first
   const earlier = (before && additions.get(before.node)) ?? 0
   const end = before && tr.mapping.map(endAfter(editor.view.state.doc, before.at, earlier))
@@ -183,35 +202,64 @@ function make(
     )
     addedCount = rows.length
   } else if (end !== undefined && first && added.length > 0) {
-    const plainly = added.map(one => ({ ...one, text: plain(one.text, old) }))
-    addedCount = addAfter(tr, editor, { ...first, end }, plainly)
+    addedCount = addAfter(tr, editor, { ...first, end }, added)
   }
   if (end !== undefined && first && html) addedCount += addBlocks(tr, { ...first, end }, readHtml(html), old.trim() === '')
-  if (!tr.docChanged) return { words: `nothing to do: ${first ? toldClause(editor, first.at + 1) : 'the row'} says so already` }
+  if (!tr.docChanged) {
+    const place = first ? toldClause(editor, first.at + 1) : 'the row'
+    return { words: () => `nothing to do: ${place} says so already` }
+  }
   const { doc } = editor.view.state
   // A letter that begins on an empty page replaces nothing on which somebody could decide.
   editor.suggest(isBlank ? alreadyRecorded(tr) : tr, author, answer?.())
   if (editor.view.state.doc === doc) throw new NotFound('this place is protected, and only its author can change it')
   const kept = before && editor.view.state.doc.nodeAt(before.at)
   if (kept) additions.set(kept, earlier + addedCount)
-  if (!first) return { words: 'suggested', place: quoted(old) }
-  if (everywhere && found.length > 1) return { words: `suggested in ${found.length} places`, place: quoted(old) }
+  const whole = (): string => quoted(old)
+  if (!first) return { words: () => 'suggested', place: whole }
+  if (everywhere) renamed.push(...renamedIn(editor, doc, found))
+  if (everywhere && found.length > 1) return { words: () => `suggested in ${found.length} places`, place: whole }
   const isGone = first.node.isTextblock
     ? // A cell that has become empty is still there.
       !rowAround(editor, first.at) &&
       (liveWords(first.node).trim() !== '' || now === '') &&
       liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
     : first.node.type.name === 'table_row'
-  if (isGone) return { words: `suggested: ${quoted(old)} is deleted`, place: quoted(old) }
+  if (isGone) return { words: () => `suggested: ${quoted(old)} is deleted`, place: whole }
   const places = row || html ? [] : placesAfter(editor, first.at, earlier + addedCount).slice(earlier)
-  const numbers = places.map(place => toldNumber(editor, place + 1)).filter(Boolean)
   const gone = now ? notesIn(old).filter(note => !now.includes(note)) : []
-  return {
-    words:
-      `suggested in ${placeName(editor, first.at)}${numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : ''}` +
-      (gone.length > 0 ? `; ${gone.join(', ')} is missing in "new", so this note is deleted` : ''),
-    place: [...(now === undefined && places.length > 0 ? [] : [first.at]), ...places].map(at => placeForUser(editor, at)).join(', '),
+  const changed = [...(now === undefined && places.length > 0 ? [] : [first.at]), ...places]
+  const { doc: made } = editor.view.state
+  const named = (at: number, nameOf: (place: number) => string): string => {
+    const by = movedPlace(made, editor.view.state.doc, at, 1)
+    return by !== undefined && editor.view.state.doc.nodeAt(by)?.isTextblock ? nameOf(by) : ''
   }
+  return {
+    words: () => {
+      const numbers = places.map(at => named(at, place => toldNumber(editor, place + 1))).filter(Boolean)
+      return (
+        `suggested in ${named(first.at, place => placeName(editor, place)) || whole()}` +
+        (numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : '') +
+        (gone.length > 0 ? `; ${gone.join(', ')} is missing in "new", so this note is deleted` : '')
+      )
+    },
+    place: () => changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', '),
+  }
+}
+
+/** Where the new words are by now, after a change of the document before. */
+function renamedIn(document: EditedDocument, before: Node, found: readonly FoundWords[]): Renamed[] {
+  const { doc } = document.view.state
+  let growth = 0
+  return found.flatMap(({ node, at, old, now = '', start = 0 }, index) => {
+    if (found[index - 1]?.at !== at) growth = 0
+    const since = nodeSince(before, doc, { node, at })
+    const first = start + growth
+    growth += now.length - old.length
+    if (!since) return []
+    const { from, to } = liveText(since.node, wordsIn(doc)).rangeOf(first, first + now.length)
+    return { doc, from: since.at + from, to: since.at + to }
+  })
 }
 
 function notesIn(text: string): string[] {
@@ -230,19 +278,41 @@ function withParagraphs(document: ToldDocument, found: readonly FoundWords[]): {
 function wordsFor(
   editor: ToldDocument,
   told: ToldDocument,
-  { old, now, clause, everywhere, repeats }: Pick<WantedChange, 'clause' | 'everywhere'> & { old: string; now?: string; repeats: number },
+  { old, now, clause, everywhere }: Pick<WantedChange, 'clause' | 'everywhere'> & { old: string; now?: string },
+  { renamed, repeats }: Pick<Call, 'renamed' | 'repeats'>,
 ): FoundWords[] {
-  if (endsWithRow(old)) return now === undefined ? [] : changedCells(editor, old, now, repeats)
+  if (endsWithRow(old)) return now === undefined ? [] : byNowOrAsTold(editor, told, document => changedCells(document, old, now, repeats))
   if (!old.trim()) return [atCursor(editor, now)]
-  if (everywhere && now !== undefined) return findEverywhere(editor, old.trim(), now.trim())
-  const paragraphs = now === undefined ? undefined : findParagraphs(editor, old, now, clause)
+  if (everywhere && now !== undefined) {
+    // "30 days" has become "60 days", and now "60 days" become "90 days": these are others.
+    const taken = renamed.map(({ doc, from, to }) => ({
+      from: movedPlace(doc, editor.view.state.doc, from, 1) ?? 0,
+      to: movedPlace(doc, editor.view.state.doc, to, -1) ?? 0,
+    }))
+    return findEverywhere(editor, old.trim(), now.trim(), (from, to) => !taken.some(one => from < one.to && one.from < to))
+  }
+  const inParagraphs = (document: ToldDocument) => (now === undefined ? undefined : findParagraphs(document, old, now, clause))
+  const paragraphs = inParagraphs(editor) ?? asTold(told, editor, inParagraphs)
   if (paragraphs) return paragraphs
-  const found = findToldWords(told, editor, old, now, clause)
+  // In the document as it was told "Clause 3" is not yet the clause that has just been renamed so; what was changed since comes second.
+  const inOne = (document: ToldDocument): [FoundWords] => [findWords(document, old, now, clause)]
+  const [found] = (asTold(told, editor, inOne) ?? inOne(editor)) as [FoundWords]
   const row = rowAround(editor, found.at)
   if (row && now?.includes('|') && !old.includes('|')) {
     throw new NotFound(`"${old}" is one cell of a row. Give the whole row as "old" and as "new": ${toldRow(editor, row.node, row.at)}`)
   }
   return [found]
+}
+
+/** Of empty rows the next one is meant, and not the one that has just been filled in. */
+function byNowOrAsTold(editor: ToldDocument, told: ToldDocument, find: (document: ToldDocument) => FoundWords[]): FoundWords[] {
+  try {
+    return find(editor)
+  } catch (error) {
+    const found = error instanceof NotFound ? asTold(told, editor, find) : undefined
+    if (!found) throw error
+    return found
+  }
 }
 
 function rowAround(document: ToldDocument, at: number): { node: Node; at: number } | undefined {
@@ -298,8 +368,7 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
     tr.delete(at, at + node.nodeSize)
     return
   }
-  const alike = hasOtherBlanks ? (words: string) => loosely(words).replace(/^\s+$/, ' ') : loosely
-  const changes = wordChanges(text.slice(start, start + old.length), now, alike)
+  const changes = wordChanges(text.slice(start, start + old.length), now, wordingOf({ hasOtherBlanks }))
   if (changes.some(({ from, to }) => !isWhole(start + from, start + to))) {
     throw new NotFound('a part of these words is a reference or a field, which changes by itself. Leave it as it is')
   }
@@ -331,8 +400,14 @@ function wordsAt(
 }
 
 /** That which holds the words, or which is named. */
-function rowFor(document: ToldDocument, old: string, first: FoundWords | undefined, repeats: number): { node: Node; at: number } {
-  if (!first) return findRow(document, old, repeats)
+function rowFor(
+  document: ToldDocument,
+  told: ToldDocument,
+  old: string,
+  first: FoundWords | undefined,
+  repeats: number,
+): { node: Node; at: number } {
+  if (!first) return byNowOrAsTold(document, told, one => [{ ...findRow(one, old, repeats), old, now: undefined }])[0]!
   const row = rowAround(document, first.at)
   if (!row) throw new NotFound('a row of a table follows another one: give that as "old". A new table is given as "html"')
   return row

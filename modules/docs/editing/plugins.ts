@@ -30,6 +30,7 @@ import { selectOnPress } from './input/select-on-press'
 import { selectPieces } from './input/select-pieces'
 import { keptSelections } from './kept-selection'
 import { textBehindLinks } from './links'
+import { noteMoves } from './moved-places'
 import { listsPlugin, type Lists } from './lists'
 import { noteCopies } from './notes'
 import { readingPlace } from './reading-place'
@@ -102,6 +103,8 @@ export function editorPlugins(parts: PluginParts): readonly Plugin[] {
     // The stories of boxes get what has become of the text by then.
     liveBoxes(lists),
     liveStoryPlugin(key => parts.stories.blocks(key)),
+
+    noteMoves(),
 
     // These keep places and draw. Nothing is decided by their order.
     findPlugin(),
