@@ -25,3 +25,12 @@ markdown.renderer.rules.link_open = (tokens, index, options, _environment, rende
 export function answerHtml(text: string): string {
   return DOMPurify.sanitize(markdown.render(text), { ADD_ATTR: ['target'], FORBID_TAGS: ['img', 'style', 'form', 'input'] })
 }
+
+/** As it is written into a document: a line ends where it does in the text. */
+const writing = new MarkdownIt({ html: true, breaks: true })
+const BLOCK = /<(?:p|h[1-6]|div|[uo]l|table|br|blockquote|section|article|body)\b/i
+
+/** Models write Markdown out of habit, also where HTML is asked for. */
+export function documentHtml(text: string): string {
+  return BLOCK.test(text) ? text : writing.render(text)
+}

@@ -318,6 +318,22 @@ test('a text is handed over as a document, in parts where it is long, with its p
   ])
 })
 
+test('Markdown in the place of HTML becomes the same document', async () => {
+  const content = '# Notice\n\nAna Reis\nRua Nova 1\n\nThe rent is **950** <u>euros</u>.\n\n| Month | Rent |\n|---|---|\n| May | 950 |'
+  const { api } = program([
+    [call('create_document', { type: 'docx', title: 'Notice', content }), DONE],
+    [say('Here it is.'), DONE],
+  ])
+  show(api)
+  await ask('Write a notice')
+  await screen.findByText('Here it is.')
+  const [[made]] = api.createDocument.mock.calls as unknown as [[{ content: string }]]
+  const { body } = new DOMParser().parseFromString(made.content, 'text/html')
+  expect([...body.children].map(({ tagName }) => tagName)).toEqual(['H1', 'P', 'P', 'TABLE'])
+  expect(body.querySelector('p')!.innerHTML).toMatch(/^Ana Reis<br\/?>\s*Rua Nova 1$/)
+  expect(body.querySelectorAll('p')[1]!.innerHTML).toBe('The rent is <strong>950</strong> <u>euros</u>.')
+})
+
 test('a picture that was found is put into the document', async () => {
   const { api, requests } = program([
     [call('insert_picture', { address: 'https://a.example/1.png' }), call('insert_picture', { address: 'https://b.example' }), DONE],

@@ -4,6 +4,7 @@ import type { AssistantApi } from '../../bridge'
 import { fileNameOf } from '../../common'
 import type { Texts } from '../../page/strings'
 import { dataUrlOf } from '../clipboard'
+import { documentHtml } from './answer-html'
 import type { AssistantDocument, AssistantTool } from './document-tools'
 import { foundPicture } from './found-picture'
 import type { AssistantKey } from './strings'
@@ -123,7 +124,7 @@ export async function handOver(api: AssistantApi, { type, title, text, isTracked
   const reply = await api.createDocument({
     type: kind,
     title,
-    content: isHtml ? await withPictures(text, api) : text,
+    content: isHtml ? await withPictures(documentHtml(text), api) : text,
     ...(project && { project: { uuid: project } }),
     ...(isTracked && { revisions: true }),
     isAwaited: isReadingAlong(),

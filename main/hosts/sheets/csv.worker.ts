@@ -17,6 +17,7 @@ const jobs = {
     const onCut = () => warnings.push('cells-not-shown')
     return { workbook: await csvToXlsxBuffer(decodeCsvBuffer(file, charset).text, sheetName, shortDate, locale, onCut), warnings }
   },
+  csvToXlsxBuffer,
   sheetCsvToXlsxBuffer,
   updateCsv(
     file: Uint8Array,

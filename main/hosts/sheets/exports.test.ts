@@ -124,6 +124,19 @@ test('the assistant writes tables under free names, which nothing in them can le
   }
 })
 
+test('amounts of a table that the assistant writes as Portuguese programs do are numbers, or refused', async () => {
+  const make = (content: string) => createAiWorkbook(desk.shell, { type: 'xlsx', title: 'Custas', content })
+  const made = await make('Ato;Data;Custas\nRéplica;31/03/2026;1.250,50\n')
+  if (!made.ok) throw new Error(made.error)
+  const sheet = await ZipArchive.open(readFileSync(made.path)).text('xl/worksheets/sheet1.xml')
+  expect(sheet).toMatch(/<c r="B2" s="\d+"><v>46112<\/v><\/c><c r="C2" s="\d+"><v>1250.50?<\/v>/)
+  for (const row of ['Réplica,1.250,50', 'Réplica,"1.250,50"', 'Réplica,"12,5"']) {
+    expect(await make(`Ato,Custas\n${row}\n`)).toEqual({ ok: false, error: expect.stringContaining('1250.50') })
+  }
+  for (const row of ['Lisboa,1.250,5', 'Ana,5,25', '"Rua Nova 5, 2.º",1250.50'])
+    expect(await make(`a,b,c\n${row}\n`)).toMatchObject({ ok: true })
+})
+
 test('pictures are known by their bytes, and told what is wrong in words', async () => {
   const png = Buffer.from('89504e470d0a1a0a0000', 'hex')
   desk.file('a.txt', png)
