@@ -217,8 +217,8 @@ test('the other cells of a row stay where they are, also when the page draws all
   expect([skips, linesOfPdf(pdfium, bytes)[0], placesIn(bytes)]).toEqual([{}, 'LisbonEUR100', placesIn(row)])
 })
 
-test('letters take their weight along into the next line, and the words after a number begin where those of other clauses do', async () => {
-  const first = text(60, 700, '1.1.') + text(90, 700, 'The ') + text(110, 700, 'Lisbon', 10, 'F2') + text(145, 700, ' Company pays')
+test('letters take their weight and size along into the next line, and the words after a number begin where those of other clauses do', async () => {
+  const first = text(60, 700, '1.1.') + text(90, 700, 'The ') + text(110, 700, 'Lisbon', 8, 'F2') + text(145, 700, ' Company pays')
   const page = pdfBytes([first + text(90, 688, 'the rent') + text(300, 100, 'abcdefghijklmnopqrstuvwxyzLCT')])
   const lines = [
     edit('1.1. The Lisbon Company pays', '1.1. The old and honest', { paragraph: 'a', rect: [58, 698, 215, 709] }),
@@ -233,9 +233,10 @@ test('letters take their weight along into the next line, and the words after a 
       const font = pdfium.FPDFTextObj_GetFont(pdfium.FPDFText_GetTextObject(textPage, all.indexOf(word)))
       return readUtf8(pdfium, (buffer, size) => pdfium.FPDFFont_GetBaseFontName(font, buffer, size)).includes('Bold')
     }
-    return [Math.round(boxes[4 * all.indexOf('The')]!), ...['The', 'honest', 'Lisbon', 'Company', 'rent'].map(isBold)]
+    const sizes = ['honest', 'Lisbon', 'Company'].map(word => Math.round(pdfium.FPDFText_GetFontSize(textPage, all.indexOf(word))))
+    return [Math.round(boxes[4 * all.indexOf('The')]!), ...sizes, ...['The', 'honest', 'Lisbon', 'Company', 'rent'].map(isBold)]
   })
-  expect([skips, drawn]).toEqual([{}, [90, false, false, true, false, false]])
+  expect([skips, drawn]).toEqual([{}, [90, 10, 8, 10, false, false, true, false, false]])
 })
 
 test('what cannot be changed is left as it was and says why, and the rest is saved', async () => {

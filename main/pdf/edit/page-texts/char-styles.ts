@@ -7,6 +7,8 @@ import { BLANK, commonEnds, foldMap, indexOfUnits } from './fold-text'
 export interface CharStyle extends Omit<PdfTextStyleRun, 'start' | 'end'> {
   /** PDFium's handle of the page's font that the character is drawn in, unless `font` names another. */
   pageFont?: number
+  /** Of a letter that is larger or smaller than others on the page, unless `size` says more. Before the text's matrix. */
+  pageSize?: number
 }
 
 /** One for each code unit of a text; nothing where it has no looks of its own. */
@@ -106,7 +108,7 @@ export function segmentLine(line: string, styles: CharStyles | undefined, advanc
 }
 
 function styleKeyOf(style: CharStyle | undefined): string {
-  return style ? JSON.stringify([style.color, style.font, style.size, style.bold, style.italic, style.pageFont]) : ''
+  return style ? JSON.stringify([style.color, style.font, style.size, style.bold, style.italic, style.pageFont, style.pageSize]) : ''
 }
 
 /** A blank looks like the character before it. Nothing when no character has looks of its own. */

@@ -3,7 +3,7 @@
 import type { PdfTextEdit } from '../channels'
 import { styledBeyondColor, type CharStyles, type RgbColor } from './char-styles'
 import { commonEnds, commonTail, commonWords, countLetters, foldMap, indexOfUnits } from './fold-text'
-import type { LetterFonts } from './letter-fonts'
+import type { LetterSources } from './letter-sources'
 import type { PageTextObject } from './text-objects'
 
 /** Where an object's letters stand on the page. */
@@ -40,11 +40,11 @@ interface KeepPlanInput {
   drawn: readonly { object: PageTextObject; place: TextPlace | undefined }[]
   plannedText: string
   styles: CharStyles | undefined
-  fonts: LetterFonts
+  sources: LetterSources
   edit: PdfTextEdit
 }
 
-export function buildKeepPlan({ drawn, plannedText, styles, fonts, edit }: KeepPlanInput): KeepEntry[] {
+export function buildKeepPlan({ drawn, plannedText, styles, sources, edit }: KeepPlanInput): KeepEntry[] {
   const folded = drawn.map(({ object }) => foldMap(object.text).units)
   const old = folded.flat()
   const next = foldMap(plannedText)
@@ -64,7 +64,7 @@ export function buildKeepPlan({ drawn, plannedText, styles, fonts, edit }: KeepP
     // Its own blanks would part a word that has grown.
     const isGrown = /\s$/.test(object.text) ? /^\S/.test(plannedText.slice(endK)) : false
     if (isGrown || (/^\s/.test(object.text) && /\S$/.test(plannedText.slice(0, startK)))) continue
-    if (fonts.slice(startK, endK).some(font => font !== undefined && font !== object.font)) continue
+    if (sources.slice(startK, endK).some(source => source !== undefined && source.font !== object.font)) continue
     const color = colorOfAll(styles?.slice(startK, endK), edit.newColor)
     if (color === 'mixed') continue
     const [before, after] = [drawn[at - 1]?.place, drawn[at + 1]?.place]

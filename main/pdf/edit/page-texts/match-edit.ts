@@ -5,7 +5,7 @@ import type { PdfRefusal, PdfTextEdit } from '../channels'
 import { rectOf } from '../page-content'
 import { BLANK, foldMap, indexOfUnits, norm } from './fold-text'
 import { xLayers } from './layers'
-import type { LetterFonts } from './letter-fonts'
+import type { LetterSources } from './letter-sources'
 import { mergeEngineCodepoints, spliceIntoEngine } from './splice-text'
 import { doublesOf, fromTheLeft, matchBounds, readingOrder, textOf, type PageTextObject } from './text-objects'
 
@@ -16,7 +16,7 @@ export interface TextMatch {
   /** Whether the old text is all that they draw. */
   whole: boolean
   /** Of the new text's letters. */
-  fonts?: LetterFonts
+  sources?: LetterSources
   /** What lies over or under one of them and looks like it. */
   doubles: ReadonlyMap<PageTextObject, readonly PageTextObject[]>
 }

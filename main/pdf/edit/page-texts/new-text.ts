@@ -33,7 +33,7 @@ export function writeText(document: OpenDocument, piece: Piece, looks: TextLooks
     if (words.length > 1 && BLANK.test(text)) return []
     const matrix = { ...axes, e: piece.at[0] + at * axes.a, f: piece.at[1] + at * axes.b }
     const color = style?.color
-    const own: TextLooks = { ...looks, size: style?.size || looks.size, ...(color && { color: [...color, 255] }) }
+    const own: TextLooks = { ...looks, size: style?.size || style?.pageSize || looks.size, ...(color && { color: [...color, 255] }) }
     return { obj: createText(document, fonts.fontOf(style), text, own, matrix), piece }
   })
 }

@@ -8,14 +8,14 @@ import { UNSPACED, commonEnds, foldMap } from './fold-text'
 import type { PageFonts } from './fonts'
 import { buildKeepPlan, type KeepEntry, type TextPlace } from './keep-plan'
 import { layAnew, layAround, type Lines, type Move, type Piece } from './lay-text'
-import type { LetterFonts } from './letter-fonts'
+import type { LetterSources } from './letter-sources'
 import { drawnBy, type TextMatch } from './match-edit'
 import { writeText, type NewText, type TextLooks } from './new-text'
 import { letterSpacing } from './letter-spacing'
 import { placeOfText } from './page-letters'
 import type { PageTexts } from './page-texts'
 import { runFonts, withLookalikes, type RunFonts } from './run-fonts'
-import { readingOrder, rowsOf, type PageTextObject } from './text-objects'
+import { isSameSize, readingOrder, rowsOf, type PageTextObject } from './text-objects'
 
 /** From one baseline to the next, for each point of the size. */
 export const LINE_GAP = 1.2
@@ -33,7 +33,7 @@ interface LaidRun {
 
 /** Answers the objects that draw the text from now on. */
 export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: TextMatch): number[] {
-  const { matches, newText, fonts: own = [] } = match
+  const { matches, newText, sources = [] } = match
   const { page, letters } = texts
   const drawn = inTheirOrder(page, matches)
   const places = placesOf(texts, matches)
@@ -44,7 +44,12 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   const face = { font: edit.newFont, bold: edit.newBold, italic: edit.newItalic }
   const hasNewLooks = [edit.newFontSize, ...Object.values(face)].some(Boolean)
   const hasNewFace = Object.values(face).some(Boolean)
-  const given = inOwnFonts(stylesOf(page, edit, drawn, newText), hasNewFace ? [] : own, model.font)
+  const given = inOwnLooks(
+    stylesOf(page, edit, drawn, newText),
+    hasNewFace || edit.newFontSize ? [] : sources,
+    model,
+    Math.hypot(matrix.c, matrix.d),
+  )
   // The matrix enlarges the one, and the user sees the other.
   const height = edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / Math.hypot(matrix.c, matrix.d)
 
@@ -61,7 +66,7 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   }
   const canKeep = isUpright(matrix) && !hasNewLooks
   const objects = drawn.map(object => ({ object, place: places.get(object) }))
-  const planned = canKeep ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, fonts: own, edit }) : []
+  const planned = canKeep ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, sources, edit }) : []
   const kept = planned.filter(entry => !isTorn(entry, planned, newText, letters.ofFont.get(entry.src.font)))
   const laid = layBeside(kept) ?? layBeside([])!
 
@@ -156,9 +161,13 @@ function stylesOf({ pdfium }: EditedPage, edit: PdfTextEdit, drawn: readonly Pag
   return overlayStyles(edit.newColor ? undefined : matchCharColors(colored, newText), plannedCharStyles(edit, newText), newText)
 }
 
-function inOwnFonts(styles: CharStyles | undefined, fonts: LetterFonts, usual: number): CharStyles | undefined {
-  if (fonts.every(font => font === undefined || font === usual)) return styles
-  return fonts.map((font, at) => (font === undefined || font === usual ? styles?.[at] : { ...styles?.[at], pageFont: font }))
+function inOwnLooks(styles: CharStyles | undefined, sources: LetterSources, model: PageTextObject, scale: number): CharStyles | undefined {
+  const looks = sources.map(source => ({
+    ...(source && source.font !== model.font && { pageFont: source.font }),
+    ...(source && !isSameSize(source, model) && { pageSize: source.sizePt / scale }),
+  }))
+  if (looks.every(own => Object.keys(own).length === 0)) return styles
+  return looks.map((own, at) => (Object.keys(own).length === 0 ? styles?.[at] : { ...styles?.[at], ...own }))
 }
 
 /** New objects come after the one that they follow, else where the first of the old ones is. */

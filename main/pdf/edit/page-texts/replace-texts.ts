@@ -9,11 +9,11 @@ import { BLANK } from './fold-text'
 import type { PageFonts } from './fonts'
 import { drawnBy, matchEdit, type TextMatch } from './match-edit'
 import { refuseShapedText } from './new-text'
-import { letterFonts } from './letter-fonts'
+import { letterSources } from './letter-sources'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { rebuildRun } from './rebuild-run'
 import { hasLetters } from './run-fonts'
-import { matchBounds, readingOrder, type PageTextObject } from './text-objects'
+import { isSameSize, matchBounds, readingOrder, type PageTextObject } from './text-objects'
 
 interface ReplacedTexts {
   applied: PdfTextEdit[]
@@ -71,8 +71,8 @@ function planEdits(
     plan => plan.edit.paragraph ?? plan,
   )
   for (const lines of texts.values()) {
-    const fonts = letterFonts(lines.map(({ match }) => ({ ...match, matches: readingOrder(match.matches) })))
-    for (const [line, plan] of lines.entries()) plan.match = { ...plan.match, fonts: fonts[line]! }
+    const sources = letterSources(lines.map(({ match }) => ({ ...match, matches: readingOrder(match.matches) })))
+    for (const [line, plan] of lines.entries()) plan.match = { ...plan.match, sources: sources[line]! }
   }
   return planned
 }
@@ -119,7 +119,7 @@ function drawText(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: 
 
 /** One object that keeps its looks can take the new text as it is. */
 function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, match: TextMatch): boolean {
-  const { matches, newText, fonts = [] } = match
+  const { matches, newText, sources = [] } = match
   const { newFontSize, newColor, newFont, newBold, newItalic, lineXOffsets, lineWidths } = edit
   const hasNewLooks = [newFontSize, newColor, newFont, newBold || undefined, newItalic || undefined, lineXOffsets, lineWidths].some(
     looks => looks !== undefined,
@@ -129,7 +129,7 @@ function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, match: Te
   return (
     drawnBy(match).length === 1 &&
     !hasNewLooks &&
-    fonts.every(own => own === undefined || own === font) &&
+    sources.every(source => source === undefined || (source.font === font && isSameSize(source, matches[0]!))) &&
     editStyleRuns(edit).length === 0 &&
     !newText.includes('\n') &&
     (!/\s/.test(newText) || known?.has(' ') === true) &&

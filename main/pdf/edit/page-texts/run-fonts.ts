@@ -74,7 +74,7 @@ export function runFonts(input: RunFontsInput): RunFonts {
     hasBlank,
     isSpaced,
     advance(character, style) {
-      const sizePt = style?.size || size
+      const sizePt = style?.size || style?.pageSize || size
       const width = BLANK.test(character) && !hasBlank(style) ? undefined : glyphWidth(page, fontOf(style), character)
       if (width !== undefined) return (isSpaced(style) ? (spacing!.advances.get(character) ?? width + spacing!.gap) : width) * sizePt
       return BLANK.test(character) ? BLANK_WIDTH * sizePt : undefined

@@ -1,7 +1,7 @@
 // The pieces of text that a page is drawn of. A line may be one of them, or many, or a part of one.
 
 import { overlapRatio, rectHeight, rectUnionAll, type Rect } from '../../layout/measures'
-import { FPDF_PAGEOBJ_TEXT, objectBounds, readUtf16, topObjects } from '../../pdfium'
+import { FPDF_PAGEOBJ_TEXT, fontSizeOf, objectBounds, objectMatrix, readUtf16, topObjects } from '../../pdfium'
 import type { EditedPage } from '../page-content'
 import { withHyphens } from './fold-text'
 
@@ -13,9 +13,12 @@ export interface PageTextObject {
   text: string
   /** Objects with the same handle share their font. */
   font: number
+  /** As the page shows it. */
+  sizePt: number
   bounds: Rect
 }
 
+const SAME_SIZE = 0.02
 /** Of two texts that are one to the eye. */
 const LEAST_COMMON = 0.85
 /** Objects of a row share at least this much of the lower one's height. */
@@ -28,7 +31,8 @@ export function collectTextObjects({ pdfium, page }: EditedPage, textPage: numbe
     if (!bounds) return []
     const read = readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(obj, textPage, buffer, size))
     const text = withHyphens(read.replaceAll(/[\r\n]+/g, ' '))
-    return { obj, index, text, font: pdfium.FPDFTextObj_GetFont(obj), bounds }
+    const { c, d } = objectMatrix(pdfium, obj) ?? { c: 0, d: 1 }
+    return { obj, index, text, font: pdfium.FPDFTextObj_GetFont(obj), sizePt: fontSizeOf(pdfium, obj) * Math.hypot(c, d), bounds }
   })
 }
 
@@ -69,6 +73,10 @@ export function doublesOf({ bounds, text }: PageTextObject, objects: readonly Pa
   return objects.filter(
     one => one.text === '' && Math.min(overlapRatio(one.bounds, bounds), overlapRatio(bounds, one.bounds)) > LEAST_COMMON,
   )
+}
+
+export function isSameSize(one: PageTextObject, other: PageTextObject): boolean {
+  return Math.abs(one.sizePt - other.sizePt) < SAME_SIZE * other.sizePt
 }
 
 export function matchBounds(objects: readonly PageTextObject[]): Rect {
