@@ -84,6 +84,19 @@ test('a list that has just been copied is what is pasted, and the next letters c
     await page.getByLabel('7, A2').waitFor()
     await program.press('Control+End')
     await page.getByLabel('3000, F3000').waitFor()
+    // Whoever goes elsewhere meanwhile has written here.
+    await program.press('Control+Home', 'Control+a', 'Control+c', 'Control+v', 'ArrowDown')
+    await program.type('8')
+    await program.press('Enter', 'Control+g')
+    await program.type('H9')
+    await program.press('Enter')
+    await program.type('9')
+    await program.press('Enter')
+    await page.getByLabel('empty, H10').waitFor()
+    await program.press('ArrowUp')
+    await page.getByLabel('9, H9').waitFor()
+    await program.press('Control+Home', 'ArrowDown')
+    await page.getByLabel('8, A2').waitFor()
   } finally {
     await program.stop()
   }

@@ -5,7 +5,7 @@ import { valueAt, type ValueSpan } from '../../../main/xlsx/package'
 import { BLANK_SHEET, type FileSheet } from '../model/feature'
 import { featureOf, type FeatureName, type FeatureValues } from '../model/features'
 import { followerOf, formulaNow, type FormulaText, type Place, type Step } from '../model/steps'
-import { isWholeColumns, isWholeRows } from '../model/selection'
+import { cellCount, isWholeColumns, isWholeRows } from '../model/selection'
 import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import type { CellRecord } from './cell-blocks'
 import type { OpenedFile } from './opened-file'
@@ -23,6 +23,9 @@ export interface Cell {
   /** The file's cell is still to come. */
   isMissing?: true
 }
+
+/** Of one selection. */
+const MOST_LISTED = 500_000
 
 export class Book {
   readonly file: OpenedFile
@@ -98,14 +101,13 @@ export class Book {
     return this.#used.of(sheet, this.fileSheet(sheet), this.results)
   }
 
-  /** Of whole rows and columns what the sheet has come to: nobody waits for a million cells. */
+  /** Of whole rows and columns, and of areas beyond any screen, what the sheet has come to: nobody waits for a million cells. */
   usedPart(sheet: Sheet, area: CellArea): CellArea {
     const used = this.usedArea(sheet)
-    return {
-      ...area,
-      ...(isWholeColumns(area) && { endRow: Math.max(area.startRow, used.endRow) }),
-      ...(isWholeRows(area) && { endColumn: Math.max(area.startColumn, used.endColumn) }),
-    }
+    const endRow = Math.min(area.endRow, Math.max(area.startRow, used.endRow))
+    const endColumn = Math.min(area.endColumn, Math.max(area.startColumn, used.endColumn))
+    const part = { ...area, ...(isWholeColumns(area) && { endRow }), ...(isWholeRows(area) && { endColumn }) }
+    return cellCount(part) > MOST_LISTED ? { ...area, endRow, endColumn } : part
   }
 
   /** Without "=", as it is by now. */

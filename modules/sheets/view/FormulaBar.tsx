@@ -97,8 +97,10 @@ function NameBox({ desk }: { desk: Desk }) {
   const submit = (event: FormEvent): void => {
     event.preventDefault()
     // What was being typed into a cell ends first, as it does when another cell is clicked.
-    if (typed !== undefined && desk.entry.commit() && !goToTyped(desk, typed) && !nameSelection(desk.editor, typed.trim()))
-      showMessage(t('notFound'))
+    desk.turns.take(() => {
+      if (typed !== undefined && desk.entry.commit() && !goToTyped(desk, typed) && !nameSelection(desk.editor, typed.trim()))
+        showMessage(t('notFound'))
+    })
     setTyped(undefined)
     desk.entry.focus()
   }

@@ -31,8 +31,10 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
   }, [sheetId])
 
   const show = (id: string): void => {
-    // A formula in the making may point at other sheets.
-    if (entry.canPoint || entry.commit()) editor.showSheet(id)
+    desk.turns.take(() => {
+      // A formula in the making may point at other sheets.
+      if (entry.canPoint || entry.commit()) editor.showSheet(id)
+    })
     entry.focus()
   }
   const duplicate = (sheet: Sheet): void => {

@@ -7,6 +7,7 @@ import { setLineLook } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 import { sheetOf, type Workbook } from '../model/workbook'
 import { extendTo, selectOnly } from '../selection/moves'
+import type { Turns } from '../selection/turns'
 import { areaOf, contains, lastRange, type Selection } from '../model/selection'
 import type { Grid } from '../grid/grid'
 import { cursorOf, hitAt, type Hit } from '../grid/hits'
@@ -17,6 +18,7 @@ export interface PointerOptions {
   grid: Grid
   editor: SheetsEditor
   entry: CellEntry
+  turns: Turns
   frames: () => readonly Frame[]
   /** A frame was dragged to other cells. */
   frameMoved: (frame: Frame, area: CellArea) => void
@@ -89,6 +91,13 @@ export class GridPointer {
     // The scroll bars are the browser's own.
     if (event.button !== 0 || event.clientX - left >= surface.clientWidth || event.clientY - top >= surface.clientHeight) return
     event.preventDefault()
+    const { turns } = this.#options
+    if (turns.areTaken) {
+      // The keys before it still wait for their cells, and must not find others.
+      turns.take(() => void this.#begin(this.#hit(event), event))
+      entry.focus()
+      return
+    }
     const hit = this.#hit(event)
     // The frames of a formula lie over everything while it is written.
     if (hit.kind !== 'frame' && this.#options.takePress(event)) return

@@ -69,6 +69,7 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     grid,
     editor,
     entry,
+    turns,
     frames,
     frameMoved(frame, area) {
       if (frame.index === undefined) return
