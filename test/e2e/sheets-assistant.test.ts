@@ -274,3 +274,32 @@ test('an empty text empties a single cell, and the last of a column', async () =
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
   expect(JSON.parse(messages.findLast(({ role }) => role === 'tool')!.content)).toEqual({ F21: 'd' })
 })
+
+test('one formula for many rows stands in each of them, about its own row', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const write = (cells: string, rows: string[][]) => ({ id: cells, name: 'write_cells', input: { cells, rows } })
+  const toolCalls = [
+    write('Rates!AA1:AA3', [['2'], ['3'], ['4']]),
+    write('Rates!AB1:AC3', [['=AA1*2', '=SUM(AA$1:AA1)']]),
+    write('Rates!AD1:AD3', [['Once']]),
+    write('Rates!AE:AE', [['=AA1']]),
+    { id: 'read', name: 'read_cells', input: { cells: 'Rates!AB1:AE3' } },
+  ]
+  provider.sayInTurn({ toolCalls }, { text: ['They are doubled.'] })
+  await assisted.ask(page, 'Double them')
+  await page.getByText('They are doubled.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  const [whole, read] = messages.slice(-2).map(({ content }) => content)
+  expect(whole).toContain('Name those that have entries')
+  const cell = (formula: string, result: string) => ({ formula, result })
+  expect(JSON.parse(read!)).toEqual({
+    AB1: cell('=AA1*2', '4'),
+    AB2: cell('=AA2*2', '6'),
+    AB3: cell('=AA3*2', '8'),
+    AC1: cell('=SUM(AA$1:AA1)', '2'),
+    AC2: cell('=SUM(AA$1:AA2)', '5'),
+    AC3: cell('=SUM(AA$1:AA3)', '9'),
+    AD1: 'Once',
+  })
+})

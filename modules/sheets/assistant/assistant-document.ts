@@ -21,7 +21,7 @@ import { growTableOver } from '../features/tables/grow-table'
 import { allowedValues, isAmong, validationAt } from '../features/validation/allowed'
 import type { CellEntry } from '../entry/cell-entry'
 import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
-import { referenceText } from '../formula/references'
+import { movedFormula, referenceText } from '../formula/references'
 import type { FormulaFault } from '../formula/tokens'
 import { readFormula } from '../formula/written-formula'
 import { followerOf, type Place } from '../model/steps'
@@ -36,6 +36,7 @@ import { toldCell } from './told-cell'
 import { writtenField } from './written-field'
 
 const MOST_CELLS = 5_000
+const MOST_COPIED = 50_000
 /** Of a selection whose content is told at once. */
 const MOST_TOLD = 200
 const LOOK_AGAIN_MS = 300
@@ -136,27 +137,28 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       description:
         'Writes rows of cells, beginning with the first one of "cells", and answers what they show then. Formulas begin with "=", and have English ' +
         'names of functions and commas between arguments. Numbers have a point and no other signs, dates are as 2026-03-31; everything else stays ' +
-        'a text, as "1/2" and "007". Empty texts empty their cells.',
+        'a text, as "1/2" and "007". Empty texts empty their cells. A single row of formulas is copied down over all rows of "cells".',
       inputSchema: {
         type: 'object',
         properties: { cells: CELLS, rows: { type: 'array', items: { type: 'array', items: { type: 'string' } } } },
         required: ['cells', 'rows'],
       },
       async run({ cells, rows }, { stopped }) {
-        const written = (Array.isArray(rows) ? rows : []).map(row =>
+        const given = (Array.isArray(rows) ? rows : []).map(row =>
           (Array.isArray(row) ? row : [row]).map(field => writtenField(fieldText(field))),
         )
-        const width = Math.max(0, ...written.map(({ length }) => length))
+        const width = Math.max(0, ...given.map(({ length }) => length))
         if (width === 0) throw new Error('There are no rows to write')
         const { sheetId, area } = findCells(desk, cells)
+        const written = copiedDown(given, area)
         const { startRow, startColumn } = area
         for (const [down, fields] of written.entries())
           for (const [across, field] of fields.entries())
             refuseFault(editor.book, sheetId, { row: startRow + down, column: startColumn + across }, field)
         const [height, columns] = [area.endRow - startRow + 1, area.endColumn - startColumn + 1]
         if (cellsIn(area) > 1 && (written.length > height || width > columns)) {
-          const given = `${written.length} × ${width}`
-          throw new Error(`"${String(cells)}" has ${height} × ${columns} cells (rows × columns), and "rows" ${given}. Nothing was written`)
+          const size = `${written.length} × ${width}`
+          throw new Error(`"${String(cells)}" has ${height} × ${columns} cells (rows × columns), and "rows" ${size}. Nothing was written`)
         }
         const target = { startRow, startColumn, endRow: startRow + written.length - 1, endColumn: startColumn + width - 1 }
         // The end of the last line keeps an empty one from being taken for nothing.
@@ -279,6 +281,18 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
   ]
 }
 
+/** A column of a year's entries has the same formula in a thousand rows: nobody writes it out so often. */
+function copiedDown(rows: string[][], area: CellArea): string[][] {
+  const [formulas = [], ...others] = rows
+  const height = area.endRow - area.startRow + 1
+  if (others.length > 0 || height === 1 || !formulas.every(field => /^=./s.test(field))) return rows
+  if (height * formulas.length > MOST_COPIED) throw new Error('These are too many rows. Name those that have entries, such as "H2:H900"')
+  const from = { row: area.startRow, column: area.startColumn }
+  return Array.from({ length: height }, (_, down) =>
+    formulas.map(field => `=${movedFormula(field.slice(1), from, { ...from, row: from.row + down })}`),
+  )
+}
+
 /** Tables keep their columns and headers, for example. The user's own change would be taken back a moment later, and he would be told. */
 async function refuseUnwritable({ editor }: Desk, change: (workbook: Workbook) => Workbook): Promise<void> {
   const refusal = await editor.calculation.refusalOf(change(editor.book.workbook))
@@ -396,7 +410,7 @@ async function readCells({ editor }: Desk, { sheetId, area }: SheetCells): Promi
     for (const { column, cell } of cells) {
       if (cell.value === null && !cell.formula) continue
       if (++count > MOST_CELLS) return JSON.stringify({ ...found, isCutOff: true })
-      const text = toldCell(cell, { ...format, separators: undefined })
+      const text = toldCell(cell, format)
       found[toA1Address(row, column)] = cell.formula ? { formula: `=${book.formula(sheet, cell.formula)}`, result: text } : text
     }
   }

@@ -4,7 +4,9 @@ import { toldNumber, type FormatSettings } from '../../../main/xlsx/number-forma
 import type { Cell } from '../book/book'
 import { plainText } from '../saving/sheet-text'
 
-export function toldCell(cell: Cell, settings: FormatSettings): string {
+export function toldCell(cell: Cell, format: FormatSettings): string {
   const { value, style } = cell
+  // English, as the formulas beside them: what is written back as "VERDADEIRO" or "1,5" would be a text.
+  const settings = { ...format, separators: undefined, truthWords: undefined, errorNames: undefined }
   return (typeof value === 'number' ? toldNumber(value, style.numberFormat ?? '', settings) : undefined) ?? plainText(cell, settings)
 }

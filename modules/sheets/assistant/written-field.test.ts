@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import type { Cell } from '../book/book'
+import { toldCell } from './told-cell'
 import { writtenField } from './written-field'
 
 test('what a model writes arrives as it means it, or not at all', () => {
@@ -49,4 +51,17 @@ test('what a model writes arrives as it means it, or not at all', () => {
   ] as const) {
     expect(() => writtenField(field), field).toThrow(hint)
   }
+})
+
+test.each([
+  [true, undefined, 'TRUE'],
+  [false, undefined, 'FALSE'],
+  ['#N/A', undefined, '#N/A'],
+  [1250.5, '#,##0.00', '1250.50'],
+  [0.24, '0%', '24%'],
+  [46112, 'dd/mm/yyyy', '2026-03-31'],
+])('what a Portuguese program tells of %s (%s) is written back as the same', (value, numberFormat, told) => {
+  const format = { separators: { decimal: ',', group: '.' }, truthWords: ['FALSO', 'VERDADEIRO'] as const, errorNames: { '#N/A': '#N/D' } }
+  expect(toldCell({ value, style: { numberFormat } } as Cell, format)).toBe(told)
+  expect(writtenField(told)).toBe(told)
 })
