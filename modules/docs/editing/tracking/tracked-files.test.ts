@@ -444,4 +444,9 @@ test('a clause that is begun behind a heading comes with its end, so that the he
   expect(saved.xml.match(/<w:rPr><w:ins [^>]*\/><\/w:rPr><\/w:pPr>/g)).toHaveLength(2)
   saved.run(settleChanges(false, true))
   expect((await saved.reopened()).xml).toContain(line('Heading1', 'Fees') + line('Clause', 'Old'))
+
+  // At the end of the text that end is the heading's own, and says so.
+  const last = await openFile(await docxBytes(line('Heading1', 'Fees')))
+  last.run(select(TextSelection.create(last.state.doc, 5)), tracked(newParagraph, 'Ana'), tracked(type('New'), 'Ana'))
+  expect((await last.reopened()).xml).toMatch(/<w:p><w:pPr><w:pPrChange [^>]*><w:pPr><w:pStyle w:val="Heading1"\/><\/w:pPr><\/w:pPrChange>/)
 })
