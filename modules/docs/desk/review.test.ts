@@ -113,6 +113,13 @@ test('who rejects another format gets back all that the text had, also what the 
     dispatch?.(tr.setSelection(TextSelection.create(doc, 1, doc.content.size - 1))),
     true
   )
+  // What a style has is off again.
+  const plain = '<w:rPr><w:b w:val="0"/><w:u w:val="none"/></w:rPr>'
+  const file = await openFile(await docxBytes(`<w:p><w:r>${plain}<w:t>Price</w:t></w:r></w:p>`))
+  file.run(selectAll, track(setTextFormat({ italic: true })))
+  const tracked = await file.reopened()
+  tracked.run(settleChanges(false, true))
+  expect(formatOf(tracked.state.doc.firstChild!.firstChild!.marks)).toMatchObject({ bold: false, underline: false })
   for (const format of [{ bold: true }, { underline: undefined }, { caps: undefined, charSpacingTwips: 40 }]) {
     const file = await openFile(await docxBytes(`<w:p><w:r>${look}<w:t>Price</w:t></w:r></w:p>`))
     file.run(selectAll, track(setTextFormat(format)))

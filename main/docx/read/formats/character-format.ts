@@ -117,13 +117,7 @@ function oldFormatOf(change: XNode, context: RunContext, paragraph: ParagraphDef
   const rPr = findChild(change, 'w:rPr')
   if (!rPr) return undefined
   const { rawRPr: _, ...old } = readFormat(rPr, '', context, paragraph)
-  return presentOrNone<CharacterFormat>({
-    ...old,
-    bold: old.bold || undefined,
-    italic: old.italic || undefined,
-    underline: old.underline || undefined,
-    strike: old.strike || undefined,
-  })
+  return presentOrNone<CharacterFormat>(old)
 }
 
 function shadingOf(rPr: XNode): string | undefined {
