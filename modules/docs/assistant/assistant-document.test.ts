@@ -9,7 +9,7 @@ import { suggested } from '../editing/tracking/tracked-changes'
 import { answerCommentTool } from './answer-comment'
 import { suggestChangesTool } from './suggest-changes'
 import { toldPlace } from './told-place'
-import { agreedText, toldText } from './told-text'
+import { agreedText, asItIs, toldText, type ToldDocument } from './told-text'
 
 const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
@@ -83,14 +83,14 @@ test('"this" is the selection, or the clause at the cursor', async () => {
   expect(toldPlace(file.editor)).toBe('The cursor stands in the paragraph "Signed": Signed')
 })
 
-async function suggestIn(file: OpenedFile, changes: unknown): Promise<string> {
+async function suggestIn(file: OpenedFile, changes: unknown, given?: ToldDocument): Promise<string> {
   const editor = {
     ...file.editor,
     snapshot: { isRecording: false },
     suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
   }
   const readHtml = (): Fragment => Fragment.empty
-  const tool = suggestChangesTool(editor, { author: 'Assistant', label: '', readHtml, onSuggested: () => undefined })
+  const tool = suggestChangesTool(editor, { author: 'Assistant', label: '', readHtml, given: () => given, onSuggested: () => undefined })
   const running = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined }
   return (await runTool([tool], { id: '1', name: tool.name, input: { changes } }, running)).output
 }
@@ -634,6 +634,29 @@ test.each([
       .trim()
       .split('\n'),
   ).toEqual(lines)
+})
+
+test('a second call finds what the model was given before the first one', async () => {
+  const file = await openFile(await supply())
+  const given = asItIs(file.editor)
+  await suggestIn(file, [NEW_CLAUSE, RENAMED], given)
+  const told = await suggestIn(
+    file,
+    [
+      { old: 'The Customer pays in 60 days as clause 3 says.', new: 'The Customer pays in 90 days as clause 3 says.' },
+      { old: '1 The Supplier pays the Customer in 30 days.\n2 The Customer pays in 60 days as clause 3 says.', new: '' },
+      { old: '| Supplier | Ana |', new: '| Supplier | Rui |' },
+      { old: 'The Buyer', new: 'A Buyer' },
+    ],
+    given,
+  )
+  expect(told.split('\n').map(line => line.slice(3, 25))).toEqual([
+    'suggested in clause 3',
+    'suggested: “1 The Supp',
+    expect.stringMatching(/^suggested/),
+    'not done: the document',
+  ])
+  expect(agreedText(file.editor).trim().split('\n')).toEqual(['2 Nobody else pays.', '4 Notices are written.', '| Seller | Rui |'])
 })
 
 test('in a form with a block for each party the right one is filled in', async () => {

@@ -12,7 +12,7 @@ import { answerCommentTool } from './answer-comment'
 import { showFindings, type FindingsDesk } from './playbook-findings'
 import { suggestChangesTool, type Outcome } from './suggest-changes'
 import { toldPlace } from './told-place'
-import { agreedText, toldText } from './told-text'
+import { agreedText, asItIs, toldText, type ToldDocument } from './told-text'
 
 /** Below an answer. Each change stands in the text and beside it. */
 const MOST_PLACES = 20
@@ -26,16 +26,23 @@ export interface AssistedDocument {
 }
 
 export function assistantDocument({ api, editor, name, view, t }: AssistedDocument): AssistantDocument {
-  const read = { name, readText: () => toldText(editor), readAgreed: () => agreedText(editor), tellPlace: () => toldPlace(editor) }
-  if (editor.isReadOnly) return read
-  const onSuggested = (): void => view.change({ isReviewing: true })
   let answer = {}
   let outcomes: Outcome[] = []
+  let given: ToldDocument | undefined
+  const readText = (): string => {
+    // Who looks something up after a change still has the text from before it.
+    if (outcomes.length === 0) given = asItIs(editor)
+    return toldText(editor)
+  }
+  const read = { name, readText, readAgreed: () => agreedText(editor), tellPlace: () => toldPlace(editor) }
+  if (editor.isReadOnly) return read
+  const onSuggested = (): void => view.change({ isReviewing: true })
   const signature = {
     author: t('assistant'),
     label: t('suggestingChanges'),
     onSuggested,
     readHtml: (html: string) => readWritten(editor.view, html),
+    given: () => given,
   }
   const own = { ...signature, answer: () => answer, onOutcome: (outcome: Outcome) => void outcomes.push(outcome) }
   return {

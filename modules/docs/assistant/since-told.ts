@@ -10,20 +10,25 @@ import { wordChanges, type WordChange } from '../records/word-changes'
 import { NotFound, type FoundWords } from './find-words'
 import { wordsIn, type ToldDocument } from './told-text'
 
-/** What is found in the document as it was told, where it is by now; nothing when any of it is not found, or has become something else. */
+/**
+ * What is found in a document as it was told, where it is by now; in the next one where any of it is not found, or has become something
+ * else.
+ */
 export function asTold(
-  told: ToldDocument,
+  told: readonly ToldDocument[],
   document: ToldDocument,
   find: (document: ToldDocument) => readonly FoundWords[] | undefined,
 ): FoundWords[] | undefined {
-  if (told.view.state.doc === document.view.state.doc) return undefined
-  try {
-    const found = find(told)?.map(one => carriedOver(told, document, one))
-    return found?.every(one => one !== undefined) ? found : undefined
-  } catch (error) {
-    if (error instanceof NotFound) return undefined
-    throw error
+  for (const earlier of told) {
+    if (earlier.view.state.doc === document.view.state.doc) continue
+    try {
+      const found = find(earlier)?.map(one => carriedOver(earlier, document, one))
+      if (found?.every(one => one !== undefined)) return found
+    } catch (error) {
+      if (!(error instanceof NotFound)) throw error
+    }
   }
+  return undefined
 }
 
 /** The node that stood there; nothing when it is gone. */

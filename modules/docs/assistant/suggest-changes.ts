@@ -16,7 +16,7 @@ import { clausePathAt, typedNumber } from './clause-paths'
 import { findEverywhere, findParagraphs, findWords, NotFound, placeName, type FoundWords } from './find-words'
 import { asTold, nodeSince, wordingOf } from './since-told'
 import { changedCells, endsWithRow, findRow, isToldRow, rowLike } from './told-rows'
-import { toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
+import { asItIs, toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
 
 /** As the model gives it. */
 interface WantedChange {
@@ -79,6 +79,8 @@ interface Signature {
   /** Those of one answer are undone together. */
   answer?: () => object
   readHtml: (html: string) => Fragment
+  /** The document as the model was given it: of a second call it has not seen what the first one made. */
+  given?: () => ToldDocument | undefined
   onSuggested: () => void
   onOutcome?: (outcome: Outcome) => void
 }
@@ -128,7 +130,7 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
     },
     async run({ changes }, { stopped }) {
       if (!Array.isArray(changes) || changes.length === 0) throw new Error('"changes" is a list of {old, new} or {old, add_after}')
-      const told = { clauses: editor.clauses, shown: editor.shown, view: { state: editor.view.state } }
+      const told = asItIs(editor)
       const additions: Additions = new WeakMap()
       const renamed: Renamed[] = []
       const isBlank = documentText(told.view.state.doc).trim() === '' && !editor.snapshot.isRecording
@@ -175,7 +177,7 @@ function make(
   editor: EditedDocument,
   told: ToldDocument,
   { old, new: given, add_after: follow = [], html, clause, everywhere }: WantedChange,
-  { author, answer, readHtml, isBlank, additions, renamed, repeats }: Signature & Call,
+  { author, answer, readHtml, given: givenText, isBlank, additions, renamed, repeats }: Signature & Call,
 ): { words: () => string; place?: () => string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = follow.length > 0 || !!html
@@ -185,12 +187,13 @@ function make(
   // Whoever adds something and fills in every argument removes nothing.
   const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
-  const { found, more } = withParagraphs(editor, wordsFor(editor, told, { old, now, clause, everywhere }, { renamed, repeats }))
+  const versions = [told, givenText?.() ?? told]
+  const { found, more } = withParagraphs(editor, wordsFor(editor, versions, { old, now, clause, everywhere }, { renamed, repeats }))
   const added = [...more, ...follow].map(one => ({ ...one, text: plain(one.text, old) }))
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
   const rows = added.filter(({ text }) => isToldRow(text))
-  const row = rows.length > 0 ? rowFor(editor, told, old, first, repeats) : undefined
+  const row = rows.length > 0 ? rowFor(editor, versions, old, first, repeats) : undefined
   const before = row ?? first
   const earlier = (before && additions.get(before.node)) ?? 0
   const end = before && tr.mapping.map(endAfter(editor.view.state.doc, before.at, earlier))
@@ -277,7 +280,7 @@ function withParagraphs(document: ToldDocument, found: readonly FoundWords[]): {
 
 function wordsFor(
   editor: ToldDocument,
-  told: ToldDocument,
+  told: readonly ToldDocument[],
   { old, now, clause, everywhere }: Pick<WantedChange, 'clause' | 'everywhere'> & { old: string; now?: string },
   { renamed, repeats }: Pick<Call, 'renamed' | 'repeats'>,
 ): FoundWords[] {
@@ -296,7 +299,7 @@ function wordsFor(
   if (paragraphs) return paragraphs
   // In the document as it was told "Clause 3" is not yet the clause that has just been renamed so; what was changed since comes second.
   const inOne = (document: ToldDocument): [FoundWords] => [findWords(document, old, now, clause)]
-  const [found] = (asTold(told, editor, inOne) ?? inOne(editor)) as [FoundWords]
+  const [found] = (asTold(told.slice(0, 1), editor, inOne) ?? byNowOrAsTold(editor, told.slice(1), inOne)) as [FoundWords]
   const row = rowAround(editor, found.at)
   if (row && now?.includes('|') && !old.includes('|')) {
     throw new NotFound(`"${old}" is one cell of a row. Give the whole row as "old" and as "new": ${toldRow(editor, row.node, row.at)}`)
@@ -305,7 +308,7 @@ function wordsFor(
 }
 
 /** Of empty rows the next one is meant, and not the one that has just been filled in. */
-function byNowOrAsTold(editor: ToldDocument, told: ToldDocument, find: (document: ToldDocument) => FoundWords[]): FoundWords[] {
+function byNowOrAsTold(editor: ToldDocument, told: readonly ToldDocument[], find: (document: ToldDocument) => FoundWords[]): FoundWords[] {
   try {
     return find(editor)
   } catch (error) {
@@ -321,8 +324,10 @@ function rowAround(document: ToldDocument, at: number): { node: Node; at: number
   return depth === undefined ? undefined : { node: $at.node(depth), at: $at.before(depth) }
 }
 
-/** By its number, or by its words, which may stand twice. */
+/** By its number, or by its words, which may stand twice. A cell alone says little: "900". */
 function placeForUser(document: ToldDocument, at: number): string {
+  const row = rowAround(document, at)
+  if (row) return quoted(toldRow(document, row.node, row.at))
   const words = liveWords(document.view.state.doc.nodeAt(at)!)
   const labels = typedNumber(words) ? clausePathAt(document, at).labels : [toldNumber(document, at + 1)]
   return labels.map(label => label.replace(/[\s.–—:-]+$/, '')).join(' ') || quoted(words)
@@ -402,7 +407,7 @@ function wordsAt(
 /** That which holds the words, or which is named. */
 function rowFor(
   document: ToldDocument,
-  told: ToldDocument,
+  told: readonly ToldDocument[],
   old: string,
   first: FoundWords | undefined,
   repeats: number,

@@ -20,6 +20,11 @@ export interface ToldDocument {
   shown: Pick<ShownDocument, 'comments'>
 }
 
+/** Whatever becomes of it. */
+export function asItIs({ clauses, shown, view }: ToldDocument): ToldDocument {
+  return { clauses, shown, view: { state: view.state } }
+}
+
 const QUOTED_LETTERS = 60
 /** What was deleted stands nowhere else. */
 const DELETED_LETTERS = 10_000
