@@ -2,6 +2,7 @@
 
 import type { PdfApi } from '../../../bridge'
 import type { ScanText } from '../../../main/hosts/pdf/channels'
+import { Store } from '../../editor'
 import type { PageText } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import type { PageTexts } from './page-texts'
@@ -35,6 +36,8 @@ export class ScannedPages {
   /** These it can read better now. The engine, which has kept what this computer made of them, lists them no more. */
   readonly #unread = new Set<number>()
   #round = 0
+  /** The page that has got its words last, whoever wanted them. */
+  readonly latest = new Store<{ page?: number; count: number }>({ count: 0 })
 
   constructor(
     private readonly api: Pick<PdfApi, 'readScan' | 'stopReading' | 'onScanProgress'>,
@@ -98,7 +101,10 @@ export class ScannedPages {
       if (signal.aborted) return undefined
       const found = here && !here.isDoubtful ? here : ((await this.#readByService(page)) ?? here)
       if (!found || found.isDoubtful) this.#doubtful.add(page)
-      return found && this.texts.keep(page, await this.reader.ask<'keepScan'>({ do: 'keepScan', page, scan: found }, 1))
+      if (!found) return undefined
+      const text = this.texts.keep(page, await this.reader.ask<'keepScan'>({ do: 'keepScan', page, scan: found }, 1))
+      this.latest.change({ page, count: this.latest.snapshot.count + 1 })
+      return text
     } catch (error) {
       console.error(`The scanned page ${page + 1} could not be read.`, error)
       return undefined

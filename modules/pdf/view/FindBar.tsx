@@ -15,7 +15,7 @@ const PAGES_AT_ONCE = 16
 
 export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void }) {
   const t = useStrings(PDF_STRINGS)
-  const { reader, texts, view } = desk
+  const { reader, scans: scanned, texts, view } = desk
   const { hits, hit } = useStore(view, state => ({ hits: state.hits, hit: state.hit }))
   const search = useRef<AbortController>(undefined)
   const [isSearching, setSearching] = useState(false)
@@ -84,7 +84,15 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
     },
     [add, reader],
   )
-  const scans = useScans(desk, searchPage)
+  useEffect(
+    () =>
+      scanned.latest.watch(
+        ({ count }) => count,
+        () => void searchPage(scanned.latest.snapshot.page!),
+      ),
+    [scanned, searchPage],
+  )
+  const scans = useScans(desk)
   const step = (by: number): void => {
     if (hits.length > 0) void show((hit + by + hits.length) % hits.length)
   }
@@ -116,7 +124,7 @@ interface Scans {
 }
 
 /** Scanned pages are read when the user wants it, one by one, because each takes seconds. */
-function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promise<void>): Scans {
+function useScans({ pdf, scans, view }: PdfDesk): Scans {
   const [left, setLeft] = useState<readonly number[]>([])
   const [areRead, setRead] = useState(false)
   const [total, setTotal] = useState(0)
@@ -137,10 +145,9 @@ function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promi
     if (!areRead || next === undefined) return
     const ending = new AbortController()
     const { signal } = ending
-    void scans.read(next, { signal, onProgress: setShare }).then(async found => {
+    void scans.read(next, { signal, onProgress: setShare }).then(found => {
       if (signal.aborted) return
-      if (found) await onRead(next)
-      else unclear.current = [...unclear.current, next]
+      if (!found) unclear.current = [...unclear.current, next]
       setShare(0)
       if (others.length > 0 || unclear.current.length === 0 || !scans.service.isSignedOut) return setLeft(others)
       // The box can be ticked again once he has signed in.
@@ -150,7 +157,7 @@ function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promi
       view.change({ failure: { text: 'scansNotRead', reason: 'scansNeedService' } })
     })
     return () => ending.abort()
-  }, [areRead, left, onRead, scans, view])
+  }, [areRead, left, scans, view])
   const read = (isWanted: boolean): void => {
     setTotal(left.length)
     setShare(0)

@@ -20,7 +20,7 @@ test('a page that cannot be read hides none of the words on others, and the sear
     reader: { ask },
     texts: { read: async () => ({ text: 'fee', boxes: Array<number>(12).fill(0) }) },
     view: new Store({ hits: [], hit: -1, page: 0 }),
-    scans: { list: async () => [] },
+    scans: { list: async () => [], latest: new Store({ count: 0 }) },
     pdf: { pages: Array(pages).fill({}) },
     ownPages: pages,
     marking: { changes: {} },
@@ -34,4 +34,27 @@ test('a page that cannot be read hides none of the words on others, and the sear
   await waitFor(() => expect(screen.getByRole('status').textContent).toBe(`1 of ${pages - 1}`))
   expect(log).toHaveBeenCalledWith('Page 2 could not be searched.', expect.anything())
   log.mockRestore()
+})
+
+test('words of a scan that are read after the search are found all the same', async () => {
+  const latest = new Store<{ page?: number; count: number }>({ count: 0 })
+  const ask = async () => (latest.snapshot.count > 0 ? [{ page: 0, start: 0, end: 3 }] : [])
+  const desk = {
+    reader: { ask },
+    texts: { read: async () => ({ text: 'fee', boxes: Array<number>(12).fill(0) }) },
+    view: new Store({ hits: [], hit: -1, page: 0 }),
+    scans: { list: async () => [], latest },
+    pdf: { pages: [{}] },
+    ownPages: 1,
+    marking: { changes: {} },
+  } as unknown as PdfDesk
+  render(
+    <LocaleProvider initial="en">
+      <FindBar desk={desk} onClose={() => undefined} />
+    </LocaleProvider>,
+  )
+  fireEvent.change(screen.getByPlaceholderText('Find'), { target: { value: 'fee' } })
+  await waitFor(() => expect(screen.getByRole('status').textContent).toBe('No matches'))
+  latest.change({ page: 0, count: 1 })
+  await waitFor(() => expect(screen.getByRole('status').textContent).toBe('1 of 1'))
 })
