@@ -5,6 +5,7 @@ import { applySplices, escapeXmlText, type Splice } from '../../office-graphics/
 import {
   dateSerial,
   isShareFormat,
+  numberDataXml,
   numberOf,
   readCellRun,
   shareFormat,
@@ -134,8 +135,16 @@ function ownCategories(xml: string, list: PointList, old: ChartData, { categorie
   return own.map((text, at) => (at < categories.length && isChanged(categories[at]!, at) ? categories[at]! : text))
 }
 
-/** Numbers stay numbers, because their axis may show them as dates. With a word among them all become words. */
+/**
+ * Numbers stay numbers, because their axis may show them as dates. With a word among them all become words. Words in place of places
+ * become numbers once all are.
+ */
 function categoryChanges(xml: string, list: PointList, categories: readonly string[]): Splice[] {
+  const reference = list.reference && resized(textIn(xml, list.reference), categories.length)
+  const { name, from, to } = list.holder
+  if (name === 'c:xVal' && list.format === undefined && categories.every(text => numberOf(text) !== null)) {
+    return [{ from, to, insert: `<${name}>${numberDataXml(categories.map(numberOf), reference)}</${name}>` }]
+  }
   const shown = textsOf(xml, list, Math.max(list.length, categories.length))
   const stored = textsAt(xml, list, categories.length)
   const isPlace = list.holder.name === 'c:xVal' && list.format !== undefined
@@ -146,8 +155,6 @@ function categoryChanges(xml: string, list: PointList, categories: readonly stri
     return isKept ? (stored[at] ?? '') : String(date ?? text)
   })
   if (list.format !== undefined && wanted.some(text => text && numberOf(text) === null)) {
-    const reference = list.reference && resized(textIn(xml, list.reference), categories.length)
-    const { name, from, to } = list.holder
     return [{ from, to, insert: `<${name}>${textDataXml(categories, reference)}</${name}>` }]
   }
   return listChanges(xml, list, wanted)

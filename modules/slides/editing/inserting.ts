@@ -127,7 +127,9 @@ export function sampleData(t: Texts<SlidesKey>): SampleData {
 }
 
 export async function insertChart(desk: SlidesDesk, { kind, barDir, hasOneSeries }: ChartRow, t: Texts<SlidesKey>): Promise<void> {
-  const { categories, series } = sampleData(t)
+  const { categories: names, series } = sampleData(t)
+  // Its points have places, which somebody will want to change.
+  const categories = kind === 'scatter' ? names.map((_, at) => String(at + 1)) : names
   await insertInMiddle(desk, CHART, offset => ({
     op: 'addChart',
     kind,

@@ -113,6 +113,10 @@ test('an edit changes what it names, and gaps stay gaps', async () => {
   const tried = await deckWith(SPEC)
   for (const kind of ['scatter', 'radar', 'scatter', 'line'] as const) edited(tried, { kind })
   expect(chartOf(tried).chart).toMatchObject({ kind: 'line', categories: SPEC.categories })
+  // As places they count once all are numbers.
+  edited(tried, { kind: 'scatter' })
+  expect(edited(tried, { categories: ['5', 'Q2', 'Q3'] }).series[0]!.xValues).toBe(undefined)
+  expect(edited(tried, { categories: ['5', '7', '8'] }).series[0]!.xValues).toEqual([5, 7, 8])
 
   const opened = await deckWith({ ...SPEC, kind: 'doughnut' })
   const colored = edited(opened, { pointColors: { 1: { 2: '#123456' } }, title: '' })
