@@ -34,4 +34,13 @@ test('a model hears which texts do not fit, and which lie over each other', () =
     text: { ...long.text, wrap: false, lines: [{ runs: [{ text: 'Sum', x: 0, widthPx: 1300 }], top: 0, height: 40 }] },
   }
   expect(told(unbroken)).toEqual(['The text "Sum" (Sum) runs off the slide, since its lines do not break: give each line as a paragraph'])
+  const table = (y: number, h: number) => {
+    const cells = [{ text: undefined }, { text: text('Costs', 0, 0, 1).text }]
+    return { type: 'table', sourceId: 'Table', box: { x: 100, y, w: 600, h: 80, rotationDeg: 0 }, gridY: [0, 40, h], cells }
+  }
+  expect(told(table(100, 80), text('Sum', 200, 50, 1))).toEqual([])
+  expect(told(table(100, 700), text('Sum', 200, 50, 1))).toEqual([
+    'The table "Costs" (Table) runs off the slide',
+    'The table "Costs" (Table) and the text "Sum" (Sum) lie over each other: the upper one ends at y 800 px, the other begins at 205 px',
+  ])
 })

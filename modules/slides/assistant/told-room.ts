@@ -1,11 +1,12 @@
-// What a designer sees at once, and a model that gets no picture does not: texts without room, and texts over each other.
+// What a designer sees at once, and a model that gets no picture does not: texts and tables without room, and those over each other.
 
-import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
+import type { RenderNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import { hasText, nameOf, ownNodes, plainText } from '../deck/nodes'
 import { toEmu, type Rect } from '../deck/places'
 
 interface Written {
+  kind: 'text' | 'table'
   node: RenderNode
   words: string
   /** What its letters cover. */
@@ -24,13 +25,16 @@ export type Unit = 'px' | 'EMU'
 
 export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
   const length = (px: number): string => (unit === 'px' ? `${Math.ceil(px)} px` : `${toEmu(px, slide)} EMU`)
-  const written = ownNodes(slide).flatMap(node => (hasText(node) && node.text && !node.text.vert ? writtenIn(node, node.text, slide) : []))
+  const written = ownNodes(slide).flatMap(node => {
+    if (node.type === 'table') return tableIn(node)
+    return hasText(node) && node.text && !node.text.vert ? writtenIn(node, node.text, slide) : []
+  })
   const nameIn = ({ node, words }: Written): string => `"${words.slice(0, MOST_QUOTED)}" (${nameOf(node)})`
   const without = written.flatMap(one => {
     const { node, needed, covers, isTooWide } = one
     if (isTooWide) return `The text ${nameIn(one)} runs off the slide, since its lines do not break: give each line as a paragraph`
     const isOff = covers.y + covers.h > slide.heightPx + LEAST_PX
-    if (isOff) return `The text ${nameIn(one)} runs off the slide`
+    if (isOff) return `The ${one.kind} ${nameIn(one)} runs off the slide`
     if (needed <= node.box.h + LEAST_PX) return []
     return `The text ${nameIn(one)} needs a height of ${length(needed)}, its box has ${length(node.box.h)}`
   })
@@ -39,7 +43,8 @@ export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
       if (!overlap(one.covers, other.covers)) return []
       const [upper, lower] = one.covers.y <= other.covers.y ? [one, other] : [other, one]
       const { y, h } = upper.covers
-      return `The texts ${nameIn(one)} and ${nameIn(other)} lie over each other: the upper one ends at y ${length(y + h)}, the other begins at ${length(lower.covers.y)}`
+      const both = one.kind === other.kind ? `${one.kind}s ${nameIn(one)} and` : `${one.kind} ${nameIn(one)} and the ${other.kind}`
+      return `The ${both} ${nameIn(other)} lie over each other: the upper one ends at y ${length(y + h)}, the other begins at ${length(lower.covers.y)}`
     }),
   )
   return [...without, ...over]
@@ -56,7 +61,15 @@ function writtenIn(node: RenderNode, { lines, insets, contentHeight, anchor, wra
   const right = Math.max(...runs.map(run => run.x + run.widthPx))
   const covers = { x: x + insets.l + left, y: top, w: Math.min(w, right - left), h: contentHeight }
   const isTooWide = !wrap && (covers.x < -LEAST_PX || x + insets.l + right > widthPx + LEAST_PX)
-  return [{ node, words, covers, needed: contentHeight + insets.t + insets.b, isTooWide }]
+  return [{ kind: 'text', node, words, covers, needed: contentHeight + insets.t + insets.b, isTooWide }]
+}
+
+/** Its rows grow with what they hold. */
+function tableIn(node: TableNode): Written[] {
+  const { x, y, w, rotationDeg } = node.box
+  const h = node.gridY.at(-1) ?? 0
+  const words = node.cells.map(plainText).find(text => text.trim()) ?? ''
+  return rotationDeg ? [] : [{ kind: 'table', node, words: words.trim(), covers: { x, y, w, h }, needed: 0, isTooWide: false }]
 }
 
 function overlap(one: Rect, other: Rect): boolean {
