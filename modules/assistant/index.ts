@@ -1,4 +1,5 @@
 export { wholeAnswer } from './pieces'
+export { documentHtml } from './answer-html'
 export { AssistantSide } from './AssistantSide'
 export { foundPicture } from './found-picture'
 export { runTool } from './document-tools'

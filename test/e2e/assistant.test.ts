@@ -147,7 +147,8 @@ test('wording that is asked for stands in the document as a tracked change, is n
     { old: 'euros.', new: 'euros a month.' },
     { old: 'euros a month.', add_after: [{ text: 'It is paid in advance.' }] },
     { old: 'The deposit', new: 'A deposit' },
-    { old: 'It is paid in advance.', html: '<table><tr><th>Month</th></tr><tr><td>May</td></tr></table>' },
+    // Markdown is no HTML, but what models write.
+    { old: 'It is paid in advance.', html: '| Month |\n|---|\n| May |' },
   ]
   const call = (id: string, wanted: readonly object[]) => ({ toolCalls: [{ id, name: 'suggest_changes', input: { changes: wanted } }] })
   // What is mended by a second try is not told as left undone.

@@ -1,7 +1,7 @@
 import { createElement, Fragment, type ReactNode } from 'react'
 import { loosely } from '../../../common'
 import type { Texts } from '../../../page/strings'
-import type { AssistantDocument } from '../../assistant'
+import { documentHtml, type AssistantDocument } from '../../assistant'
 import type { Store } from '../../editor'
 import type { ViewState } from '../desk/view-state'
 import type { DocsEditor } from '../editing/editor'
@@ -41,7 +41,7 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
     author: t('assistant'),
     label: t('suggestingChanges'),
     onSuggested,
-    readHtml: (html: string) => readWritten(editor.view, html),
+    readHtml: (html: string) => readWritten(editor.view, documentHtml(html)),
     given: () => given,
   }
   const own = { ...signature, answer: () => answer, onOutcome: (outcome: Outcome) => void outcomes.push(outcome) }

@@ -69,6 +69,13 @@ test('cells keep the colours that they showed, whatever element says so', () => 
   }
 })
 
+test('a heading looks like one also where the document has no style for it', () => {
+  const text = readableHtml('<h2>Scope</h2><p>All</p>', PLAIN).replaceAll('&quot;', '"')
+  const [heading, body] = text.split('</p>')
+  expect(heading).toMatch(/"keepNext":true.*"bold":true.*Scope/)
+  expect(body).not.toMatch(/keepNext|bold/)
+})
+
 function shownRun({ text, image, ...format }: DocRun): unknown {
   if (image) return `picture ${image.widthPx} x ${image.heightPx}`
   return Object.keys(format).length > 0 ? { [text]: format } : text

@@ -124,6 +124,8 @@ class Reader {
     place.isPre = name === 'PRE' || /pre/.test(element.style.whiteSpace) || place.isPre
     place.list = officeList(element) ?? place.list
     place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
+    // Files of other programs often have no style for it.
+    if (level && !place.own && !this.#headingStyle(place)) place.format = { bold: true, ...place.format }
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
     if (clause !== undefined) place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(clause) ? Number(clause) : 0 }
@@ -184,12 +186,21 @@ class Reader {
     this.#open(to, { format, ...place }).append(wrapped)
   }
 
+  #headingStyle({ heading }: Pick<Place, 'heading'>): string | undefined {
+    return heading === undefined ? undefined : this.#target.headingStyle(heading)
+  }
+
   #open(to: HTMLElement, { list, align, heading, own, isInTable }: Place): HTMLElement {
     if (this.#paragraph) return this.#paragraph
+    const headingStyle = this.#headingStyle({ heading })
     const attrs = {
-      styleId: own?.styleId ?? ((heading && this.#target.headingStyle(heading)) || null),
+      styleId: own?.styleId ?? headingStyle ?? null,
       list: own?.list ?? (list ? { numId: list.numId ?? this.#target.listOf(list.sort), ilvl: list.ilvl } : null),
-      format: { ...(isInTable && !own && CELL_TEXT), ...(align && align !== 'left' && { align }) },
+      format: {
+        ...(isInTable && !own && CELL_TEXT),
+        ...(align && align !== 'left' && { align }),
+        ...(heading && !own && !headingStyle && { keepNext: true }),
+      },
     }
     this.#paragraph = this.#make('p', attrs)
     to.append(this.#paragraph)
