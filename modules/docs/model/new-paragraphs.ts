@@ -11,8 +11,7 @@ import type { FormatChange } from './schema'
 
 /** With the same places as before. */
 export const withNewParagraphsWhole = oncePerNode((parent: Node): Node => {
-  if (parent.isTextblock || parent.isAtom) return parent
-  const children = parent.children.map(withNewParagraphsWhole)
+  const children = parent.children.map(child => (child.isTextblock || child.isAtom ? child : withNewParagraphsWhole(child)))
   for (const [index, first] of children.entries()) {
     const end = first.isTextblock && first.attrs.change?.kind === 'ins' ? lastBegun(children, index) : undefined
     const last = children[end ?? -1]

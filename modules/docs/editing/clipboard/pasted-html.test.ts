@@ -152,6 +152,21 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       [['clauses 1', 'a'], ['Quote', '3.2 a'], ['3.2 a']],
     ],
     ['<p data-clause="1"><span data-number>3.2 </span>a</p>', [['legal 1', 'a']]],
+    // Contracts from word processors.
+    [
+      item(1, '4.', 'a') + item(2, '4.1', 'b'),
+      [
+        ['legal 0', 'a'],
+        ['legal 1', 'b'],
+      ],
+    ],
+    [
+      '<ol start="4"><li><h1>a</h1><ol><li><p>b</p></li></ol></li></ol>',
+      [
+        ['legal 0', 'a'],
+        ['legal 1', 'b'],
+      ],
+    ],
   ]
   for (const [html, expected] of rows) expect(pasted(html), html).toEqual(expected)
 })

@@ -11,6 +11,7 @@ import { newChart } from '../../records/made-blocks'
 import type { ListLetters, ListSort } from '../lists'
 import type { PastedNumber } from '../notes'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
+import { markClauses } from './pasted-clauses'
 import { takeNotes, type NoteInPage } from './pasted-notes'
 
 export interface PasteTarget {
@@ -69,6 +70,7 @@ export function readableHtml(html: string, target: PasteTarget): string {
   writeOutCellLooks(page)
   const starts = trimSpans(page)
   const notes = takeNotes(page)
+  markClauses(page)
   const out = page.implementation.createHTMLDocument()
   new Reader(out, target, starts, notes).read(page.body, out.body, { format: {} })
   return out.body.innerHTML
