@@ -596,6 +596,32 @@ test('a row of a table inside a cell goes on on the next page, at any depth', as
   }
 })
 
+test('a row of a table inside a cell stays in its columns on the next page, also below a merged cell', async () => {
+  const cell = (content: string, merge = ''): string => `<w:tc><w:tcPr>${merge}</w:tcPr>${content}</w:tc>`
+  const merged = cell('<w:p/>', '<w:vMerge/>')
+  const rows = [
+    cell('<w:p/>', '<w:vMerge w:val="restart"/>') + cell(linesOfText(30)),
+    merged + cell(linesOfText(40).replaceAll('Line', 'Below')),
+  ]
+  const inner = `<w:tbl><w:tblGrid>${'<w:gridCol w:w="2000"/>'.repeat(2)}</w:tblGrid>${rows.map(row => `<w:tr>${row}</w:tr>`).join('')}</w:tbl>`
+  const text = Buffer.from(await docxBytes(`<w:tbl><w:tr>${cell(`${inner}<w:p/>`)}</w:tr></w:tbl><w:p/>`)).toString('base64')
+  const columns = await inDocsPage(page =>
+    page.evaluate(async file => {
+      const { editor } = await globalThis.showAllPages(file)
+      const printed = new DOMParser().parseFromString(await globalThis.printedPages(editor), 'text/html')
+      const last = [...printed.querySelectorAll('.printed')].at(-1)!
+      return Array.from(last.querySelectorAll<HTMLTableCellElement>('td td'), ({ cellIndex, textContent }) => [
+        cellIndex,
+        textContent.slice(0, 5),
+      ])
+    }, text),
+  )
+  expect(columns).toEqual([
+    [0, ''],
+    [1, 'Below'],
+  ])
+})
+
 test('a paragraph with breaks in a cell goes on where its next line begins', async () => {
   const text = Buffer.from(await docxBytes(`${inCells(2, linesOfText(120, '</w:t><w:br/><w:t>'))}<w:p/>`)).toString('base64')
   const [next, lines] = await inDocsPage(page =>

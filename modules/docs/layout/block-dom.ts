@@ -22,8 +22,8 @@ import { noteNumbers } from './numbers/note-numbers'
 import { roomForNumber } from './numbers/number-room'
 import type { Sections } from './sections'
 import { rowLines, sideLines } from './tables/row-lines'
-import { continueCells, listItemsLeft, type CellOffsets } from './tables/split-rows'
-import { cellsIn, fullRow, offsetsAbove, staysWhole, tablePart } from './tables/table-rows'
+import { continueCells, listItemsLeft, tablePart } from './tables/split-rows'
+import { cellsIn, fullRow, offsetsAbove, staysWhole, type CellOffsets } from './tables/table-rows'
 
 export class BlockDom {
   readonly #look: DocumentLook

@@ -4,8 +4,8 @@ import type { Node } from 'prosemirror-model'
 import type { PageStart } from './page-places'
 import { COLUMN_GAP } from './sheet-columns'
 import { rowsOf } from './tables/next-row'
-import { cutOf, type CellOffsets } from './tables/split-rows'
-import { cellElements, fullRow } from './tables/table-rows'
+import { cutOf } from './tables/split-rows'
+import { cellElements, fullRow, type CellOffsets } from './tables/table-rows'
 import { leavesOf } from './text-places'
 
 /** Hides what the next page begins with. It keeps its room, so the lines of a table reach down to the end of the page. */

@@ -2,8 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
-import type { CellOffsets } from './tables/split-rows'
-import { cellsIn, isCrossed } from './tables/table-rows'
+import { cellsIn, isCrossed, type CellOffsets } from './tables/table-rows'
 import type { Range } from './touched-range'
 
 /** `offset` is a place inside the block: of a paragraph's content, or a row of a table. 0 for the block's start. */

@@ -5,8 +5,8 @@ import { pixels } from '../../look/css'
 import type { PageStart } from '../page-places'
 import type { NextPage } from '../sheet-columns'
 import { rowLines } from './row-lines'
-import { areFurther, cellsOnNext, isOpen, type CellOffsets } from './split-rows'
-import { cellElements, cellsIn, fullRow, isCrossed, offsetsAbove, staysWhole } from './table-rows'
+import { areFurther, cellsOnNext, isOpen } from './split-rows'
+import { cellElements, cellsIn, fullRow, isCrossed, offsetsAbove, staysWhole, type CellOffsets } from './table-rows'
 
 /** A row, and where its cells go on when some began on an earlier page. */
 type RowStart = Pick<PageStart, 'offset' | 'cells'>

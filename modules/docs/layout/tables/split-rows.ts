@@ -5,25 +5,35 @@ import { breaksInCell } from '../../look/table-css'
 import { listsIn } from '../numbers/list-numbers'
 import type { NextPage } from '../sheet-columns'
 import { placeOnNext } from '../text-places'
-
-/** Of each cell in a row where it goes on. */
-export type CellOffsets = readonly CellPlaces[]
-
-/** From the start of the cell's content. Within a row of a table inside the cell each of its cells has a place, so there are several. */
-export type CellPlaces = readonly number[]
+import { fullRow, headerRows, isCrossed, offsetsAbove, type CellOffsets, type CellPlaces } from './table-rows'
 
 /** What is left of a row from these places on, or of each cell its next `letters`. Each part of the row is as high as the file wants. */
-export function restOfRow(row: Node, offsets: CellOffsets, letters = Infinity): Node {
+function restOfRow(row: Node, offsets: CellOffsets, letters = Infinity): Node {
   const restOf = (cell: Node, index: number): Node => cell.copy(wholeBlocks(restOfCell(cell, offsets[index] ?? [0]), letters))
   return row.copy(Fragment.from(row.children.map(restOf)))
 }
 
+/** The rows below the repeated ones. Of the first row there is what does not stand on an earlier page, and no more than `letters` a cell. */
+export function tablePart(table: Node, from: number, to: number, cells?: CellOffsets, letters?: number): { table: Node; repeated: number } {
+  const repeated = Math.min(from, headerRows(table))
+  const rows = [...table.children.slice(0, repeated), ...rowsFrom(table, from, to, cells, letters)]
+  return { table: table.copy(Fragment.from(rows)), repeated }
+}
+
+function rowsFrom(table: Node, from: number, to: number, cells?: CellOffsets, letters?: number): Node[] {
+  const rows = table.children.slice(from, to)
+  if (rows[0] && (cells || isCrossed(table, from))) {
+    rows[0] = restOfRow(fullRow(table, from), cells ?? offsetsAbove(table, from), letters)
+  }
+  return rows
+}
+
 function restOfCell(cell: Node, places: CellPlaces): Fragment {
-  const { index, inner } = cutOf(cell, places)
-  if (!inner) return cell.content.cut(places[0]!)
+  const { index, rows, inner } = cutOf(cell, places)
+  if (rows === undefined) return cell.content.cut(places[0]!)
   const table = cell.child(index)
-  const rows = [restOfRow(table.child(inner.row), inner.cells), ...table.children.slice(inner.row + 1)]
-  return Fragment.from([table.copy(Fragment.from(rows)), ...cell.children.slice(index + 1)])
+  const rest = table.copy(Fragment.from(rowsFrom(table, rows, Infinity, inner?.cells)))
+  return Fragment.from([rest, ...cell.children.slice(index + 1)])
 }
 
 function wholeBlocks(content: Fragment, letters: number): Fragment {
@@ -144,7 +154,7 @@ function tableOnNext(element: HTMLTableElement, table: Node, begun: Cut | undefi
   const first = begun?.rows ?? 0
   const startOf = (row: number): number => table.resolve(0).posAtIndex(row)
   let done = over
-  if (over >= 0 && breaksInCell(table.child(first + over)) && !next.hasAllOf(rows[over]!)) {
+  if (over >= 0 && breaksInCell(table.child(first + over)) && !isCrossed(table, first + over) && !next.hasAllOf(rows[over]!)) {
     const row = table.child(first + over)
     const before = over === 0 && begun?.inner ? begun.inner.cells : row.children.map(() => [0])
     const cells = cellsOnNext(

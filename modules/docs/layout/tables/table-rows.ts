@@ -3,7 +3,12 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import { oncePerNode } from '../../model/once-per-node'
-import { restOfRow, type CellOffsets } from './split-rows'
+
+/** Of each cell in a row where it goes on. */
+export type CellOffsets = readonly CellPlaces[]
+
+/** From the start of the cell's content. Within a row of a table inside the cell each of its cells has a place, so there are several. */
+export type CellPlaces = readonly number[]
 
 const MANY_ROWS = 60
 /** Some pages of text. */
@@ -104,16 +109,6 @@ export function cellElements(rows: readonly HTMLTableRowElement[], table: Node, 
     const cell = top > from ? rows[top - from]?.cells[index] : rows[0]?.cells[first.findIndex(one => one.at === at)]
     return cell?.firstElementChild ?? undefined
   })
-}
-
-/** The rows below the repeated ones. Of the first row there is what does not stand on an earlier page, and no more than `letters` a cell. */
-export function tablePart(table: Node, from: number, to: number, cells?: CellOffsets, letters?: number): { table: Node; repeated: number } {
-  const repeated = Math.min(from, headerRows(table))
-  const rows = table.children.slice(from, to)
-  if (rows[0] && (cells || isCrossed(table, from))) {
-    rows[0] = restOfRow(fullRow(table, from), cells ?? offsetsAbove(table, from), letters)
-  }
-  return { table: table.copy(Fragment.from([...table.children.slice(0, repeated), ...rows])), repeated }
 }
 
 const crossedRows = oncePerNode((table): ReadonlySet<number> => {
