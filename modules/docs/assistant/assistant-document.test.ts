@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { runTool } from '../../assistant'
+import { followPlaces } from '../editing/moved-places'
 import { suggested } from '../editing/tracking/tracked-changes'
 import { answerCommentTool } from './answer-comment'
 import { suggestChangesTool } from './suggest-changes'
@@ -639,6 +640,7 @@ test.each([
 test('a second call finds what the model was given before the first one', async () => {
   const file = await openFile(await supply())
   const given = asItIs(file.editor)
+  const leave = followPlaces()
   await suggestIn(file, [NEW_CLAUSE, RENAMED], given)
   const told = await suggestIn(
     file,
@@ -650,6 +652,7 @@ test('a second call finds what the model was given before the first one', async 
     ],
     given,
   )
+  leave()
   expect(told.split('\n').map(line => line.slice(3, 25))).toEqual([
     'suggested in clause 3',
     'suggested: “1 The Supp',

@@ -5,6 +5,7 @@ import { documentHtml, type AssistantDocument } from '../../assistant'
 import type { Store } from '../../editor'
 import type { ViewState } from '../desk/view-state'
 import type { DocsEditor } from '../editing/editor'
+import { followPlaces } from '../editing/moved-places'
 import { insertPictures } from '../editing/pictures'
 import { readWritten } from '../editing/written-text'
 import type { DocsKey } from '../strings'
@@ -28,10 +29,11 @@ export interface AssistedDocument {
 export function assistantDocument({ api, editor, name, view, t }: AssistedDocument): AssistantDocument {
   let answer = {}
   let outcomes: Outcome[] = []
-  let given: ToldDocument | undefined
+  /** As the model has read it. */
+  let given: { document: ToldDocument; leave: () => void } | undefined
   const readText = (): string => {
-    // Who looks something up after a change still has the text from before it.
-    if (outcomes.length === 0) given = asItIs(editor)
+    // Whoever looks something up after a change still has the text from before it.
+    if (outcomes.length === 0 && !editor.isReadOnly) given = { document: asItIs(editor), leave: given?.leave ?? followPlaces() }
     return toldText(editor)
   }
   const read = { name, readText, readAgreed: () => agreedText(editor), tellPlace: () => toldPlace(editor) }
@@ -42,13 +44,24 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
     label: t('suggestingChanges'),
     onSuggested,
     readHtml: (html: string) => readWritten(editor.view, documentHtml(html)),
-    given: () => given,
   }
-  const own = { ...signature, answer: () => answer, onOutcome: (outcome: Outcome) => void outcomes.push(outcome) }
+  const own = {
+    ...signature,
+    given: () => given?.document,
+    answer: () => answer,
+    onOutcome: (outcome: Outcome) => void outcomes.push(outcome),
+  }
   return {
     ...read,
     insertPicture: picture => insertPictures(editor.view, [picture]),
-    showFindings: showFindings({ api, editor, view, readText: read.readText, suggestChanges: suggestChangesTool(editor, signature), t }),
+    showFindings: showFindings({
+      api,
+      editor,
+      view,
+      readText: () => toldText(editor),
+      suggestChanges: suggestChangesTool(editor, signature),
+      t,
+    }),
     tools: [suggestChangesTool(editor, own), answerCommentTool(editor, own)],
     endAnswer() {
       const placesOf = (shown: readonly Outcome[]): string => {
@@ -59,6 +72,8 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
       const words = placesOf(outcomes.filter((one, index) => !one.isDone && !outcomes.slice(index + 1).some(later => isMended(one, later))))
       answer = {}
       outcomes = []
+      given?.leave()
+      given = undefined
       if (!places && !words) return undefined
       const note = (text: string): ReactNode => createElement('p', { className: 'assistant-note' }, text)
       return createElement(Fragment, {}, places && note(t('suggestedIn', { places })), words && note(t('notSuggested', { words })))

@@ -5,7 +5,7 @@ import type { Transaction } from 'prosemirror-state'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { questionBehind } from '../editing/input/controls'
-import { movedPlace } from '../editing/moved-places'
+import { followPlaces, movedPlace } from '../editing/moved-places'
 import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { wordsInPlace, writtenText } from '../editing/words-in-place'
 import { documentText, liveText, liveWords } from '../model/live-text'
@@ -148,18 +148,23 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
           return () => `${index + 1}: not done: ${error.message}`
         }
       }
-      let begun = performance.now()
-      for (const [index, change] of changes.entries()) {
-        if (performance.now() - begun > MOST_HELD_MS) {
-          // Hundreds of changes would hold up whoever writes meanwhile.
-          await new Promise(resolve => void setTimeout(resolve))
-          if (stopped.aborted) break
-          begun = performance.now()
+      const leave = followPlaces()
+      try {
+        let begun = performance.now()
+        for (const [index, change] of changes.entries()) {
+          if (performance.now() - begun > MOST_HELD_MS) {
+            // Hundreds of changes would hold up whoever writes meanwhile.
+            await new Promise(resolve => void setTimeout(resolve))
+            if (stopped.aborted) break
+            begun = performance.now()
+          }
+          outcomes.push(suggest(change, index))
         }
-        outcomes.push(suggest(change, index))
+        if (editor.view.state.doc !== told.view.state.doc && !isBlank) onSuggested()
+        return outcomes.map(outcome => outcome()).join('\n')
+      } finally {
+        leave()
       }
-      if (editor.view.state.doc !== told.view.state.doc && !isBlank) onSuggested()
-      return outcomes.map(outcome => outcome()).join('\n')
     },
   }
 }
