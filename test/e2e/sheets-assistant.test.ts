@@ -178,6 +178,8 @@ test('a new row of a list counts in its total, looks like the others and goes ag
   )
   await assisted.ask(page, 'Add a row, and remove the second one')
   await page.getByText('The row is there.').waitFor()
+  // As they are called by now.
+  await page.getByText('Changed: Rates!N2:Q4, Rates!Q2, Summary!A1, Rates!3:3, Rates!N3:Q3, Rates!O4', { exact: true }).waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
   const told = messages
     .slice(messages.findLastIndex(({ role }) => role === 'user'))

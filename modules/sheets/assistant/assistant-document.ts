@@ -72,10 +72,11 @@ export function assistantDocument(desk: Desk): AssistantDocument {
   const { editor, session } = desk
   /** Of which the steps are joined at its end. Those are single until then: one may have to be taken back. */
   let answer = {}
-  const changed = new Set<string>()
+  /** With the steps of the workbook by then: rows that come later move them on. */
+  let changed: (SheetCells & { steps: number })[] = []
   const asPart: AsPart = async (work, cells) => {
     const result = await editor.editAsPart(answer, work)
-    if (cells) changed.add(reference(editor.book, cells))
+    if (cells) changed.push({ ...cells, steps: editor.book.workbook.steps.length })
     return result
   }
   return {
@@ -106,8 +107,13 @@ export function assistantDocument(desk: Desk): AssistantDocument {
     endAnswer() {
       editor.join(answer)
       answer = {}
-      const cells = [...changed].join(', ')
-      changed.clear()
+      const { book } = editor
+      const places = changed.flatMap(({ sheetId, area, steps }) => {
+        const now = followerOf(book.workbook.steps.slice(steps), sheetId).area(area)
+        return now && book.workbook.sheets.some(({ id }) => id === sheetId) ? reference(book, { sheetId, area: now }) : []
+      })
+      const cells = [...new Set(places)].join(', ')
+      changed = []
       return cells && createElement('p', { className: 'assistant-note' }, desk.t('changedCells', { cells }))
     },
   }
