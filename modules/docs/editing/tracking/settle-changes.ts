@@ -47,7 +47,7 @@ export function settled(state: EditorState, isAccepted: boolean, ranges?: readon
     if (here) takeOutParts(part, here, !isAccepted)
     else if (node.isInline) settleText(part, node, from - offset, to - offset, isAccepted, !isWhole, hasFormat)
     else if (node.isTextblock) settleParagraph(part, at, isAccepted, hasFormat, isGone, left)
-    else if (isGone) removeBlock(part, at)
+    else if (isGone || node.type.name === 'table') removeBlock(part, at)
     else markBlock(part, at, left)
   })
   if (isWhole && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
@@ -100,6 +100,11 @@ function changedPlaces(doc: Node, ranges: readonly Range[], gone: RevisionRecord
     doc.nodesBetween(from, to, (node, at, parent) => {
       if (node.attrs.isLocked && !(isWhole && node.isTextblock)) return false
       const end = at + node.nodeSize
+      // Before the paragraphs around it, which are joined once it is gone.
+      if (from <= at + 1 && to >= end - 1 && goesAsTable(node, gone, isWhole)) {
+        places.push(placeOf(node, at, [at, end], parent === doc))
+        return false
+      }
       // The mark at the end of a paragraph is a change of its own.
       const isReached = node.isTextblock ? from < end && to >= end : from <= at && to >= end
       const record = recordOf(node)
@@ -115,6 +120,11 @@ function changedPlaces(doc: Node, ranges: readonly Range[], gone: RevisionRecord
     })
   }
   return tables.size > 0 ? [...places, ...tables.values()].toSorted((one, other) => one.at - other.at) : places
+}
+
+/** With all of its rows. */
+function goesAsTable({ type, children }: Node, gone: RevisionRecord['kind'], isWhole: boolean): boolean {
+  return type.name === 'table' && children.every(row => goesWith(recordOf(row), gone, isWhole))
 }
 
 /** Only the deletion of what somebody had inserted is rejected. */

@@ -2,7 +2,7 @@
 
 import { deleteSelection } from 'prosemirror-commands'
 import { history, redo, undo } from 'prosemirror-history'
-import type { Node } from 'prosemirror-model'
+import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Selection, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { CellSelection, tableEditing } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
@@ -449,4 +449,25 @@ test('a clause that is begun behind a heading comes with its end, so that the he
   const last = await openFile(await docxBytes(line('Heading1', 'Fees')))
   last.run(select(TextSelection.create(last.state.doc, 5)), tracked(newParagraph, 'Ana'), tracked(type('New'), 'Ana'))
   expect((await last.reopened()).xml).toMatch(/<w:p><w:pPr><w:pPrChange [^>]*><w:pPr><w:pStyle w:val="Heading1"\/><\/w:pPr><\/w:pPrChange>/)
+})
+
+test('a paragraph that a pasted table parts is one again when that is rejected, in a cell as in the text', async () => {
+  const line = '<w:p><w:r><w:t>abcd</w:t></w:r></w:p>'
+  const inCell = `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="2000"/></w:tblGrid><w:tr><w:tc><w:tcPr/>${line}</w:tc></w:tr></w:tbl><w:p/>`
+  const paste: Command = ({ schema, tr }, dispatch) => {
+    const [x, y, z] = ['x', 'y', 'z'].map(text => schema.node('paragraph', null, schema.text(text)))
+    const table = schema.node('table', { columns: [2000], model: {} }, schema.node('table_row', null, schema.node('table_cell', null, y)))
+    dispatch?.(tr.replaceSelection(new Slice(Fragment.from([x!, table, z!]), 1, 1)))
+    return true
+  }
+  for (const [body, place] of [
+    [line, 3],
+    [inCell, 6],
+  ] as const) {
+    const file = await openFile(await docxBytes(body), [tableEditing()])
+    const before = outline(file.state.doc)
+    file.run(select(TextSelection.create(file.state.doc, place)), tracked(paste, 'Ana'))
+    file.run(settleChanges(false, true))
+    expect(outline(file.state.doc)).toEqual(before)
+  }
 })
