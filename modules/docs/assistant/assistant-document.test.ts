@@ -85,15 +85,24 @@ test('"this" is the selection, or the clause at the cursor', async () => {
 })
 
 async function suggestIn(file: OpenedFile, changes: unknown, given?: ToldDocument): Promise<string> {
+  return (await suggestInTurn(file, [changes], given))[0]!
+}
+
+/** Several calls of one answer. */
+async function suggestInTurn(file: OpenedFile, calls: readonly unknown[], given?: ToldDocument): Promise<string[]> {
   const editor = {
     ...file.editor,
     snapshot: { isRecording: false },
     suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
   }
   const readHtml = (): Fragment => Fragment.empty
-  const tool = suggestChangesTool(editor, { author: 'Assistant', label: '', readHtml, given: () => given, onSuggested: () => undefined })
+  const answer = {}
+  const signature = { author: 'Assistant', label: '', readHtml, given: () => given, answer: () => answer, onSuggested: () => undefined }
+  const tool = suggestChangesTool(editor, signature)
   const running = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined }
-  return (await runTool([tool], { id: '1', name: tool.name, input: { changes } }, running)).output
+  const told: string[] = []
+  for (const changes of calls) told.push((await runTool([tool], { id: '1', name: tool.name, input: { changes } }, running)).output)
+  return told
 }
 
 test('what the model wants changed becomes tracked changes of the words that differ, and it hears what was not done', async () => {
@@ -635,6 +644,27 @@ test.each([
       .trim()
       .split('\n'),
   ).toEqual(lines)
+})
+
+test('a list of changes that is given again for one of them changes nothing twice', async () => {
+  const file = await openFile(await supply())
+  const done = [
+    { old: 'Notices are written.', new: 'Notices are written by hand.' },
+    { old: 'Notices are written', add_after: ['They are short.'] },
+    { old: '| Supplier | Ana |', add_after: ['| Customer | Rui |'] },
+  ]
+  const [, again] = await suggestInTurn(file, [
+    [...done, { old: 'The Buyer', new: 'A Buyer' }],
+    [...done, { old: 'The Customer pays in', new: 'The Customer shall pay in' }],
+  ])
+  expect(again!.split('\n').map(line => line.slice(3, 18))).toEqual([...done.map(() => 'an earlier call'), 'suggested in cl'])
+  expect(agreedText(file.editor).trim().split('\n').slice(1)).toEqual([
+    '2 The Customer shall pay in 60 days as clause 3 says.',
+    '3 Notices are written by hand.',
+    '4 They are short.',
+    '| Supplier | Ana |',
+    '| Customer | Rui |',
+  ])
 })
 
 test('a second call finds what the model was given before the first one', async () => {

@@ -86,7 +86,9 @@ interface Signature {
 }
 
 export function suggestChangesTool(editor: EditedDocument, signature: Signature): AssistantTool {
-  const { label, onSuggested, onOutcome } = signature
+  const { label, answer, onSuggested, onOutcome } = signature
+  /** By answers. A model that mends one change often gives all of its list again. */
+  const done = new WeakMap<object, Set<string>>()
   return {
     name: 'suggest_changes',
     label,
@@ -133,15 +135,20 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
       const told = asItIs(editor)
       const additions: Additions = new WeakMap()
       const renamed: Renamed[] = []
+      const earlier = (answer && done.get(answer())) ?? new Set()
+      const made = new Set<string>()
       const isBlank = documentText(told.view.state.doc).trim() === '' && !editor.snapshot.isRecording
       const outcomes: (() => string)[] = []
       const suggest = (change: unknown, index: number): (() => string) => {
         const wanted = Object(change) as WantedChange
+        const key = JSON.stringify(wanted)
+        if (earlier.has(key)) return () => `${index + 1}: an earlier call has done this already`
         const repeats = changes.slice(index).filter(other => Object(other).old === wanted.old).length
         try {
-          const made = make(editor, told, wanted, { ...signature, isBlank, additions, renamed, repeats })
-          if (made.place) onOutcome?.({ isDone: true, place: made.place, old: wanted.old ?? '' })
-          return () => `${index + 1}: ${made.words()}`
+          const { words, place } = make(editor, told, wanted, { ...signature, isBlank, additions, renamed, repeats })
+          if (place) onOutcome?.({ isDone: true, place, old: wanted.old ?? '' })
+          made.add(key)
+          return () => `${index + 1}: ${words()}`
         } catch (error) {
           if (!(error instanceof NotFound)) throw error
           onOutcome?.({ isDone: false, place: () => quoted(wanted.old || wanted.new || ''), old: wanted.old ?? '' })
@@ -163,6 +170,7 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
         if (editor.view.state.doc !== told.view.state.doc && !isBlank) onSuggested()
         return outcomes.map(outcome => outcome()).join('\n')
       } finally {
+        if (answer) done.set(answer(), new Set([...earlier, ...made]))
         leave()
       }
     },
