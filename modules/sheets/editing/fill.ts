@@ -15,7 +15,7 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { filteredRange, type SheetTable } from '../model/features/tables'
 import { formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import { coveredIn, isWholeColumns, isWholeRows, lastRange } from '../model/selection'
+import { coveredIn, lastRange } from '../model/selection'
 import { continuationOf, type Continuation } from './series'
 
 type How = 'copied' | 'continued' | 'turned'
@@ -55,15 +55,10 @@ function coversRow(table: SheetTable, row: number): boolean {
 /** The first row, or column, of the selection is copied over the others; of a single one, the one before it. */
 export async function fillFromEdge(editor: SheetsEditor, axis: 'row' | 'column'): Promise<void> {
   const selected = lastRange(editor.snapshot.selection)
-  const used = editor.book.usedArea(editor.sheet)
-  const range = {
-    ...selected,
-    ...(isWholeColumns(selected) && { endRow: used.endRow }),
-    ...(isWholeRows(selected) && { endColumn: used.endColumn }),
-  }
+  const range = editor.book.usedPart(editor.sheet, selected)
   const isDown = axis === 'row'
-  const [start, end] = isDown ? [range.startRow, range.endRow] : [range.startColumn, range.endColumn]
-  const source = start === end ? start - 1 : start
+  const start = isDown ? range.startRow : range.startColumn
+  const source = start === (isDown ? selected.endRow : selected.endColumn) ? start - 1 : start
   if (source < 0) return
   const from = isDown ? { ...range, startRow: source, endRow: source } : { ...range, startColumn: source, endColumn: source }
   const to = isDown ? { ...range, startRow: source } : { ...range, startColumn: source }

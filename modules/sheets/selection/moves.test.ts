@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { dataBlock } from './moves'
-import { areaText } from '../model/selection'
+import { dataBlock, extendTo } from './moves'
+import { areaText, type Selection } from '../model/selection'
+import { LAST_ROW } from '../../../main/xlsx/contract'
 
 test('the cells of a list are those that touch each other, and no cell is asked for again and again', async () => {
   const blockIn = async (drawing: string, row: number, column: number): Promise<{ block: string; asked: number }> => {
@@ -24,4 +25,11 @@ test('the cells of a list are those that touch each other, and no cell is asked 
   const { block, asked } = await blockIn(`xx x${'/xx'.repeat(2_000)}`, 0, 1)
   expect(block).toBe('A1:B2001')
   expect(asked).toBeLessThan(20_000)
+})
+
+test('whole columns stay whole when others are selected with them', () => {
+  const column: Selection = { active: { row: 4, column: 2 }, ranges: [{ startRow: 0, endRow: LAST_ROW, startColumn: 2, endColumn: 2 }] }
+  const ground = { merged: [] } as unknown as Parameters<typeof extendTo>[2]
+  expect(extendTo(column, { row: LAST_ROW, column: 4 }, ground).ranges.map(areaText)).toEqual(['C:E'])
+  expect(extendTo(column, { row: 8, column: 4 }, ground).ranges.map(areaText)).toEqual(['C5:E9'])
 })

@@ -1,9 +1,20 @@
 // Where the keys lead from a cell: to its neighbour, to the edge of the data, and around in a selection.
 
-import type { CellArea } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import type { Lines } from '../grid/lines'
 import type { Place } from '../model/steps'
-import { areaOf, cellArea, contains, isOneCell, isOnlyCell, lastRange, withMergedCells, type Selection } from '../model/selection'
+import {
+  areaOf,
+  cellArea,
+  contains,
+  isOneCell,
+  isOnlyCell,
+  isWholeColumns,
+  isWholeRows,
+  lastRange,
+  withMergedCells,
+  type Selection,
+} from '../model/selection'
 
 export interface Ground {
   rows: Lines
@@ -48,8 +59,15 @@ export function freeCorner({ active, ranges }: Selection, { merged }: Ground): P
   }
 }
 
+/** Whole rows and columns stay whole, wherever in them the active cell is. */
 export function extendTo({ active, ranges }: Selection, corner: Place, { merged }: Ground): Selection {
-  return { active, ranges: [...ranges.slice(0, -1), withMergedCells(areaOf(active, corner), merged)] }
+  const range = lastRange({ active, ranges })
+  const area = {
+    ...areaOf(active, corner),
+    ...(isWholeColumns(range) && corner.row === LAST_ROW && { startRow: 0 }),
+    ...(isWholeRows(range) && corner.column === LAST_COLUMN && { startColumn: 0 }),
+  }
+  return { active, ranges: [...ranges.slice(0, -1), withMergedCells(area, merged)] }
 }
 
 /** Enter and Tab walk around inside a selection, from its last cell to its first. */
