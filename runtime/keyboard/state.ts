@@ -58,13 +58,14 @@ export type News<Page extends KeyPage = KeyPage> =
   | { readonly kind: 'changes' }
 
 export type Order<Page extends KeyPage = KeyPage> =
-  /** The keyboard, and what waits for the page. `isDue`: whoever has the keyboard now, since the user goes on there. */
+  /** The page gets what waits for it. `isDue`: and the keyboard in any case, since the user goes on there. */
   | { readonly do: 'give'; readonly page: Page; readonly isDue: boolean }
   /** The frame document takes the keyboard and keeps what is pressed. */
   | { readonly do: 'keep' }
   /** The dialog gets what was typed for it before it came. */
   | { readonly do: 'fill' }
 
+/** What is known after a piece of news, and what is to be done then. */
 export function hear<Page extends KeyPage>(before: Keyboard<Page>, news: News<Page>): { keyboard: Keyboard<Page>; orders: Order<Page>[] } {
   const keyboard = afterNews(before, news)
   const was = placeOf(before)
@@ -97,7 +98,7 @@ export function settled<Page extends KeyPage>(keyboard: Keyboard<Page>): Keyboar
   return { ...keyboard, visits: visits.filter((visit, at) => at >= last || wanted.has(visit) || !visit.page) }
 }
 
-export function visitOf<Page extends KeyPage>({ visits }: Keyboard<Page>, press: Press): Visit<Page> {
+function visitOf<Page extends KeyPage>({ visits }: Keyboard<Page>, press: Press): Visit<Page> {
   return visits.findLast(({ since }) => timeOf(since) <= timeOf(press)) ?? visits[0]!
 }
 
