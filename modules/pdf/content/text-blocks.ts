@@ -127,7 +127,8 @@ function keptPlace({ lines, box }: TextBlock, all: readonly TextLine[]): TextBlo
     among.filter(line => Math.abs(place(line.box[0], line.box[2]) - place(left, right)) < SAME_END_PT).length
   const middleOf = (start: number, end: number): number => (start + end) / 2
   const starts = countAt(others, start => start)
-  const [ends, middles] = [countAt(short, (_, end) => end), countAt(short, middleOf)]
+  // Full lines have one middle, too, and a heading over them may have it.
+  const [ends, middles] = [countAt(short, (_, end) => end), countAt(others, middleOf)]
   if (ends >= LEAST_CELLS - 1 && ends > Math.max(starts, middles)) return 'end'
   if (middles >= LEAST_CELLS - 1 && middles > Math.max(starts, ends)) return 'middle'
   // A heading over the whole text.
