@@ -19,6 +19,8 @@ export interface PageEnd {
   ours: string
   /** How much higher the page would have to be, or lower. */
   missedPx?: number
+  /** How many letters too many, or too few, stand on the page. */
+  missedLetters: number
   /** Programs differ in the height of what stands between text and notes. */
   hasNotes: boolean
 }
@@ -84,7 +86,8 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
       const isColumn = (end: PageStart): boolean => told !== undefined && !nextFrame(frame, paged.sections.at(doc, end.block)).isNewPage
       // Pages that begin with an empty paragraph have no mark. Where we end one so, theirs may have ended, too: the next end tells.
       let ours = endWith(0)
-      while (isAbove(doc, ours, mark) && (ours.isForced || isColumn(ours) || (beginsBlank(doc, ours) && !isSame(doc, ours, mark)))) {
+      const isOnlyOurs = (end: PageStart): boolean => isAbove(doc, end, mark) && !isSame(doc, end, mark)
+      while (isOnlyOurs(ours) && (ours.isForced || isColumn(ours) || beginsBlank(doc, ours))) {
         carried = restOfNotes(ours)
         from = ours
         frame = nextFrame(frame, paged.sections.at(doc, from.block))
@@ -99,6 +102,7 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
           isRight,
           theirs: wordsAt(doc, theirs ?? { block: mark.block, offset: mark.row!, cells: [], isForced: false }),
           ours: wordsAt(doc, ours),
+          missedLetters: lettersBefore(doc, ours) - lettersBefore(doc, placeOf(doc, mark)),
           hasNotes: paged.notes.between(doc, from, ours, carried).notes.length > 0,
           ...(step !== undefined && { missedPx: step }),
         })
@@ -247,7 +251,11 @@ function isSame(doc: Node, ours: PageStart, mark: Mark): boolean {
     const isBegun = cells.some(({ row }, cell) => row === ours.offset && Math.max(...(ours.cells?.[cell] ?? [0])) > 0)
     if (isBegun || mark.letters > 0) return isBegun && mark.letters > 0 && ours.offset === mark.row
   }
-  return lettersBefore(doc, ours) === lettersBefore(doc, startOf(doc, mark) ?? { block: mark.block, offset: mark.row!, isForced: false })
+  return lettersBefore(doc, ours) === lettersBefore(doc, placeOf(doc, mark))
+}
+
+function placeOf(doc: Node, mark: Mark): PageStart {
+  return startOf(doc, mark) ?? { block: mark.block, offset: mark.row!, isForced: false }
 }
 
 function lettersBefore(doc: Node, { block, offset }: PageStart): number {

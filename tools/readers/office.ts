@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath, pathToFileURL } from 'node:url'
+import { errorCode } from '../../common'
 
 /** Problems of one kind in one workbook. */
 export const MOST_TOLD = 5
@@ -138,8 +139,17 @@ export class Office {
 
   close(): void {
     this.#bridge.kill()
-    if (this.#program.pid !== undefined) process.kill(-this.#program.pid)
+    if (this.#program.pid !== undefined) endGroup(this.#program.pid)
     rmSync(this.#folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+  }
+}
+
+/** Some documents have ended the program already. */
+function endGroup(pid: number): void {
+  try {
+    process.kill(-pid)
+  } catch (error) {
+    if (errorCode(error) !== 'ESRCH') throw error
   }
 }
 

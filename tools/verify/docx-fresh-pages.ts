@@ -8,8 +8,10 @@ import type { PageEnd } from '../../test/fakes/page-ends'
 import { OfficeDesk } from '../readers/office-desk'
 import { readPageStarts } from '../readers/page-starts'
 
-/** Of all page ends. The other program leaves single lines of a cell on a page, and gives some lines a word less. */
-const LEAST_RIGHT = 0.9
+/** Of all page ends. The other program leaves single lines of a cell on a page. */
+const LEAST_RIGHT = 0.92
+/** It gives some lines a word less. */
+const MOST_LETTERS = 20
 const PATIENCE_MS = 30_000
 /** They cannot be opened, or hold hundreds of pages of a single table. */
 const NOT_COMPARABLE = /^(?:encrypted|broken|table-huge)|password|protected|clusterfuzz/
@@ -69,7 +71,11 @@ export async function verify(): Promise<string[]> {
 }
 
 function isRight(end: PageEnd): boolean {
-  return end.isRight || Math.abs(end.missedPx ?? Infinity) <= ROUNDED_PX
+  return (
+    end.isRight ||
+    Math.abs(end.missedPx ?? Infinity) <= ROUNDED_PX ||
+    (end.missedPx === undefined && Math.abs(end.missedLetters) <= MOST_LETTERS)
+  )
 }
 
 /** All pages become as high as `height` needs between their margins. */
