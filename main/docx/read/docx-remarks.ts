@@ -1,6 +1,6 @@
 // What stands beside the text of a document: its notes, what others have said to it, and what is still to be decided.
 
-import type { CellParagraph, DocBlock, DocRun, ParsedDocx, TableModel } from '../model'
+import type { CellParagraph, DocBlock, DocRun, ParsedDocx, RevisionRecord, TableModel } from '../model'
 import { clauseNumbers, documentText } from './docx-to-text'
 import { parseDocx } from './parse-docx'
 
@@ -28,15 +28,24 @@ function section(title: string, lines: readonly string[]): string {
 /** What has words of its own: a block, or a paragraph of a table. */
 type Worded = DocBlock | CellParagraph
 
-function wordedIn({ blocks }: ParsedDocx): Worded[] {
-  const inTable = ({ rows }: TableModel): Worded[] =>
-    rows.flat().flatMap(({ richParas = [], nestedTables = [] }) => [...richParas, ...nestedTables.flatMap(inTable)])
-  return blocks.flatMap(block => ('table' in block && block.table ? inTable(block.table) : [block]))
+/** Each with the change that all of it is part of: its own, or that of its cell, its row or its table. */
+function wordedIn({ blocks }: ParsedDocx): [Worded, RevisionRecord?][] {
+  const inTable = ({ rows, rowRevisions }: TableModel, ofTable?: RevisionRecord): [Worded, RevisionRecord?][] =>
+    rows.flatMap((row, index) =>
+      row.flatMap(({ richParas = [], nestedTables = [], cellRevision }) => {
+        const revision = cellRevision ?? rowRevisions?.[index] ?? ofTable
+        const paragraphs = richParas.map((item): [Worded, RevisionRecord?] => [item, item.blockRevision ?? revision])
+        return [...paragraphs, ...nestedTables.flatMap(table => inTable(table, revision))]
+      }),
+    )
+  return blocks.flatMap((block): [Worded, RevisionRecord?][] =>
+    'table' in block && block.table ? inTable(block.table, block.blockRevision) : [[block, block.blockRevision]],
+  )
 }
 
 function commentsIn(document: ParsedDocx): string[] {
   const { comments } = document
-  const blocks = wordedIn(document)
+  const blocks = wordedIn(document).map(([block]) => block)
   const placeOf = placesIn(document)
   return comments
     .filter(({ parentId }) => parentId === undefined)
@@ -60,10 +69,9 @@ function placesIn(document: ParsedDocx): (block: Worded) => string {
   const citations = citationsIn(document)
   return block => {
     const number = citations.get(block)
-    const words = runsOf(block)
-      .filter(({ del, noteRef }) => !del && !noteRef)
-      .map(({ text }) => text)
-      .join('')
+    const written = runsOf(block).filter(({ noteRef }) => !noteRef)
+    const left = written.filter(({ del }) => !del)
+    const words = (left.length > 0 ? left : written).map(({ text }) => text).join('')
     if (number === undefined) return `the paragraph "${shortened(words)}"`
     return /^\p{L}{3}/u.test(number) ? number : `clause ${number}`
   }
@@ -99,18 +107,21 @@ function shortened(text: string): string {
 /** Words of one author that stand together are one change. */
 function changesIn(document: ParsedDocx): string[] {
   const placeOf = placesIn(document)
-  return wordedIn(document).flatMap(block => {
+  return wordedIn(document).flatMap(([block, whole]) => {
     const changes: { by: string; kind: 'added' | 'deleted'; text: string }[] = []
     let isOpen = false
     for (const run of runsOf(block)) {
-      const info = run.del ?? run.ins
+      const own = run.del ?? run.ins
+      const info = own ?? whole
       const last = changes.at(-1)
-      const kind = run.del ? 'deleted' : 'added'
+      const kind = (own ? run.del : whole?.kind === 'del') ? 'deleted' : 'added'
       const by = info && [info.author || 'Somebody', info.date?.slice(0, 10)].filter(Boolean).join(', ')
       if (by && isOpen && last?.by === by && last.kind === kind) last.text += run.text
       else if (by && run.text) changes.push({ by, kind, text: run.text })
       isOpen = by !== undefined
     }
-    return changes.map(({ by, kind, text }) => `${by}, ${placeOf(block)}: ${kind} "${text}"`)
+    // What was added whole stands in the text as its place says.
+    const told = (text: string): string => (whole?.kind === 'ins' ? shortened(text) : text)
+    return changes.map(({ by, kind, text }) => `${by}, ${placeOf(block)}: ${kind} "${kind === 'added' ? told(text) : text}"`)
   })
 }

@@ -127,6 +127,27 @@ test('what was changed is told with its whole place, also in a table', async () 
   ])
 })
 
+test('clauses and rows that were added or deleted whole are told as changes too', async () => {
+  const whole = (kind: 'ins' | 'del', words: string): string =>
+    paragraph(
+      `<w:${kind} w:author="A">${kind === 'ins' ? text(words) : `<w:r><w:delText>${words}</w:delText></w:r>`}</w:${kind}>`,
+      mark(kind),
+    )
+  const mark = (kind: string): string => `<w:rPr><w:${kind} w:author="A"/></w:rPr>`
+  const row = (kind: string, content: string): string => `<w:trPr><w:${kind} w:author="A"/></w:trPr>${cell(content)}`
+  const body =
+    paragraph(text('Rent')) +
+    whole('ins', 'Penalty') +
+    whole('del', 'Warranty') +
+    table(cell(paragraph(text('May'))), row('ins', paragraph(text('June'))), row('del', whole('del', 'July'))) +
+    table(row('ins', whole('ins', 'Annex')))
+  const told = await annotatedText(await docxBytes(body))
+  const changes = { Penalty: 'added', Warranty: 'deleted', June: 'added', July: 'deleted', Annex: 'added' }
+  expect(told.split('\n').filter(line => line.startsWith('- '))).toEqual(
+    Object.entries(changes).map(([words, change]) => `- A, the paragraph "${words}": ${change} "${words}"`),
+  )
+})
+
 test('clauses count whatever else they hold, also in tables', async () => {
   const numbering =
     '<w:numbering><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>'
