@@ -59,6 +59,8 @@ test('a page looks and reads as if the changed word had always stood there', asy
       `q 2 0 0 2 10 20 cm BT /F1 1 Tf 5 0 0 6 30 300 Tm 80 Tz 0.1 Tc 0.2 Tw (The ) Tj 0.3 Ts (${word}) Tj 0 Ts ( pays) Tj ET Q`,
     'the letters around it stand closer to each other than their font has them': word =>
       String.raw`BT /F1 10 Tf 60 700 Td [(T)90(he \157wner )40(of\240the ) -50 (${word} pa)60 (y)70(s) 20 <20696e> -30 (\(all\))] TJ ET`,
+    'its line ends with a divided word': word =>
+      `BT /F1 10 Tf 60 700 Td [(The) 80 ( ten-ant ${word} pays the rent for non-)] TJ 0 -12 Td (payment) Tj ET`,
     'a column beside it stays': word => `BT /F1 10 Tf 60 700 Td [(The ${word}) -9000 (pays) -9000 (100)] TJ ET`,
     'it is set in by blanks': word => `BT /F1 10 Tf 60 700 Td (                    ${word}) Tj ET`,
     'text runs upwards': word => `BT /F1 10 Tf 0 1 -1 0 300 300 Tm (The ) Tj (${word}) Tj ( pays) Tj ET`,

@@ -4,7 +4,7 @@
 import { fontSizeOf, objectMatrix, withAlloc } from '../../pdfium'
 import type { PdfTextEdit } from '../channels'
 import { seenMarks, visitPages, type OpenDocument, type SeenMark } from '../page-content'
-import { BLANK, UNSPACED, commonEnds, commonWords, foldMap, type FoldedText } from './fold-text'
+import { BLANK, UNSPACED, commonEnds, commonWords, foldMap, withHyphens, type FoldedText } from './fold-text'
 import { matchEdit, type TextMatch } from './match-edit'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { doublesOf, textOf, type PageTextObject } from './text-objects'
@@ -126,7 +126,7 @@ function lettersOf({ page: { pdfium }, textPage, letters }: PageTexts, { obj }: 
   const found: Letter[] = []
   withAlloc(pdfium, 16, place => {
     for (const at of letters.byObject.get(obj) ?? []) {
-      const text = String.fromCodePoint(pdfium.FPDFText_GetUnicode(textPage, at) >>> 0)
+      const text = withHyphens(String.fromCodePoint(pdfium.FPDFText_GetUnicode(textPage, at) >>> 0))
       const hasBox = pdfium.FPDFText_GetLooseCharBox(textPage, at, place)
       const right = hasBox ? pdfium.memory.HEAPF32[(place >> 2) + 2]! : -Infinity
       pdfium.FPDFText_GetCharOrigin(textPage, at, place, place + 8)
