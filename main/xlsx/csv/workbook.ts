@@ -72,7 +72,7 @@ interface FileWriting {
 
 function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, writing?: FileWriting): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  const { dates = [], months = [], columns = '', numbers = PLAIN_NUMBERS, areParted } = writing ?? {}
+  const { dates = [], months = [], columns = '', numbers = PLAIN_NUMBERS, areParted = false } = writing ?? {}
   // No short date of a system: it would show dates in its own order.
   const styles = new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
   const styleOf = (numberFormat: string | undefined): string =>
@@ -81,7 +81,7 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
   const monthStyles = months.map(one => styleOf(one?.code))
   const numberStyles = new Map<string | undefined, string>()
   const numberStyle = (found: FieldNumber): string => {
-    const format = areParted === undefined ? undefined : formatOf(found, areParted)
+    const format = formatOf(found, areParted)
     if (!numberStyles.has(format)) numberStyles.set(format, styleOf(format))
     return numberStyles.get(format)!
   }
@@ -99,7 +99,7 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
   return zip.write()
 }
 
-/** Shows amounts with all their figures and their currency, as the file does: "1.377,70 €", not "1377,7". */
+/** Shows amounts with all their figures and their currency, as the file does: "1.377,70 €", not "1377,7". Clause 2.10 is not 2.1 either. */
 function formatOf({ number, isParted, money }: FieldNumber, areParted: boolean): string | undefined {
   const cents = CENTS.test(number) ? '.00' : ''
   if (cents === '' && !isParted && !money) return undefined

@@ -143,7 +143,8 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       description:
         'Writes rows of cells, beginning with the first one of "cells", and answers what they show then. Formulas begin with "=", and have English ' +
         'names of functions and commas between arguments. Numbers have a point and no other signs, dates are as 2026-03-31; everything else stays ' +
-        'a text, as "1/2" and "007". Empty texts empty their cells. A single row of formulas is copied down over all rows of "cells".',
+        `a text, as "1/2" and "007". An apostrophe keeps a number as it is written: "'2.10" is a clause, "2.10" the number 2.1. ` +
+        'Empty texts empty their cells. A single row of formulas is copied down over all rows of "cells".',
       inputSchema: {
         type: 'object',
         properties: { cells: CELLS, rows: { type: 'array', items: { type: 'array', items: { type: 'string' } } } },
