@@ -73,6 +73,8 @@ test('faults are told with their place, and brackets that can be closed are', ()
     expect(found && [found.fault, found.at], text).toEqual(fault)
   }
   expect(finished('=SUM((1+2)*{1,2 ')).toBe('=SUM((1+2)*{1,2})')
+  // The name of a sheet, or of a column, that has no end takes every bracket.
+  for (const open of ["=SUM('007", '=SUM(Fees[Amount']) expect(faultOf(finished(open))?.fault).toBe('bracket-open')
 })
 
 test('named cells have colours, and F4 goes round their marks', () => {

@@ -146,16 +146,15 @@ function argumentFault(text: string): { fault: FormulaFault; at: number } | unde
 
 /** Closes what can be closed without a doubt. */
 export function finished(text: string): string {
-  let next = text.trimEnd()
-  for (let fault = faultOf(next); fault?.fault === 'bracket-open'; fault = faultOf(next)) {
-    const open = formulaTokens(next).reduce<Token[]>((stack, token) => {
-      if (token.kind === 'open') stack.push(token)
-      if (token.kind === 'close') stack.pop()
-      return stack
-    }, [])
-    next += next[open.at(-1)!.from] === '{' ? '}' : ')'
-  }
-  return next
+  const written = text.trimEnd()
+  if (faultOf(written)?.fault !== 'bracket-open') return written
+  const open = formulaTokens(written).reduce<Token[]>((stack, token) => {
+    if (token.kind === 'open') stack.push(token)
+    if (token.kind === 'close') stack.pop()
+    return stack
+  }, [])
+  // All at once: behind a name whose quote is still open, no bracket ever closes anything.
+  return written + open.toReversed().reduce((closing, { from }) => closing + (written[from] === '{' ? '}' : ')'), '')
 }
 
 function tokenAt(text: string, from: number): Token {
