@@ -95,7 +95,9 @@ async function suggestInTurn(file: OpenedFile, calls: readonly unknown[], given?
     snapshot: { isRecording: false },
     suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
   }
-  const readHtml = (): Fragment => Fragment.empty
+  const { schema } = file.state
+  const readHtml = (html: string): Fragment =>
+    Fragment.from(html.match(/(?<=<p>)[^<]+/g)?.map(words => schema.node('paragraph', null, schema.text(words))))
   const answer = {}
   const signature = { author: 'Assistant', label: '', readHtml, given: () => given, answer: () => answer, onSuggested: () => undefined }
   const tool = suggestChangesTool(editor, signature)
@@ -479,6 +481,38 @@ test('what one call adds behind the same words stands there in the order in whic
   const lines = agreedText(file.editor).split('\n')
   expect(lines.slice(lines.indexOf('Agreed'), -1)).toEqual(['Agreed', 'One', 'Two', 'Three', 'Four'])
   expect(lines.slice(lines.indexOf('| 2026 | 2 % |')).slice(0, 3)).toEqual(['| 2026 | 2 % |', '| 2027 | 3 % |', '| 2028 | 4 % |'])
+})
+
+const LAST_ROW = '| 2026 | 2 % |'
+
+test.each([
+  [
+    [
+      {
+        old: LAST_ROW,
+        add_after: [
+          { text: 'Deposit', like: 'Rent' },
+          { text: 'Two rents.', like: 'The rent is' },
+        ],
+      },
+    ],
+    ['2 Deposit', '2.1 Two rents.'],
+  ],
+  [
+    [
+      { old: LAST_ROW, add_after: 'One' },
+      { old: LAST_ROW, add_after: 'Two' },
+    ],
+    ['1.1(b) One', '1.1(c) Two'],
+  ],
+  [[{ old: LAST_ROW, new: '| 2026 | 3 % |', add_after: ['| 2027 | 4 % |', 'One'] }], ['1.1(b) One']],
+  [[{ old: LAST_ROW, html: '<p>One</p><p>Two</p>' }], ['One', 'Two']],
+])('what is to follow a row and is none follows its table: %j', async (changes, expected) => {
+  const file = await openFile(await lease())
+  const told = await suggestIn(file, changes)
+  expect(told).not.toMatch(/nothing|not done/)
+  const lines = agreedText(file.editor).split('\n')
+  expect(lines.slice(lines.findLastIndex(line => line.startsWith('|')) + 1, lines.indexOf('Signed'))).toEqual(expected)
 })
 
 test('rows of a table are removed, the last ones with their table, and a cell that becomes empty is still there', async () => {

@@ -56,7 +56,7 @@ const DESCRIPTION =
   'clause) and what they become ("new", empty to remove them), or the paragraphs that follow theirs ("add_after"). ' +
   'Give whole sentences or clauses as "old" where you like: only the words that differ are marked. ' +
   'Empty cells of a table are filled by giving its whole row as it was told, "| Name |  |", and as it shall be, "| Name | Ana Reis |"; ' +
-  'such a row in "add_after" is a new one, and an empty "new" removes rows. Where several rows say the same, give the lines above it too. ' +
+  'such a row in "add_after" is a new one, other texts there follow the table, and an empty "new" removes rows. Where several rows say the same, give the lines above it too. ' +
   'An added paragraph looks like the one before it, so a paragraph after clause 5.2 becomes 5.3. For a new clause 6 add its heading "like" ' +
   'the heading of another clause, and its text "like" the text of one. The answer tells which numbers they got. ' +
   'An empty "old" stands for the cursor: an empty line, or a document without words. A whole letter or contract in such a document, and a new ' +
@@ -206,21 +206,28 @@ function make(
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
   const rows = added.filter(({ text }) => isToldRow(text))
-  const row = rows.length > 0 ? rowFor(editor, versions, old, first, repeats) : undefined
-  const before = row ?? first
+  const others = added.filter(({ text }) => !isToldRow(text))
+  const isOfRow = rows.length > 0 || (endsWithRow(old) && adds)
+  const row = isOfRow ? rowFor(editor, versions, old, first, repeats) : undefined
+  // What is no row cannot stand between rows.
+  const table = row && others.length > 0 ? tableAround(editor, row.at) : undefined
+  const before = table ?? row ?? first
+  const endOf = (place: { node: Node; at: number }): number =>
+    tr.mapping.map(endAfter(editor.view.state.doc, place.at, additions.get(place.node) ?? 0))
   const earlier = (before && additions.get(before.node)) ?? 0
-  const end = before && tr.mapping.map(endAfter(editor.view.state.doc, before.at, earlier))
+  const end = before && endOf(before)
   let addedCount = 0
-  if (end !== undefined && row) {
+  if (end !== undefined && others.length > 0) {
+    addedCount = addAfter(tr, editor, { ...(table ? paragraphBeside(editor, table) : before!), end }, others)
+  }
+  if (row && rows.length > 0) {
     tr.insert(
-      end,
+      endOf(row),
       rows.map(({ text }) => rowLike(row.node, text)),
     )
-    addedCount = rows.length
-  } else if (end !== undefined && first && added.length > 0) {
-    addedCount = addAfter(tr, editor, { ...first, end }, added)
+    if (!table) addedCount = rows.length
   }
-  if (end !== undefined && first && html) addedCount += addBlocks(tr, { ...first, end }, readHtml(html), old.trim() === '')
+  if (end !== undefined && html) addedCount += addBlocks(tr, { ...(first ?? before!), end }, readHtml(html), old.trim() === '')
   if (!tr.docChanged) {
     const place = first ? toldClause(editor, first.at + 1) : 'the row'
     return { words: () => `nothing to do: ${place} says so already` }
@@ -232,19 +239,19 @@ function make(
   const kept = before && editor.view.state.doc.nodeAt(before.at)
   if (kept) additions.set(kept, earlier + addedCount)
   const whole = (): string => quoted(old)
-  if (!first) return { words: () => 'suggested', place: whole }
+  if (!first && !table) return { words: () => 'suggested', place: whole }
   if (everywhere) renamed.push(...renamedIn(editor, doc, found))
   if (everywhere && found.length > 1) return { words: () => `suggested in ${found.length} places`, place: whole }
-  const isGone = first.node.isTextblock
+  const isGone = first?.node.isTextblock
     ? // A cell that has become empty is still there.
       !rowAround(editor, first.at) &&
       (liveWords(first.node).trim() !== '' || now === '') &&
       liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
-    : first.node.type.name === 'table_row'
+    : first?.node.type.name === 'table_row'
   if (isGone) return { words: () => `suggested: ${quoted(old)} is deleted`, place: whole }
-  const places = row || html ? [] : placesAfter(editor, first.at, earlier + addedCount).slice(earlier)
+  const places = (row && !table) || html ? [] : placesAfter(editor, before!.at, earlier + addedCount).slice(earlier)
   const gone = now ? notesIn(old).filter(note => !now.includes(note)) : []
-  const changed = [...(now === undefined && places.length > 0 ? [] : [first.at]), ...places]
+  const changed = [...(first && (now !== undefined || places.length === 0) ? [first.at] : []), ...places]
   const { doc: made } = editor.view.state
   const named = (at: number, nameOf: (place: number) => string): string => {
     const by = movedPlace(made, editor.view.state.doc, at, 1)
@@ -254,7 +261,7 @@ function make(
     words: () => {
       const numbers = places.map(at => named(at, place => toldNumber(editor, place + 1))).filter(Boolean)
       return (
-        `suggested in ${named(first.at, place => placeName(editor, place)) || whole()}` +
+        `suggested in ${(first && named(first.at, place => placeName(editor, place))) || whole()}` +
         (numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : '') +
         (gone.length > 0 ? `; ${gone.join(', ')} is missing in "new", so this note is deleted` : '')
       )
@@ -431,6 +438,21 @@ function rowFor(
   return row
 }
 
+function tableAround({ view }: ToldDocument, row: number): { node: Node; at: number } {
+  const $row = view.state.doc.resolve(row)
+  return { node: $row.parent, at: $row.before() }
+}
+
+/** What follows a table looks like the paragraph above it, or else like the one below. */
+function paragraphBeside({ view }: ToldDocument, table: { node: Node; at: number }): { node: Node; at: number } {
+  const $table = view.state.doc.resolve(table.at)
+  const beside: { node: Node; at: number }[] = []
+  $table.parent.forEach((node, offset) => {
+    if (node.isTextblock) beside.push({ node, at: $table.start() + offset })
+  })
+  return beside.findLast(({ at }) => at < table.at) ?? beside[0] ?? { node: table.node.type.schema.node('paragraph'), at: table.at }
+}
+
 /** Behind a node, and behind so many of those that follow it. */
 function endAfter(doc: Node, at: number, others: number): number {
   let end = at + doc.nodeAt(at)!.nodeSize
@@ -439,7 +461,12 @@ function endAfter(doc: Node, at: number, others: number): number {
 }
 
 /** They follow the paragraph, or its table, or take the place of an empty line. */
-function addBlocks(tr: Transaction, { node, at, end }: FoundWords & { end: number }, blocks: Fragment, isInPlace: boolean): number {
+function addBlocks(
+  tr: Transaction,
+  { node, at, end }: { node: Node; at: number; end: number },
+  blocks: Fragment,
+  isInPlace: boolean,
+): number {
   if (blocks.size === 0) throw new NotFound('"html" has no words')
   const $at = tr.doc.resolve(tr.mapping.map(at))
   const depth = Array.from({ length: $at.depth }, (_, index) => index + 1).find(level => $at.node(level).type.name === 'table')
