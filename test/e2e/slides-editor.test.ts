@@ -326,6 +326,16 @@ test('what is typed into the data of a chart stays there, however fast', async (
   await fields.last().fill('12,500')
   await program.press('Tab')
   await expect.poll(() => fields.last().inputValue()).toBe('12500')
+  // Where there is no number the chart has a gap, and none of 0 when the rows before it go.
+  await fields.last().fill('')
+  await program.press('Tab')
+  await expect.poll(() => fields.last().inputValue()).toBe('')
+  await fields.nth(1).click()
+  await page.locator('.chart-data ~ * button', { hasText: 'Delete' }).click()
+  await page.getByRole('menuitem', { name: 'Delete “Settle”' }).click()
+  await expect
+    .poll(() => fields.evaluateAll(inputs => inputs.map(input => (input as HTMLInputElement).value)))
+    .toEqual(['Costs', 'Arbitrate', '2', 'Sue', '3', 'Wait', ''])
 })
 
 test('the points of a chart keep their places when one is moved, and when one is added', async () => {

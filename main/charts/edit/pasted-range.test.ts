@@ -12,7 +12,7 @@ test('a copied range fills the data of a chart from the chosen field on, one val
       ['Q1', 'Q2', 'Category 3'],
       [
         ['Fees', 1, 3, 5],
-        ['Series 2', 0, 4, 6],
+        ['Series 2', null, 4, 6],
       ],
     ],
     ['May\nJune\n', { row: 0, col: -1 }, ['May', 'June'], [['Fees', 1, 2]]],
@@ -48,7 +48,7 @@ test('a copied range fills the data of a chart from the chosen field on, one val
     ['Founded\t1998\nMoved\t2007', { row: 0, col: -1 }, ['Founded', 'Moved'], [['Fees', 1998, 2007]]],
     ['Office\tCosts\nLisbon\t1,234\nPorto\tnone', { row: 1, col: 0 }, ['Lisbon', 'Porto'], [['Costs', 1234, 2]]],
   ] as const) {
-    const filled = withRange(chart, copiedRange(range)!, field, names, 0)
+    const filled = withRange(chart, copiedRange(range)!, field, names)
     expect([
       filled.categories,
       filled.series.map(({ name, areShares, values }) => [areShares ? `${name} in percent` : name, ...values]),
@@ -57,7 +57,7 @@ test('a copied range fills the data of a chart from the chosen field on, one val
   // What a new chart begins with gives way to a whole table, but not what somebody has written.
   const sample = { categories: ['A', 'B', 'C'], series: [1, 2].map(number => ({ name: `S${number}`, values: [1, 2, 3] })) }
   const pasteInto = (data: typeof sample, text: string): unknown => {
-    const { categories, series } = withRange(data, copiedRange(text)!, { row: 0, col: 0 }, names, 0, sample)
+    const { categories, series } = withRange(data, copiedRange(text)!, { row: 0, col: 0 }, names, sample)
     return [categories, ...series.map(({ name, values }) => [name, ...values])]
   }
   expect(pasteInto(sample, '\tFees\nMay\t7')).toEqual([['May'], ['Fees', 7]])
@@ -74,9 +74,9 @@ test('a copied range fills the data of a chart from the chosen field on, one val
   ])
   // Points stand at numbers: a word among these would move them all.
   const points = { categories: ['0.5', '0.125'], arePlaces: true, series: chart.series }
-  expect(withRange(points, [['1.250,5'], ['May'], ['x']], { row: 0, col: -1 }, names, 0).categories).toEqual(['1250.5', '0.125', '3'])
+  expect(withRange(points, [['1.250,5'], ['May'], ['x']], { row: 0, col: -1 }, names).categories).toEqual(['1250.5', '0.125', '3'])
   expect(copiedRange('12')).toBeUndefined()
-  expect(withRange(chart, [['3'], ['4'], ['5']], { row: 0, col: 1 }, names, null).series[0]!.values).toEqual([1, 2, null])
+  expect(withRange(chart, [['3'], ['4'], ['5']], { row: 0, col: 1 }, names).series[0]!.values).toEqual([1, 2, null])
   expect(['1e-7', '1234.567', '−5', 'n/a', ''].map(amountIn)).toEqual([1e-7, 1234.567, -5, undefined, undefined])
   expect(['R$ 5', 'EUR 5', '-€5', '€ -5', '0.5', 'P-001', 'DOC 001', 'A1', '007'].map(amountIn)).toEqual([
     5,

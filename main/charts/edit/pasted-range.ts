@@ -19,16 +19,16 @@ export interface SampleData {
   series: readonly { name: string; values: readonly number[] }[]
 }
 
-/** What stands where there is no number is for the editor to say. */
-interface NamedValues<Value> {
+/** Null stands for a gap. */
+interface NamedValues {
   categories: readonly string[]
   arePlaces?: boolean
-  series: readonly { name: string; values: readonly Value[]; areShares?: boolean }[]
+  series: readonly { name: string; values: readonly (number | null)[]; areShares?: boolean }[]
 }
 
-interface FilledValues<Value> {
+interface FilledValues {
   categories: string[]
-  series: { name: string; values: Value[]; areShares?: boolean }[]
+  series: { name: string; values: (number | null)[]; areShares?: boolean }[]
 }
 
 /** "P-001" is the number of a case, and so is what begins with zeros. */
@@ -51,14 +51,13 @@ export function copiedRange(plain: string): string[][] | undefined {
  * From `field` on; a range that brings its names stands where they belong. The chart grows where it is too small, and what is left of its
  * sample gives way to a whole table.
  */
-export function withRange<Value>(
-  old: NamedValues<Value>,
+export function withRange(
+  old: NamedValues,
   range: readonly (readonly string[])[],
   field: DataField,
   names: NewNames,
-  gap: Value,
   sample?: SampleData,
-): FilledValues<Value | number> {
+): FilledValues {
   const isWhole = hasNames(range)
   const { categories, arePlaces, series } = isWhole && sample ? withoutSample(old, sample, range) : old
   const { row: top, col: left } = isWhole ? { row: -1, col: -1 } : field
@@ -72,7 +71,7 @@ export function withRange<Value>(
       ...rest,
       ...(amounts.length > 0 && amounts.every(isShare) && { areShares: true }),
       name: given(-1, col) || (name ?? names.series(col + 1)),
-      values: lines.map(row => amountIn(given(row, col)) ?? values[row] ?? gap),
+      values: lines.map(row => amountIn(given(row, col)) ?? values[row] ?? null),
     }
   })
   const nameAt = (row: number): string => given(row, -1) || (categories[row] ?? names.category(row + 1))
@@ -81,12 +80,12 @@ export function withRange<Value>(
 }
 
 /** Of rows and columns beside those of the range. */
-function withoutSample<Value>(
-  { categories, arePlaces, series }: NamedValues<Value>,
+function withoutSample(
+  { categories, arePlaces, series }: NamedValues,
   sample: SampleData,
   range: readonly (readonly string[])[],
-): NamedValues<Value> {
-  const isSample = (value: Value | undefined, row: number, col: number): boolean => value === sample.series[col]?.values[row]
+): NamedValues {
+  const isSample = (value: number | null | undefined, row: number, col: number): boolean => value === sample.series[col]?.values[row]
   const isOver = (row: number): boolean =>
     row >= range.length - 1 &&
     categories[row] === sample.categories[row] &&

@@ -75,7 +75,7 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
       series: (number: number) => t('seriesName', { number }),
       category: (number: number) => t('categoryName', { number }),
     }
-    onEdit(now => withRange(now, range, start, names, 0, sampleData(t)))
+    onEdit(now => withRange(now, range, start, names, sampleData(t)))
   }
   return (
     <PanelGroup title={t('chartData')}>
@@ -111,9 +111,8 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
             <NumberField
               key={`${row} ${at}`}
               aria-label={t('valueOf', { series: one.name, category })}
-              {...(one.areShares
-                ? { value: 100 * (one.values[row] ?? 0), read: percentIn, unit: '%' }
-                : { value: one.values[row] ?? 0, read: amountIn })}
+              value={shownValue(one, row)}
+              {...(one.areShares ? { read: percentIn, unit: '%' } : { read: amountIn })}
               decimals={MOST_DECIMALS}
               onFocus={() => onPlace({ series: at, row })}
               onApply={(value, typed) => {
@@ -121,6 +120,7 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
                 const amount = one.areShares ? value / 100 : value
                 setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, amount), areShares }))
               }}
+              onClear={() => setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, null) }))}
             />
           )),
         ])}
@@ -160,8 +160,13 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
   )
 }
 
-function valuesOf({ values }: Series, { categories }: ChartElementData): number[] {
-  return categories.map((_, row) => values[row] ?? 0)
+function valuesOf({ values }: Series, { categories }: ChartElementData): (number | null)[] {
+  return categories.map((_, row) => values[row] ?? null)
+}
+
+function shownValue({ values, areShares }: Series, row: number): number | undefined {
+  const value = values[row] ?? undefined
+  return value !== undefined && areShares ? 100 * value : value
 }
 
 /** Colours of single columns stay with them when something before them goes. */

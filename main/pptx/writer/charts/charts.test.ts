@@ -101,11 +101,14 @@ test('an edit changes what it names, and gaps stay gaps', async () => {
   const series = [{ name: '', values: [1, null, 3] }]
   const line = await deckWith({ kind: 'line', categories: ['a', 'b', 'c'], series })
   expect(edited(line, { title: 'New' })).toMatchObject({ kind: 'line', title: 'New', series: [{ values: [1, null, 3] }] })
+  // A number of 0 is none, wherever it comes to stand.
+  expect(edited(line, { categories: ['b', 'c'], series: [{ name: '', values: [null, 0] }] }).series).toMatchObject([{ values: [null, 0] }])
+  expect(edited(line, { series: [{ name: '', values: [0, 0] }] }).series).toMatchObject([{ values: [0, 0] }])
 
   const scatter = await deckWith({ kind: 'scatter', categories: ['10', '20', '40'], series })
   expect(getChartElementData(scatter.deck.slides[0]!, chartOf(scatter).id)).toMatchObject({
     categories: ['10', '20', '40'],
-    series: [{ name: '', values: [1, 0, 3] }],
+    series: [{ name: '', values: [1, null, 3] }],
   })
   expect(edited(scatter, { title: 'New' }).series).toMatchObject([{ xValues: [10, 20, 40] }])
 

@@ -24,8 +24,8 @@ export interface ChartElementData {
   categories: string[]
   /** They are numbers, as the file writes them: where the points of all series stand. */
   arePlaces?: boolean
-  /** Missing values are 0. */
-  series: { name: string; values: number[]; areShares?: boolean }[]
+  /** Null stands for a gap. */
+  series: { name: string; values: (number | null)[]; areShares?: boolean }[]
   seriesColors: (string | undefined)[]
   pointColors: ((string | null)[] | undefined)[]
 }
@@ -144,7 +144,7 @@ export function getChartElementData(slide: Slide, elementId: string): ChartEleme
     title: chart.title ?? '',
     categories: [...categories],
     ...(arePlaces && { arePlaces }),
-    series: series.map(one => ({ ...one, values: one.values.map(value => value ?? 0) })),
+    series: series.map(one => ({ ...one, values: [...one.values] })),
     seriesColors: series.map((_, column) => seriesAt(column).color),
     pointColors: series.map((_, column) => seriesAt(column).pointColors?.slice()),
   }

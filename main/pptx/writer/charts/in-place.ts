@@ -108,19 +108,13 @@ function kindEdit(chart: ChartModel, { kind, barDir }: ChartEditPatch): Pick<Cha
   return { chartType: type, ...(chartType === 'column' && { grouping }) }
 }
 
-/** The page knows the series that are drawn, and gaps as 0. */
+/** The page knows the series that are drawn. */
 function editedData(old: ChartData, chart: ChartModel, { categories, series, switchRowCol }: ChartEditPatch): ChartData {
   const drawn = chart.kind === 'scatter' ? [...old.series.keys()] : chart.series.map(({ partIndex }, index) => partIndex ?? index)
   const hidden = old.series.filter((_, index) => !drawn.includes(index))
-  const shown = drawn.map(index => old.series[index]!)
-  const edited = series?.map(({ name, values, areShares }, at) => ({
-    name,
-    ...(areShares && { areShares }),
-    values: values.map((value, row) => (value === 0 && shown[at]?.values[row] === null ? null : value)),
-  }))
   const data: ChartData = {
     categories: categories ?? old.categories,
-    series: edited ? inPartOrder(edited, drawn, hidden, old.series.length) : old.series,
+    series: series ? inPartOrder(series, drawn, hidden, old.series.length) : old.series,
   }
   if (!switchRowCol) return data
   return {

@@ -92,7 +92,7 @@ export function withPasted(chartXml: string, range: readonly (readonly string[])
   const names = { series: () => '', category: () => '' }
   const { categories, series } = numbersOf(SAMPLE)
   const sample = { categories, series: series.map(one => ({ ...one, values: one.values.map(Number) })) }
-  return data ? setChartData(chartXml, withRange(data, range, { row: row - 1, col: col - 1 }, names, null, sample)) : chartXml
+  return data ? setChartData(chartXml, withRange(data, range, { row: row - 1, col: col - 1 }, names, sample)) : chartXml
 }
 
 /** The selected chart gets another text; its place in the file, and all that this text leaves alone, stay. */
