@@ -234,6 +234,18 @@ test('the lines of one column go on, however wide the next column is', () => {
   expect(textBlocks(pageOf(columns)).map(({ lines }) => lines.length)).toEqual([4, 4])
 })
 
+test('the last item of a list ends where a table above it has cells that end a little further right', () => {
+  const page = pageOf([
+    ...[0, 12, 24].map(top => [0, top, 'the tenant pays the rent on the first day of every month'] as const),
+    ...[60, 75, 90].flatMap(top => [[0, top, 'Rent'] as const, [110, top, '01/03/24'] as const, [260, top, 'EUR'] as const]),
+    [20, 120, '1. The landlord has keys.'],
+    [20, 132, '2. The tenant has a key.'],
+    [0, 148, 'Porto, 20 February'],
+  ])
+  const found = textBlocks(page).map(({ lines }) => lines.map(({ text }) => text).join('|'))
+  expect(found.slice(-3)).toEqual(['1. The landlord has keys.', '2. The tenant has a key.', 'Porto, 20 February'])
+})
+
 test('text below a paragraph that grew goes down as far as it must, with its numbers, and never over the foot of the page', () => {
   const text = (name: string, left: number, top: number, right = 500) => ({ name, box: [left, top, right, top + 20] as const })
   const [number, next, far, aside, foot] = [

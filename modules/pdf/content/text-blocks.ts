@@ -279,7 +279,10 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   const isAligned = Math.abs(indent) < SAME_EDGE * height || isIndented
   // Where the next word had room, the paragraph ended.
   const firstWord = /^\S*/.exec(text)![0].length / text.length
-  const nextEdge = Math.min(...edges.flatMap(edge => (edge.right > last.box[2] + 1 && isOfColumn(edge, last.box[2]) ? edge.right : [])))
+  const ends = edges.filter(edge => edge.right > last.box[2] + 1 && isOfColumn(edge, last.box[2]))
+  // Centred headings and the cells of a table end at one place, too, but begin further in.
+  const own = ends.filter(edge => isOfColumn(edge, left + MOST_INDENT * height))
+  const nextEdge = Math.min(...(own.length > 0 ? own : ends).map(edge => edge.right))
   const room = Math.max(right, ...lines.map(line => line.box[2]), nextEdge === Infinity ? 0 : nextEdge)
   return isAligned && last.box[2] + firstWord * (right - left) > room - SAME_LEADING * height
 }
