@@ -96,8 +96,11 @@ async function suggestInTurn(file: OpenedFile, calls: readonly unknown[], given?
     suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
   }
   const { schema } = file.state
+  const table = file.state.doc.children.find(({ type }) => type.name === 'table')
   const readHtml = (html: string): Fragment =>
-    Fragment.from(html.match(/(?<=<p>)[^<]+/g)?.map(words => schema.node('paragraph', null, schema.text(words))))
+    html === '<table>'
+      ? Fragment.from(table)
+      : Fragment.from(html.match(/(?<=<p>)[^<]+/g)?.map(words => schema.node('paragraph', null, schema.text(words))))
   const answer = {}
   const signature = { author: 'Assistant', label: '', readHtml, given: () => given, answer: () => answer, onSuggested: () => undefined }
   const tool = suggestChangesTool(editor, signature)
@@ -513,6 +516,15 @@ test.each([
   expect(told).not.toMatch(/nothing|not done/)
   const lines = agreedText(file.editor).split('\n')
   expect(lines.slice(lines.findLastIndex(line => line.startsWith('|')) + 1, lines.indexOf('Signed'))).toEqual(expected)
+})
+
+test('a new table touches no other one, which programs would take for the same', async () => {
+  const file = await openFile(await lease())
+  const add = (old: string) => ({ old, html: '<table>' })
+  await suggestIn(file, [add(LAST_ROW), add('due on the first')])
+  const kinds = file.state.doc.children.map(({ type }) => type.name)
+  expect(kinds.filter(kind => kind === 'table')).toHaveLength(3)
+  expect(kinds.join()).not.toContain('table,table')
 })
 
 test('rows of a table are removed, the last ones with their table, and a cell that becomes empty is still there', async () => {

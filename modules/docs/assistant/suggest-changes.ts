@@ -1,6 +1,6 @@
 // Changes of the assistant: each becomes a tracked change, on which the user decides by itself.
 
-import type { Fragment, Node } from 'prosemirror-model'
+import { Fragment, type Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
@@ -56,7 +56,8 @@ const DESCRIPTION =
   'clause) and what they become ("new", empty to remove them), or the paragraphs that follow theirs ("add_after"). ' +
   'Give whole sentences or clauses as "old" where you like: only the words that differ are marked. ' +
   'Empty cells of a table are filled by giving its whole row as it was told, "| Name |  |", and as it shall be, "| Name | Ana Reis |"; ' +
-  'such a row in "add_after" is a new one, other texts there follow the table, and an empty "new" removes rows. Where several rows say the same, give the lines above it too. ' +
+  'such a row in "add_after" is a new one, other texts there follow the table, and an empty "new" removes rows. ' +
+  'Where several rows say the same, give the lines above it too. ' +
   'An added paragraph looks like the one before it, so a paragraph after clause 5.2 becomes 5.3. For a new clause 6 add its heading "like" ' +
   'the heading of another clause, and its text "like" the text of one. The answer tells which numbers they got. ' +
   'An empty "old" stands for the cursor: an empty line, or a document without words. A whole letter or contract in such a document, and a new ' +
@@ -471,10 +472,17 @@ function addBlocks(
   const $at = tr.doc.resolve(tr.mapping.map(at))
   const depth = Array.from({ length: $at.depth }, (_, index) => index + 1).find(level => $at.node(level).type.name === 'table')
   const place = depth === undefined ? end : $at.after(depth)
-  const isLast = tr.doc.resolve(place).nodeAfter === null
-  // Nobody can write below a table that ends the text.
-  const whole = blocks.lastChild?.type.name === 'table' && isLast ? blocks.addToEnd(node.type.schema.node('paragraph')) : blocks
-  tr.replaceWith(isInPlace && depth === undefined ? $at.pos : place, place, whole)
+  const start = isInPlace && depth === undefined ? $at.pos : place
+  const [above, below] = [tr.doc.resolve(start).nodeBefore, tr.doc.resolve(place).nodeAfter]
+  const isTable = (one: Node | null): boolean => one?.type.name === 'table'
+  const line = Fragment.from(node.type.schema.node('paragraph'))
+  // Other programs make one table of two that touch, and nobody can write below one that ends the text.
+  const whole = [
+    ...(isTable(above) && isTable(blocks.firstChild) ? [line] : []),
+    blocks,
+    ...(isTable(blocks.lastChild) && (!below || isTable(below)) ? [line] : []),
+  ].reduce((all, part) => all.append(part))
+  tr.replaceWith(start, place, whole)
   return isInPlace || depth !== undefined ? 0 : whole.childCount
 }
 
