@@ -4,7 +4,7 @@ import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Selection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import type { CommentRecord, RevisionInfo } from '../../../main/docx'
 import { commentIdsOf } from '../model/comment-ranges'
-import { PIECE } from '../model/live-text'
+import { isDeleted, PIECE } from '../model/live-text'
 import { isInBox, isInHeader } from '../model/stories'
 
 const MOST_INITIALS = 3
@@ -98,19 +98,68 @@ export function deleteComment(id: string, { stored }: Pick<Comments, 'stored'>):
 
 /** A copy has no part in the comments on the text that it was made of. When that was cut out, it takes them along. */
 export function withoutComments(slice: Slice, doc: Node): Slice {
-  const there = new Set<string>()
-  doc.descendants(node => {
-    for (const id of commentIdsOf(node)) there.add(id)
+  const { all } = commentedIn(doc)
+  return withIds(slice, ids => (ids.some(id => all.has(id)) ? [] : ids))
+}
+
+/**
+ * The same, for text that may stand in its old place, too, until somebody decides whether it was moved: each of both has comments of its own
+ * then, and none goes with the other. `comments` are all of the document when there are new ones. `leaving` is what is about to go.
+ */
+export function withMovedComments(
+  slice: Slice,
+  doc: Node,
+  stored: readonly CommentRecord[],
+  leaving?: { from: number; to: number },
+): { slice: Slice; comments?: readonly CommentRecord[] } {
+  const { all, staying } = commentedIn(doc, leaving)
+  const comments = commentsOf(doc, stored)
+  const isSame = (a: CommentRecord, b: CommentRecord): boolean => a.author === b.author && a.date === b.date && a.text === b.text
+  const copies = new Map<string, CommentRecord>()
+  const copyOf = (id: string): string[] => {
+    const comment = comments.find(one => one.id === id)
+    // Pasted once more.
+    if (!comment || comments.some(one => staying.has(one.id) && isSame(one, comment))) return []
+    const { paraId: _, ...record } = comment
+    const copy = copies.get(id) ?? { ...record, id: freeId([...comments, ...copies.values()]) }
+    copies.set(id, copy)
+    return [copy.id]
+  }
+  const moved = withIds(slice, ids => ids.flatMap(id => (all.has(id) ? copyOf(id) : id)))
+  if (copies.size === 0) return { slice: moved }
+  const added = Array.from(copies.values(), copy => {
+    const parent = copy.parentId === undefined ? undefined : copies.get(copy.parentId)
+    return parent ? { ...copy, parentId: parent.id } : copy
   })
-  const strip = (content: Fragment): Fragment =>
+  return { slice: moved, comments: [...comments, ...added] }
+}
+
+/** Those that lie on any text, and on text that stays. */
+function commentedIn(doc: Node, leaving = { from: 0, to: 0 }): { all: ReadonlySet<string>; staying: ReadonlySet<string> } {
+  const [all, staying] = [new Set<string>(), new Set<string>()]
+  doc.descendants((node, at) => {
+    const isGoing = isDeleted(node) || (at >= leaving.from && at + node.nodeSize <= leaving.to)
+    for (const id of commentIdsOf(node)) {
+      all.add(id)
+      if (!isGoing) staying.add(id)
+    }
+  })
+  return { all, staying }
+}
+
+function withIds(slice: Slice, change: (ids: readonly string[]) => readonly string[]): Slice {
+  const changed = (content: Fragment): Fragment =>
     Fragment.fromArray(
       content.content.map(node => {
-        if (!node.isInline) return node.copy(strip(node.content))
-        const isThere = commentIdsOf(node).some(id => there.has(id))
-        return isThere ? node.mark(node.marks.filter(mark => mark.type.name !== 'comment')) : node
+        if (!node.isInline) return node.copy(changed(node.content))
+        const old = commentIdsOf(node)
+        if (old.length === 0) return node
+        const ids = change(old)
+        const others = node.marks.filter(({ type }) => type.name !== 'comment')
+        return node.mark(ids.length > 0 ? node.type.schema.marks.comment!.create({ ids }).addToSet(others) : others)
       }),
     )
-  return there.size > 0 ? new Slice(strip(slice.content), slice.openStart, slice.openEnd) : slice
+  return new Slice(changed(slice.content), slice.openStart, slice.openEnd)
 }
 
 /** Of the person: many write their firm behind it, as in "Ines Calder (Hale LLP)". */
@@ -121,8 +170,11 @@ export function initialsOf(name: string): string {
 }
 
 function newComment(text: string, comments: readonly CommentRecord[], { author, date }: RevisionInfo): CommentRecord {
-  const last = comments.reduce((most, { id }) => Math.max(most, Number(id) || 0), -1)
-  return { id: String(last + 1), author, initials: initialsOf(author), date, text }
+  return { id: freeId(comments), author, initials: initialsOf(author), date, text }
+}
+
+function freeId(comments: readonly CommentRecord[]): string {
+  return String(comments.reduce((most, { id }) => Math.max(most, Number(id) || 0), -1) + 1)
 }
 
 function wholeOf(doc: Node): { from: number; to: number } {

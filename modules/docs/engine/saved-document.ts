@@ -169,7 +169,7 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
     case 'table': {
       const isOfBody = block.source !== undefined && !block.source.includes('/') && !block.isCopy
       const old = isOfBody ? elements.block(block.source!) : undefined
-      const { openXml = '', closeXml = '' } = old?.sdtShell ?? {}
+      const { openXml = '', closeXml = '' } = old?.sdtShell ?? movedControl(block, elements) ?? {}
       return {
         kind: 'xml',
         xml: openXml + tableXml(block, elements) + closeXml,
@@ -221,8 +221,19 @@ function paragraphBlock(paragraph: SavedParagraph, elements: SourceElements): Pa
   const runs = [...withOldInk(written, paragraph, elements), ...inks.map(inkRun)]
   const pPr = oldProperties(source, elements)
   const rawPPr = editParagraphProperties(isCopy || sectionEnd === null ? withoutSectionEnd(pPr) : pPr, edit)
-  const start = withMovedBookmarks(isCopy ? newBlock() : withoutOwnControl(oldBlock(source, elements), runs), runs, bookmarks)
+  const start = withMovedBookmarks(
+    isCopy ? { ...newBlock(), sdtShell: movedControl(paragraph, elements) } : withoutOwnControl(oldBlock(source, elements), runs),
+    runs,
+    bookmarks,
+  )
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
+}
+
+/** One around a single element. No two may have the same number, and each program gives one to those without. */
+function movedControl({ source, isMoved }: SavedParagraph | SavedTable, elements: SourceElements): DocBlock['sdtShell'] {
+  const old = isMoved && source?.includes('/') === false ? elements.block(source) : undefined
+  if (!old?.sdtShell || old.sdtShell.group || inlineControlOf(old)) return undefined
+  return { ...old.sdtShell, openXml: old.sdtShell.openXml.replace(/<w:id [^<>]*\/>/, '') }
 }
 
 /** The page has it around the text instead. */

@@ -160,6 +160,12 @@ class Writer {
     return { source: node.attrs.source, ...(!this.#isHeir(node, at) && { isCopy: true }) }
   }
 
+  /** As a change that somebody has to decide about: it also stands where it was, deleted. */
+  #isMoved(node: Node, at: number): boolean {
+    const heir = this.#isHeir(node, at) ? undefined : this.#heirs.get(node.attrs.source)
+    return heir !== undefined && hasChange(node, 'ins') && hasChange(this.#doc.nodeAt(heir)!, 'del')
+  }
+
   #paragraph(node: Node, at: number): SavedParagraph {
     const runs = this.#comments.narrow(runsOf(node.content), at)
     const comments = this.#comments.at(at)
@@ -169,6 +175,7 @@ class Writer {
     return {
       kind: 'paragraph',
       ...this.#origin(node, at),
+      ...(this.#isMoved(node, at) && { isMoved: true }),
       edit: paragraphEdit(node.attrs as WrittenAttrs, this.#original(node)?.attrs as WrittenAttrs | undefined, this.#file.lists),
       runs,
       ...(comments && { comments }),
@@ -208,6 +215,7 @@ class Writer {
     return {
       kind: 'table',
       ...this.#origin(table, at),
+      ...(this.#isMoved(table, at) && { isMoved: true }),
       rows,
       ...(isResized && columns.length > 0 && { columnsTwips: columns }),
       ...(Object.keys(edit).length > 0 && { edit }),
@@ -325,12 +333,17 @@ function cellEdit(cell: Node, table: Node, column: number): CellEdit {
   }
 }
 
-/** The node that still is as it was read; else the last paragraph, since that one ends the section, and the first of all others. */
+/**
+ * The node that still is as it was read; else the last paragraph, since that one ends the section, and the first of all others. What is
+ * recorded as inserted comes after what was there before it: rejected, it would take along all that only the file knows of the element.
+ */
 function heirsOf(doc: Node, originals: Originals): Map<Source, number> {
   const heirs = new Map<Source, number>()
   const sure = new Set<Source>()
+  const inserted = new Set<Source>()
   let part = ''
   let changedTableEnd = 0
+  let insertedEnd = 0
   doc.descendants((node, at) => {
     const source = node.attrs.source as Source | null | undefined
     if (node.type.name === 'story') part = partOfStory(node)
@@ -338,7 +351,14 @@ function heirsOf(doc: Node, originals: Originals): Map<Source, number> {
       const old = originals.get(source)
       const isSame = old?.eq(node) ?? false
       if (isSame) sure.add(source)
-      if (old && (isSame || !heirs.has(source) || node.type.name === 'paragraph')) heirs.set(source, at)
+      if (hasChange(node, 'ins')) insertedEnd = Math.max(insertedEnd, at + node.nodeSize)
+      const isNew = at < insertedEnd
+      const isNext = inserted.has(source) === isNew ? node.type.name === 'paragraph' : !isNew
+      if (old && (isSame || !heirs.has(source) || isNext)) {
+        heirs.set(source, at)
+        if (isNew) inserted.add(source)
+        else inserted.delete(source)
+      }
       if (node.type.name === 'table') {
         if (!isSame) changedTableEnd = Math.max(changedTableEnd, at + node.nodeSize)
         return true
@@ -349,6 +369,12 @@ function heirsOf(doc: Node, originals: Originals): Map<Source, number> {
     return !node.isTextblock
   })
   return heirs
+}
+
+/** Of a tracked change. A table has the one that all of its rows have. */
+function hasChange(node: Node, kind: RevisionRecord['kind']): boolean {
+  if (node.type.name === 'table') return node.children.every(row => hasChange(row, kind))
+  return (node.isAtom ? blockChange(node) : (node.attrs.change as RevisionRecord | null))?.kind === kind
 }
 
 /** What the sources of all elements of a story begin with; empty for those of the body. */

@@ -79,6 +79,8 @@ export interface SavedParagraph extends SavedChange {
   edit: ParagraphEdit
   /** Another paragraph also comes from this source, and is the one that ends its section. */
   isCopy?: true
+  /** The other one is deleted when this one is accepted: until then each has the content control that was around it. */
+  isMoved?: true
   runs: DocRun[]
   /** Those that came or went; all others stay on their words. */
   bookmarks?: { added: readonly Bookmark[]; removed: readonly string[] }
@@ -113,6 +115,7 @@ export interface SavedTable {
   kind: 'table'
   source?: Source
   isCopy?: true
+  isMoved?: true
   rows: (SavedRow | SavedElement)[]
   /** Only where they differ from those of the source. */
   columnsTwips?: number[]

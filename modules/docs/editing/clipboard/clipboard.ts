@@ -1,7 +1,7 @@
 // Copy and paste: exact inside the document, with formats, lists and tables from and to other programs.
 
 import { Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
-import { Plugin, Selection, TextSelection, type EditorState } from 'prosemirror-state'
+import { Plugin, Selection, TextSelection, type EditorState, type Transaction } from 'prosemirror-state'
 import { CellSelection, isInTable, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import type { DocsApi } from '../../../../bridge'
@@ -10,7 +10,7 @@ import type { TableFields } from '../../look/table-css'
 import type { DocsSchema } from '../../model/schema'
 import { storyAt } from '../../model/stories'
 import { styleNamed } from '../../records/styles'
-import { withoutComments } from '../comments'
+import { withMovedComments, withoutComments } from '../comments'
 import type { ListSort } from '../lists'
 import { insertPictures } from '../pictures'
 import { eraseCells } from '../tables'
@@ -87,19 +87,26 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const isElsewhere = isOwn && copied!.story !== storyAt(view.state.selection.$head)?.key
         const own = isOwn && (isElsewhere ? withoutKept(copied!.slice) : (!options.isRecording() && moved) || copied!.slice)
         if (own === moved) moved = undefined
-        const pasted = own ? withoutComments(own, view.state.doc) : given
+        const isTracked = own && !isElsewhere && options.isRecording()
+        const { slice: pasted, comments } = isTracked
+          ? withMovedComments(own, view.state.doc, options.shown.comments)
+          : { slice: own ? withoutComments(own, view.state.doc) : given }
+        const put = (tr: Transaction): void => {
+          if (comments) tr.setDocAttribute('comments', comments)
+          view.dispatch(tr.scrollIntoView().setMeta('paste', true))
+        }
         const isWhole = isOwn ? copied!.isWhole : html.includes(' data-whole-paragraphs=') || isTextAbove(html, pasted, view.state)
         const paragraphs = isWhole && wholeOf(pasted)
         const tr = paragraphs && pasteParagraphs(view.state, paragraphs)
         if (tr) {
-          view.dispatch(tr.scrollIntoView().setMeta('paste', true))
+          put(tr)
           return true
         }
         const slice = endingLike(pasted, view.state.selection.$to)
         const whole = withLineBelow(withFirstLook(slice, view.state, isOwn), view.state, isOwn ? copied!.table : undefined)
         const place = endsInText(slice) ? withoutLastEnd(view.state) : undefined
         if (isOwn || whole !== given || place) {
-          view.dispatch((place ?? view.state.tr).replaceSelection(whole).scrollIntoView().setMeta('paste', true))
+          put((place ?? view.state.tr).replaceSelection(whole))
           return true
         }
         return html === '' && pasteFiles(view, event.clipboardData?.files)
@@ -112,9 +119,13 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         if (!isOwn || !isHere || !(state.selection instanceof TextSelection)) {
           return !isMoved && pasteFiles(view, event.dataTransfer?.files, event)
         }
-        const slice = isMoved ? dropped : withoutComments(dropped, state.doc)
+        const { slice, comments } =
+          isMoved && options.isRecording()
+            ? withMovedComments(dropped, state.doc, options.shown.comments, state.selection)
+            : { slice: isMoved ? dropped : withoutComments(dropped, state.doc) }
         const tr = dropText(state, at, { slice, paragraphs: copied!.isWhole ? wholeOf(slice) : undefined, isMoved })
         view.focus()
+        if (tr && comments) tr.setDocAttribute('comments', comments)
         if (tr) view.dispatch(tr.setMeta('uiEvent', 'drop'))
         return true
       },

@@ -6,7 +6,7 @@ import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Selection, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { CellSelection, tableEditing } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
-import { compareDocx } from '../../../../main/docx'
+import { compareDocx, type CommentRecord } from '../../../../main/docx'
 import { after } from '../../../../test/fakes/docs-document'
 import { openFile } from '../../../../test/fakes/docs-file'
 import { docxBytes } from '../../../../test/fakes/docx'
@@ -15,6 +15,7 @@ import { Sections } from '../../layout/sections'
 import { changesOf, countChanges } from '../review/changes'
 import { decided, entriesOf, type ChangeEntry } from '../review/entries'
 import { eraseBackward, insertPageBreak, joinOverMarks, newParagraph } from '../input/keys'
+import { withMovedComments, withoutComments } from '../comments'
 import { insertSectionBreak, sectionEnds } from '../sections'
 import { addRow, deleteTableRow, eraseCells } from '../tables'
 import { settleChanges } from './settle-changes'
@@ -351,6 +352,94 @@ test('a copy of what somebody else has inserted is a change of its own', async (
   expect(kinds()).toEqual(['kept', 'kept', ...before])
   file.run(settleChanges(false, true))
   expect(kinds()).toEqual(before)
+})
+
+test('a moved clause has its content control wherever it stays, and when that is rejected, all else that the file has around it', async () => {
+  const [start, end] = ['<w:commentRangeStart w:id="1"/>', '<w:commentRangeEnd w:id="1"/><w:r><w:commentReference w:id="1"/></w:r>']
+  const control = (content: string): string => `<w:sdt><w:sdtPr><w:tag w:val="x"/></w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`
+  const table = `<w:tbl><w:tblGrid/>${row(paragraph('900'))}</w:tbl>`
+  const comments =
+    '<w:comments xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:comment w:id="1" w:author="Rui"><w:p><w:r><w:t>Why?</w:t></w:r></w:p></w:comment></w:comments>'
+  const bytes = await docxBytes(
+    `${paragraph('One')}${start}${control(`<w:p><w:r><w:t>Rent</w:t></w:r>${end}</w:p>`)}${control(table)}${paragraph('Two')}${paragraph('End')}`,
+    { 'word/comments.xml': comments },
+  )
+  const signs: Record<string, string> = { 'w:sdt': '[', '/w:sdt': ']', 'w:commentRangeStart': '(', 'w:commentRangeEnd': ')' }
+  for (const [from, to, accepted] of [
+    ['Rent', 'End', 'One [900] Two [Rent] End'],
+    ['Rent', 'One', '[Rent] One [900] Two End'],
+    ['900', 'End', 'One [Rent] Two [900] End'],
+    ['900', 'One', '[900] One [Rent] Two End'],
+  ]) {
+    const file = await openFile(bytes, [tableEditing()])
+    const move: Command = ({ doc, tr }, dispatch) => {
+      const [moved, before] = [from, to].map(text => doc.children.findIndex(({ textContent }) => textContent === text))
+      const placeOf = (index: number): number => doc.children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+      const node = doc.child(moved!)
+      tr.delete(placeOf(moved!), placeOf(moved!) + node.nodeSize)
+      dispatch!(tr.insert(tr.mapping.map(placeOf(before!)), withoutComments(new Slice(Fragment.from(node), 0, 0), doc).content))
+      return true
+    }
+    file.run(tracked(move, 'Ana'))
+    for (const isAccepted of [true, false]) {
+      const again = await file.reopened()
+      again.run(settleChanges(isAccepted, true))
+      const { xml } = await again.reopened()
+      const found = Array.from(
+        xml.matchAll(/<([/\w:]+)[^<>]*>([^<]*)/g),
+        ([, name, text]) => (signs[name!] ?? '') + text + (name === '/w:p' ? ' ' : ''),
+      )
+      const seen = found.join('').replaceAll(/\s+/g, ' ').replaceAll(' ]', '] ').trim()
+      expect(isAccepted ? seen.replaceAll(/[()]/g, '') : seen, `${from} ${to}`).toBe(isAccepted ? accepted : 'One ([Rent)] [900] Two End')
+    }
+  }
+})
+
+test('a moved clause has its comments with their answers wherever it stays, and once', async () => {
+  const commented = '<w:commentRangeStart w:id="4"/><w:commentRangeStart w:id="5"/><w:r><w:t>Rent</w:t></w:r><w:commentRangeEnd w:id="4"/>'
+  const references = '<w:r><w:commentReference w:id="4"/></w:r><w:commentRangeEnd w:id="5"/><w:r><w:commentReference w:id="5"/></w:r>'
+  const [w, w15] = ['http://schemas.openxmlformats.org/wordprocessingml/2006/main', 'http://schemas.microsoft.com/office/word/2012/wordml']
+  const comment = (id: number, text: string): string =>
+    `<w:comment w:id="${id}" w:author="Rui"><w:p w14:paraId="0000000${id}"><w:r><w:t>${text}</w:t></w:r></w:p></w:comment>`
+  const w14 = 'xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml"'
+  const bytes = await docxBytes(`${paragraph('One')}<w:p>${commented}${references}</w:p>${paragraph('End')}`, {
+    'word/comments.xml': `<w:comments xmlns:w="${w}" ${w14}>${comment(4, 'Why?')}${comment(5, 'Because')}</w:comments>`,
+    'word/commentsExtended.xml': `<w15:commentsEx xmlns:w15="${w15}"><w15:commentEx w15:paraId="00000004"/><w15:commentEx w15:paraId="00000005" w15:paraIdParent="00000004"/></w15:commentsEx>`,
+  })
+  const cut = (isDragged: boolean): Command[] => {
+    let slice = Slice.empty
+    const take: Command = ({ doc, tr }, dispatch) => {
+      slice = doc.slice(5, 11)
+      dispatch!(tr.delete(5, 11))
+      return true
+    }
+    const put: Command = ({ doc, tr }, dispatch) => {
+      const moved = withMovedComments(isDragged ? doc.slice(5, 11) : slice, doc, stored, isDragged ? { from: 5, to: 11 } : undefined)
+      if (isDragged) tr.delete(5, 11)
+      tr.insert(0, moved.slice.content)
+      if (moved.comments) tr.setDocAttribute('comments', moved.comments)
+      dispatch!(tr)
+      return true
+    }
+    return isDragged ? [put] : [take, put, put]
+  }
+  let stored: readonly CommentRecord[] = []
+  for (const isDragged of [false, true]) {
+    for (const isAccepted of [true, false]) {
+      const file = await openFile(bytes)
+      stored = file.editor.shown.comments
+      file.run(...cut(isDragged).map(command => tracked(command, 'Ana')))
+      const again = await file.reopened()
+      again.run(settleChanges(isAccepted, true))
+      const { state, editor } = await again.reopened()
+      const said = entriesOf(state.doc, editor.shown.comments).map(entry =>
+        'comment' in entry
+          ? [entry.comment.text, ...entry.answers.map(({ text }) => text), state.doc.resolve(entry.from).parent.textContent]
+          : [],
+      )
+      expect(said, `${isDragged} ${isAccepted}`).toEqual([['Why?', 'Because', 'Rent']])
+    }
+  }
 })
 
 /** Not in rows that are deleted: who writes there loses it with them. */
