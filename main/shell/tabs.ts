@@ -5,7 +5,7 @@ import type { EditorModule } from '../../common'
 import type { Page, PageOptions, View } from '../../runtime/types'
 import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
 
-/** When all are asked, the editors whose documents have no recovery copy come first. */
+/** The order in which editors are asked about unsaved documents when the window closes. */
 const CLOSING_RANK: Record<EditorModule, number> = { sheets: 1, pdf: 2, markdown: 3, slides: 4, docs: 5 }
 
 /** Of the first document's tab, which is shown before there is one. */

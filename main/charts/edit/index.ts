@@ -1,3 +1,4 @@
+export { amountIn, isShare, percentIn, writtenAmount } from './amounts'
 export { applyChartEdit } from './apply-chart-edit'
 export { readChartCells, readChartData, setChartData, type ChartCell } from './chart-data'
 export type { ChartEdit } from './chart-edit'
@@ -5,14 +6,4 @@ export { chartTable, type ChartData } from './chart-table'
 export { chartTypeOf, convertibleType } from './convert-type'
 export { copiedChartHtml, copiedChartRows, readCopiedChart, takeCopiedCharts, withoutCells, type CopiedChart } from './copied-chart'
 export { ChartEditError } from './elements'
-export {
-  amountIn,
-  isShare,
-  percentIn,
-  writtenAmount,
-  copiedRange,
-  placeIn,
-  withRange,
-  type DataField,
-  type SampleData,
-} from './pasted-range'
+export { copiedRange, placeIn, withRange, type DataField, type SampleData } from './pasted-range'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { amountIn, copiedRange, withRange } from './pasted-range'
+import { amountIn } from './amounts'
+import { copiedRange, withRange } from './pasted-range'
 
 const names = { series: (number: number) => `Series ${number}`, category: (number: number) => `Category ${number}` }
 const chart = { categories: ['Q1', 'Q2'], series: [{ name: 'Fees', values: [1, 2] }] }

@@ -42,6 +42,7 @@ const CODES: Record<string, CloudErrorCode> = { '403 insufficient_scope': 'reaut
 /** Of failures on this computer. */
 const OWN_CODES = new Map<string | undefined, CloudErrorCode>([
   ['ENOSPC', 'disk-full'],
+  ['EDQUOT', 'disk-full'],
   ['too-large', 'too-large'],
 ])
 

@@ -23,6 +23,7 @@ test('what is pasted keeps its headings, paragraphs, lists and tables, in their 
       '<p>Plan: <img src="data:image/png;base64,AA=="> here</p><p><img src="https://spy.example/x.png">b</p>',
       'Plan: ![](data:image/png;base64,AA==) here\n\nb',
     ],
+    ['<p><img src="data:image/png;base64,AA==">Plan</p>', '![](data:image/png;base64,AA==)Plan'],
     ['<p>One alone</p>', undefined],
     ['<p>a</p><pre>if x:\n  y</pre>', undefined],
     ['<div>if x:</div><div>&nbsp;&nbsp;y</div>', undefined],

@@ -1,11 +1,10 @@
 // What word processors and web pages copy, as text of the note: its headings, paragraphs, lists and tables where they stand.
 
 import { isPasted, textOfCell } from '../../clipboard'
-import { tableLines } from './pasted-table'
+import { tableLines, writePictures } from './pasted-table'
 
 const BLOCKS =
   'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, table, blockquote, pre, dl, dt, dd, section, article, header, footer, figure, figcaption, hr'
-const PICTURE = /^data:image\/(?:png|jpeg|gif);base64,[\w+/]+=*$/
 const HEADING = /^H([1-6])$/
 /** An inner list begins behind the number of the outer one, and four blanks are enough for each. */
 const INDENT = '    '
@@ -22,21 +21,21 @@ interface Place {
   marker?: string
 }
 
-/** Undefined for a single text without a form, and for code, whose lines and blanks count: plain text says all of these. */
+/** Undefined for a single text without a form or picture, and for code, whose lines and blanks count: plain text says all of these. */
 export function blocksSource(html: string): string | undefined {
   if (!/<(?:p|h[1-6]|li|table)[\s>]/i.test(html)) return undefined
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   if (body.querySelector('pre')) return undefined
   const pieces: Piece[] = []
   read(body, { depth: 0 }, pieces)
-  if (pieces.length < 2) return undefined
+  if (pieces.length < 2 && !pieces[0]?.source.includes('![](')) return undefined
   return pieces.map(({ source, isItem }, at) => (at === 0 ? '' : isItem && pieces[at - 1]!.isItem ? '\n' : '\n\n') + source).join('')
 }
 
 function read(parent: Element, place: Place, pieces: Piece[]): void {
   let line = parent.ownerDocument.createElement('div')
   const endLine = (): void => {
-    for (const image of line.querySelectorAll('img')) image.replaceWith(pictureSource(image))
+    writePictures(line)
     const words = textOfCell(line)
     line = parent.ownerDocument.createElement('div')
     if (words === '') return
@@ -60,12 +59,6 @@ function read(parent: Element, place: Place, pieces: Piece[]): void {
     readBlock(element, place, pieces)
   }
   endLine()
-}
-
-/** Those of other pages stay there. */
-function pictureSource(image: HTMLImageElement): string {
-  const url = image.getAttribute('src') ?? ''
-  return PICTURE.test(url) ? `![](${url})` : ''
 }
 
 function readBlock(element: HTMLElement, place: Place, pieces: Piece[]): void {

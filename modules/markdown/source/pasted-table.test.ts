@@ -13,6 +13,10 @@ test('tables that are pasted alone become tables of the note', () => {
       '<table><tr><td rowspan="2">a</td><td colspan="2">b</td></tr><tr><td>c</td><td>d</td></tr></table>',
       '| a | b |  |\n| --- | --- | --- |\n|  | c | d |',
     ],
+    [
+      '<table><tr><td>[a]</td><td><img src="data:image/png;base64,AA=="></td></tr></table>',
+      '| \\[a\\] | ![](data:image/png;base64,AA==) |\n| --- | --- |',
+    ],
     ['<table><tr><td>a</td></tr><tr><td>b</td></tr></table>', undefined],
     ['<p>Fees:</p><table><tr><td>a</td><td>b</td></tr></table>', undefined],
     ['<b>a</b>', undefined],

@@ -2,6 +2,8 @@
 
 import { cellsOf, pastedTable, textOfCell } from '../../clipboard'
 
+const PICTURE = /^data:image\/(?:png|jpeg|gif);base64,[\w+/]+=*$/
+
 /** Undefined for what is no table alone. */
 export function tableSource(html: string): string | undefined {
   const table = pastedTable(html)
@@ -15,7 +17,7 @@ export function tableLines(table: HTMLTableElement): string | undefined {
   const width = Math.max(...rows.map(({ length }) => length))
   if (width < 2) return undefined
   const [first, ...others] = rows.map(row => {
-    const texts = Array.from({ length: width }, (_, at) => (row[at] ? sourceOf(textOfCell(row[at])) : ''))
+    const texts = Array.from({ length: width }, (_, at) => (row[at] ? cellSource(row[at]) : ''))
     return `| ${texts.join(' | ')} |`
   })
   const lines = Array.from({ length: width }, (_, at) => (rows.at(-1)![at]?.style.textAlign === 'right' ? '---:' : '---'))
@@ -23,6 +25,18 @@ export function tableLines(table: HTMLTableElement): string | undefined {
 }
 
 /** A cell has one line, and ends at the next bar. */
-function sourceOf(text: string): string {
-  return text.replaceAll(/[\\|*_`<[\]]/g, sign => `\\${sign}`).replaceAll('\n', '<br>')
+function cellSource(cell: HTMLElement): string {
+  const copy = cell.cloneNode(true) as HTMLElement
+  const texts = copy.ownerDocument.createTreeWalker(copy, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) texts.currentNode.nodeValue = texts.currentNode.nodeValue!.replaceAll(/[\\|*_`<[\]]/g, sign => `\\${sign}`)
+  writePictures(copy)
+  return textOfCell(copy).replaceAll('\n', '<br>')
+}
+
+/** Puts the source of each picture in its place. Those of other pages stay there. */
+export function writePictures(parent: Element): void {
+  for (const image of parent.querySelectorAll('img')) {
+    const url = image.getAttribute('src') ?? ''
+    image.replaceWith(PICTURE.test(url) ? `![](${url})` : '')
+  }
 }
