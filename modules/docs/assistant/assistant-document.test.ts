@@ -8,7 +8,7 @@ import { runTool } from '../../assistant'
 import { followPlaces } from '../editing/moved-places'
 import { suggested } from '../editing/tracking/tracked-changes'
 import { answerCommentTool } from './answer-comment'
-import { suggestChangesTool } from './suggest-changes'
+import { suggestChangesTool, type Outcome } from './suggest-changes'
 import { toldPlace } from './told-place'
 import { agreedText, asItIs, toldText, type ToldDocument } from './told-text'
 
@@ -89,7 +89,12 @@ async function suggestIn(file: OpenedFile, changes: unknown, given?: ToldDocumen
 }
 
 /** Several calls of one answer. */
-async function suggestInTurn(file: OpenedFile, calls: readonly unknown[], given?: ToldDocument): Promise<string[]> {
+async function suggestInTurn(
+  file: OpenedFile,
+  calls: readonly unknown[],
+  given?: ToldDocument,
+  onOutcome?: (outcome: Outcome) => void,
+): Promise<string[]> {
   const editor = {
     ...file.editor,
     snapshot: { isRecording: false },
@@ -102,7 +107,15 @@ async function suggestInTurn(file: OpenedFile, calls: readonly unknown[], given?
       ? Fragment.from(table)
       : Fragment.from(html.match(/(?<=<p>)[^<]+/g)?.map(words => schema.node('paragraph', null, schema.text(words))))
   const answer = {}
-  const signature = { author: 'Assistant', label: '', readHtml, given: () => given, answer: () => answer, onSuggested: () => undefined }
+  const signature = {
+    author: 'Assistant',
+    label: '',
+    readHtml,
+    given: () => given,
+    answer: () => answer,
+    onSuggested: () => undefined,
+    onOutcome,
+  }
   const tool = suggestChangesTool(editor, signature)
   const running = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined }
   const told: string[] = []
@@ -516,6 +529,15 @@ test.each([
   expect(told).not.toMatch(/nothing|not done/)
   const lines = agreedText(file.editor).split('\n')
   expect(lines.slice(lines.findLastIndex(line => line.startsWith('|')) + 1, lines.indexOf('Signed'))).toEqual(expected)
+})
+
+test('the user is told by its words what was written into an empty line', async () => {
+  const file = await openFile(await docxBytes(`<w:p>${t('Lease')}</w:p><w:p/><w:p>${t('Signed')}</w:p>`))
+  const emptyLine = file.state.doc.child(0).nodeSize + 1
+  file.run((state, dispatch) => (dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, emptyLine))), true))
+  const outcomes: Outcome[] = []
+  await suggestInTurn(file, [[{ old: '', html: '<p>The rent is 900.</p><p>It is due in May.</p>' }]], undefined, one => outcomes.push(one))
+  expect(outcomes.map(({ place }) => place())).toEqual(['“The rent is 900.”'])
 })
 
 test('a new table touches no other one, which programs would take for the same', async () => {

@@ -228,7 +228,8 @@ function make(
     )
     if (!table) addedCount = rows.length
   }
-  if (end !== undefined && html) addedCount += addBlocks(tr, { ...(first ?? before!), end }, readHtml(html), old.trim() === '')
+  const blocks = html ? readHtml(html) : undefined
+  if (end !== undefined && blocks) addedCount += addBlocks(tr, { ...(first ?? before!), end }, blocks, old.trim() === '')
   if (!tr.docChanged) {
     const place = first ? toldClause(editor, first.at + 1) : 'the row'
     return { words: () => `nothing to do: ${place} says so already` }
@@ -267,7 +268,10 @@ function make(
         (gone.length > 0 ? `; ${gone.join(', ')} is missing in "new", so this note is deleted` : '')
       )
     },
-    place: () => changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', '),
+    // An empty line that was written into has no words of its own.
+    place: () =>
+      changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', ') ||
+      quoted(blocks?.firstChild?.textContent ?? ''),
   }
 }
 
