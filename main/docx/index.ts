@@ -76,6 +76,7 @@ export {
   emptyCopy,
   tablePartsOf,
   withBoxContents,
+  withNewWords,
   withWholeFormat,
   withTableParts,
   withoutReferences,

@@ -7,6 +7,7 @@ export {
   type ParagraphLookEdit,
   type ParagraphToggle,
 } from './paragraph/edit-properties'
+export { withNewWords } from './paragraph/control-words'
 export { withWholeFormat } from './paragraph/whole-format'
 export { buildBlankDocx } from './blank-document'
 export { TCPR_ORDER, generateTableModelXml } from './table/table'

@@ -20,6 +20,7 @@ import {
   settleRevisions,
   emptyCopy,
   withBoxContents,
+  withNewWords,
   withWholeFormat,
   withSectionEnd,
   withTableParts,
@@ -222,7 +223,7 @@ function paragraphBlock(paragraph: SavedParagraph, elements: SourceElements): Pa
   const pPr = oldProperties(source, elements)
   const rawPPr = editParagraphProperties(isCopy || sectionEnd === null ? withoutSectionEnd(pPr) : pPr, edit)
   const start = withMovedBookmarks(
-    isCopy ? { ...newBlock(), sdtShell: movedControl(paragraph, elements) } : withoutOwnControl(oldBlock(source, elements), runs),
+    isCopy ? { ...newBlock(), sdtShell: movedControl(paragraph, elements) } : withOwnControl(oldBlock(source, elements), runs),
     runs,
     bookmarks,
   )
@@ -236,11 +237,14 @@ function movedControl({ source, isMoved }: SavedParagraph | SavedTable, elements
   return { ...old.sdtShell, openXml: old.sdtShell.openXml.replace(/<w:id [^<>]*\/>/, '') }
 }
 
-/** The page has it around the text instead. */
-function withoutOwnControl(block: ParagraphBlock, runs: readonly DocRun[]): ParagraphBlock {
+/** The page may have it around the text instead. One that stays shows the words that are in it now. */
+function withOwnControl(block: ParagraphBlock, runs: readonly DocRun[]): ParagraphBlock {
+  const { sdtShell } = block
   const control = inlineControlOf(block)
-  const isInLine = control && runs.some(({ controls = [] }) => controls.some(({ xml }) => xml === control.xml))
-  return isInLine ? { ...block, sdtShell: undefined } : block
+  if (control && runs.some(({ controls = [] }) => controls.some(({ xml }) => xml === control.xml))) return { ...block, sdtShell: undefined }
+  const textOf = (written: readonly DocRun[]): string => written.map(({ text }) => text).join('')
+  if (!sdtShell || textOf(runs) === textOf(block.runs)) return block
+  return { ...block, sdtShell: { ...sdtShell, openXml: withNewWords(sdtShell.openXml) } }
 }
 
 /** What is drawn by hand stays with its paragraph, whatever becomes of the words that it stood among. */

@@ -310,6 +310,24 @@ test('a content control stays around what is left of its paragraphs, and around 
   }
 })
 
+test('other programs show the words that somebody has written into a bound content control, wherever it stands', async () => {
+  const bound = (content: string, binding: string): string =>
+    `<w:sdt>\n<w:sdtPr><w:tag w:val="x"/>${binding}<w:text/></w:sdtPr>\n<w:sdtContent>\n${content}</w:sdtContent></w:sdt>`
+  const repeated = (content: string): string =>
+    `<w:sdt><w:sdtPr><w15:dataBinding w:xpath="/r"/><w15:repeatingSection/></w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`
+  const bodies = [
+    (text: string, binding: string): string => bound(p(text), binding),
+    (text: string, binding: string): string => repeated(table(repeated(row(cell(p('a')), bound(cell(p(text)), binding))))),
+    (text: string, binding: string): string => table(row(cell(bound(p(text), binding) + p('')), cell(p('b')))),
+  ]
+  const BINDING = '<w:dataBinding w:xpath="/a"/>'
+  for (const body of bodies) {
+    expect(await edited(body('@', BINDING) + p('end'), type('x'))).toBe(body('x@', '') + p('end'))
+    // In another look the words are still those of the data.
+    expect(await edited(body('@', BINDING) + p('end'), setParagraphFormat({ align: 'center' }))).toContain(BINDING)
+  }
+})
+
 test('a link in a table needs no relationship', async () => {
   const body = await edited(table(row(cell(p('@')), cell(p('b')))), setLink('https://a.example/'))
   const { blocks } = await parseDocx(await docxBytes(body))

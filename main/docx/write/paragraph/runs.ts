@@ -1,16 +1,14 @@
 // The runs of a paragraph written as its content, with what encloses them: content controls, links, tracked changes, comment ranges.
 
 import type { DocRun, InlineControl, RevisionInfo } from '../../model'
-import { editFirst, element, firstTag, openTag, rawAttr, setAttrs, withoutElements } from '../../../office-graphics/markup'
+import { editFirst, element, firstTag, openTag, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { recordInline } from '../revisions/record-block'
+import { withNewWords } from './control-words'
 import { runFragmentXml } from './run'
 
 /** Gives the id of a relationship to an outside address. */
 export type HyperlinkAllocator = (href: string) => string | undefined
-
-/** What makes a reader show other words than those in a content control: the bound data, or its prompt. */
-const OVERRULES_TEXT = ['w:dataBinding', 'w15:dataBinding', 'w:showingPlcHdr']
 
 /** Of a kept field, what the format allows around a tracked change only. */
 const STANDS_OUTSIDE = /<w:(?:fldSimple|hyperlink)[\s>]/
@@ -93,7 +91,7 @@ function commentRanges(runs: readonly DocRun[], { commentStarts = [], commentEnd
 /** With other words than it was read with, a control shows those instead of what it is bound to, and its box or date follows them. */
 function controlPropertiesXml(control: InlineControl, runs: readonly DocRun[]): string {
   if (textOf(runs) === control.text) return control.xml
-  const live = OVERRULES_TEXT.reduce((xml, name) => withoutElements(xml, name), control.xml)
+  const live = withNewWords(control.xml)
   const sign = rawAttr(firstTag(live, 'w14:checkedState'), 'w14:val') ?? '2612'
   const isTicked = textOf(runs.filter(({ del }) => !del)) === String.fromCharCode(parseInt(sign, 16))
   const ticked = editFirst(live, 'w14:checked', tag => setAttrs(tag, { 'w14:val': isTicked ? 1 : 0 }))

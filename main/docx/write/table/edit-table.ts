@@ -18,6 +18,7 @@ import {
   type ElementEntry,
   type MarkupElement,
 } from '../../../office-graphics/markup'
+import { withNewWords } from '../paragraph/control-words'
 import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties, withProperties } from './table'
 import { TABLE_SIDES, TBLPR_ORDER, borderLineXml, lengthXml } from './table-properties'
 
@@ -106,6 +107,7 @@ export function withTableParts(xml: string, wanted: readonly TablePart[]): strin
   const around = name === 'w:tr' ? controls : []
   const splices: Splice[] = []
   const kept = new Set<number>()
+  const rewritten = new Set<number>()
   let next = 0
   let at = (around.find(({ first }) => first === 0)?.element ?? parts[0]!).from
   const removeUntil = (place: number): void => {
@@ -118,7 +120,9 @@ export function withTableParts(xml: string, wanted: readonly TablePart[]): strin
       continue
     }
     removeUntil(place!)
-    if (xml.slice(old.from, old.to) !== partXml) splices.push({ from: old.from, to: old.to, insert: partXml })
+    const oldXml = xml.slice(old.from, old.to)
+    if (oldXml !== partXml) splices.push({ from: old.from, to: old.to, insert: partXml })
+    if (oldXml !== partXml && wordsIn(oldXml) !== wordsIn(partXml)) rewritten.add(place!)
     at = (around.find(({ end }) => end === place! + 1)?.element ?? old).to
     next = place! + 1
     kept.add(place!)
@@ -131,8 +135,14 @@ export function withTableParts(xml: string, wanted: readonly TablePart[]): strin
     // What else stands in it, such as the end of a bookmark, has its other half elsewhere.
     if (!isFilled)
       splices.push({ from: control.from, to: content.contentFrom, insert: '' }, { from: content.contentTo, to: control.to, insert: '' })
+    else if (parts.slice(first, end).some((_, index) => rewritten.has(first + index)))
+      splices.push({ from: control.contentFrom, to: content.from, insert: withNewWords(xml.slice(control.contentFrom, content.from)) })
   }
   return applySplices(xml, splices)
+}
+
+function wordsIn(xml: string): string {
+  return xml.replaceAll(/<[^<>]*>|\s+/g, '')
 }
 
 /** A table, row or cell without content for a new one that is to look like it. What names the old one alone stays there: ids, bookmarks, controls. */
