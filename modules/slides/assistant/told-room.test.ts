@@ -43,4 +43,9 @@ test('a model hears which texts do not fit, and which lie over each other', () =
     'The table "Costs" (Table) runs off the slide',
     'The table "Costs" (Table) and the text "Sum" (Sum) lie over each other: the upper one ends at y 800 px, the other begins at 205 px',
   ])
+  const chart = (y: number) => ({ type: 'chart', sourceId: 'Chart', box: { x: 80, y, w: 800, h: 300, rotationDeg: 0 } })
+  expect(told(text('Points', 100, 200, 4), chart(280), text('Record', 400, 50, 1))).toEqual([])
+  expect(told(text('Points', 100, 200, 4), chart(200))).toEqual([
+    'The text "Points" (Points) and the chart Chart lie over each other: the upper one ends at y 265 px, the other begins at 200 px',
+  ])
 })

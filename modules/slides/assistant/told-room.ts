@@ -1,12 +1,12 @@
-// What a designer sees at once, and a model that gets no picture does not: texts and tables without room, and those over each other.
+// What a designer sees at once, and a model that gets no picture does not: texts, tables and charts without room, and those over each other.
 
-import type { RenderNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
+import type { ChartNode, RenderNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import { hasText, nameOf, ownNodes, plainText } from '../deck/nodes'
 import { toEmu, type Rect } from '../deck/places'
 
 interface Written {
-  kind: 'text' | 'table'
+  kind: 'text' | 'table' | 'chart'
   node: RenderNode
   words: string
   /** What its letters cover. */
@@ -27,9 +27,10 @@ export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
   const length = (px: number): string => (unit === 'px' ? `${Math.ceil(px)} px` : `${toEmu(px, slide)} EMU`)
   const written = ownNodes(slide).flatMap(node => {
     if (node.type === 'table') return tableIn(node)
+    if (node.type === 'chart') return chartIn(node)
     return hasText(node) && node.text && !node.text.vert ? writtenIn(node, node.text, slide) : []
   })
-  const nameIn = ({ node, words }: Written): string => `"${words.slice(0, MOST_QUOTED)}" (${nameOf(node)})`
+  const nameIn = ({ node, words }: Written): string => (words ? `"${words.slice(0, MOST_QUOTED)}" (${nameOf(node)})` : nameOf(node))
   const without = written.flatMap(one => {
     const { node, needed, covers, isTooWide } = one
     if (isTooWide) return `The text ${nameIn(one)} runs off the slide, since its lines do not break: give each line as a paragraph`
@@ -40,7 +41,7 @@ export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
   })
   const over = written.flatMap((one, at) =>
     written.slice(at + 1).flatMap(other => {
-      if (!overlap(one.covers, other.covers)) return []
+      if (!overlap(one.covers, other.covers) || isLabel(one, other) || isLabel(other, one)) return []
       const [upper, lower] = one.covers.y <= other.covers.y ? [one, other] : [other, one]
       const { y, h } = upper.covers
       const both = one.kind === other.kind ? `${one.kind}s ${nameIn(one)} and` : `${one.kind} ${nameIn(one)} and the ${other.kind}`
@@ -70,6 +71,17 @@ function tableIn(node: TableNode): Written[] {
   const h = node.gridY.at(-1) ?? 0
   const words = node.cells.map(plainText).find(text => text.trim()) ?? ''
   return rotationDeg ? [] : [{ kind: 'table', node, words: words.trim(), covers: { x, y, w, h }, needed: 0, isTooWide: false }]
+}
+
+function chartIn(node: ChartNode): Written[] {
+  const { x, y, w, h, rotationDeg } = node.box
+  return rotationDeg ? [] : [{ kind: 'chart', node, words: '', covers: { x, y, w, h }, needed: 0, isTooWide: false }]
+}
+
+/** Within a chart, a text tells of it. */
+function isLabel({ kind, covers: text }: Written, { kind: behind, covers: chart }: Written): boolean {
+  if (kind !== 'text' || behind !== 'chart') return false
+  return text.x >= chart.x && text.y >= chart.y && text.x + text.w <= chart.x + chart.w && text.y + text.h <= chart.y + chart.h
 }
 
 function overlap(one: Rect, other: Rect): boolean {
