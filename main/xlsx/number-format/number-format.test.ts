@@ -114,6 +114,8 @@ test('codes within formulas are read as people write them in their languages', (
     ['fr', 'jj/mm', '15/03'],
     ['fr', 'jjjj j mmmm aaaa', 'mercredi 15 mars 2023'],
     ['pt', 'aaaa', '2023'],
+    ['pt', 'd de mmmm de aaaa', '15 de março de 2023'],
+    ['es', 'd \\de mmmm del aaaa', '15 de marzo del 2023'],
     ['it', 'gg/mm/aaaa', '15/03/2023'],
     ['nl', 'dd-mm-jjjj uu:mm', '15-03-2023 12:00'],
     ['pl', 'rrrr-mm-dd', '2023-03-15'],

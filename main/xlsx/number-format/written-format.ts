@@ -4,7 +4,9 @@ import { normalizeLang, numberSeparators } from '../../../common'
 import { formatValue } from './format-value'
 
 /** What means the same in every language. */
-const COMMON = /("[^"]*"|\\.|\[[^\]]*\]|AM\/PM|A\/P|General)/i
+const COMMON = /("[^"]*"|\\?\bdel?\b|\\.|\[[^\]]*\]|AM\/PM|A\/P|General)/i
+/** "31 de janeiro de 2026": no day and no year of an emperor, though people seldom put it into quotes. */
+const WORD_WITHIN_DATES = /^\\?(del?)$/i
 const POINTS_BETWEEN_THOUSANDS = /#\.##0/
 /** In English it is one between thousands. */
 const COMMA_BEFORE_DECIMALS = /^[^.]*[0#],00?(?![0#?,])/
@@ -39,7 +41,7 @@ export function textInFormat(value: string | number | boolean, code: string, dat
     const swapped = isSwapped ? piece.replace(/[.,]/g, mark => (mark === '.' ? ',' : '.')) : withEnglishDates(piece, letters, language)
     return isSpaced ? swapped.replace(SPACED, '#,##0') : swapped
   }
-  const english = pieces.map((piece, at) => (at % 2 === 0 ? inEnglish(piece) : piece)).join('')
+  const english = pieces.map((piece, at) => (at % 2 === 0 ? inEnglish(piece) : piece.replace(WORD_WITHIN_DATES, '"$1"'))).join('')
   // An English code shows what the user would write, too.
   const separators = { ...(isSwapped ? { decimal: ',', group: '.' } : local), ...(isSpaced && { group: ' ' }) }
   const text = formatValue(value, english, { date1904, locale: language, separators })
