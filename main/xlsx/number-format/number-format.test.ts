@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatValue, showValue, textInFormat, type FormatSettings } from '.'
+import { formatInEnglish, formatValue, showValue, textInFormat, type FormatSettings } from '.'
 
 type Row = readonly [code: string | undefined, value: string | number | boolean | null, text: string, settings?: FormatSettings]
 
@@ -128,4 +128,20 @@ test('codes within formulas are read as people write them in their languages', (
     ['en', '0.00E+00', '4.50E+04'],
   ] as const)
     expect(textInFormat(45_000.5, code, false, language), code).toBe(text)
+})
+
+test('codes for cells are kept in English, whatever language they were typed in', () => {
+  for (const [language, code, english] of [
+    ['pt', 'dd/mm/aaaa', 'dd/mm/yyyy'],
+    ['pt', 'd de mmmm de aaaa hh:mm', 'd "de" mmmm "de" yyyy hh:mm'],
+    ['pt', '#.##0,00 €;[Red]-#.##0,00 €', '#,##0.00 €;[Red]-#,##0.00 €'],
+    ['de', 'TT.MM.JJJJ', 'dd.mm.yyyy'],
+    // What the field showed before.
+    ['pt', 'dd/mm/yyyy', 'dd/mm/yyyy'],
+    ['pt', '_-* #,##0.00 "€"_-;-* #,##0.00 "€"_-;_-* "-"?? "€"_-;_-@_-', '_-* #,##0.00 "€"_-;-* #,##0.00 "€"_-;_-* "-"?? "€"_-;_-@_-'],
+    ['pt', '0.00%', '0.00%'],
+    ['fr', 'h:mm AM/PM', 'h:mm AM/PM'],
+    ['en', '#.##0', '#.##0'],
+  ] as const)
+    expect(formatInEnglish(code, language), code).toBe(english)
 })

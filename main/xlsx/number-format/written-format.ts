@@ -1,4 +1,4 @@
-// Codes of number formats as users write them into TEXT. Those of cells are stored in English, these are not: "TT.MM.JJJJ", "#.##0,00".
+// Codes of number formats as users write them, into TEXT and for cells. Those of cells are stored in English, these are not: "TT.MM.JJJJ", "#.##0,00".
 
 import { normalizeLang, numberSeparators } from '../../../common'
 import { formatValue } from './format-value'
@@ -32,6 +32,23 @@ const ENGLISH_LETTERS = 'dmyhmsage'
 
 export function textInFormat(value: string | number | boolean, code: string, date1904: boolean, language: string): string {
   if (code === '') return ''
+  const { english, isSwapped, isSpaced } = readWritten(code, language)
+  // An English code shows what the user would write, too.
+  const separators = {
+    ...(isSwapped ? { decimal: ',', group: '.' } : numberSeparators(normalizeLang(language))),
+    ...(isSpaced && { group: ' ' }),
+  }
+  const text = formatValue(value, english, { date1904, locale: language, separators })
+  return /^#+$/.test(text) ? '#VALUE!' : text
+}
+
+/** A format that a user has written for cells, as these keep it. */
+export function formatInEnglish(code: string, language: string): string {
+  // Languages with decimal points write the English codes, where "#.##0" has three decimals.
+  return numberSeparators(normalizeLang(language)).decimal === '.' ? code : readWritten(code, language).english
+}
+
+function readWritten(code: string, language: string): { english: string; isSwapped: boolean; isSpaced: boolean } {
   const pieces = code.split(COMMON)
   const letters = pieces.filter((_, at) => at % 2 === 0).join('')
   const local = numberSeparators(normalizeLang(language))
@@ -42,10 +59,7 @@ export function textInFormat(value: string | number | boolean, code: string, dat
     return isSpaced ? swapped.replace(SPACED, '#,##0') : swapped
   }
   const english = pieces.map((piece, at) => (at % 2 === 0 ? inEnglish(piece) : piece.replace(WORD_WITHIN_DATES, '"$1"'))).join('')
-  // An English code shows what the user would write, too.
-  const separators = { ...(isSwapped ? { decimal: ',', group: '.' } : local), ...(isSpaced && { group: ' ' }) }
-  const text = formatValue(value, english, { date1904, locale: language, separators })
-  return /^#+$/.test(text) ? '#VALUE!' : text
+  return { english, isSwapped, isSpaced }
 }
 
 /** In the user's language, if that knows all its letters, and else in the first that does. */

@@ -20,6 +20,7 @@ import {
 } from '../../../../page/ui'
 import { CHART_ICONS } from '../../../editor'
 import { SHEETS_STRINGS } from '../../strings'
+import { typedFormat } from '../cell-format/number-formats'
 import { mayChange } from '../change'
 import { changeChart } from './chart-cells'
 import { ChartDataGroup, SeriesColour, type ChartPartProps } from './ChartDataGroup'
@@ -129,7 +130,7 @@ function LookGroup({ chart, change }: ChartPartProps) {
               maxLength={64}
               value={dataLabelFormat ?? ''}
               placeholder={t('automatic')}
-              onApply={text => change(now => ({ ...now, dataLabelFormat: text || 'General' }))}
+              onApply={text => change(now => ({ ...now, dataLabelFormat: typedFormat(text) || 'General' }))}
             />
           </Field>
         </PanelRow>

@@ -9,7 +9,7 @@ import { useStrings } from '../../../../page/strings'
 import { Dropdown, FormDialog, NumberField, TextField } from '../../../../page/ui'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../desk/desk'
-import { kindOfFormat, numberFormats } from '../cell-format/number-formats'
+import { kindOfFormat, numberFormats, typedFormat } from '../cell-format/number-formats'
 import { SearchedList } from '../cell-lists/SearchedList'
 import { comparedText, comparedValue } from '../operands'
 import type { AxisField, FieldFilter, PivotDesign } from '../../model/features/pivots/design'
@@ -232,7 +232,7 @@ export function NumberFormatDialog({ desk, code, onClose, onDone }: DialogProps<
       cancelLabel={t('cancel')}
       submitLabel={t('apply')}
       onCancel={onClose}
-      onSubmit={() => onDone(text.trim())}
+      onSubmit={() => onDone(typedFormat(text))}
     >
       <Dropdown
         ariaLabel={t('numberFormat')}
