@@ -111,3 +111,21 @@ function mirrorsAround(svg: string, text: string): number {
   }
   return open.filter(Boolean).length
 }
+
+test('letters are as wide on a small slide as on a large one, also for a system that moves them to whole dots', async () => {
+  const text = '<a:p><a:r><a:rPr sz="2000"><a:latin typeface="Liberation Serif"/></a:rPr><a:t>Development</a:t></a:r></a:p>'
+  const shape = shapeXml({ id: 2, spPr: place(''), text })
+  const [small, large] = await inBrowserPage(undefined, async page => {
+    const widths: number[] = []
+    for (const fitWidthPx of [1280, 12_800]) {
+      await page.setContent(slideSvg(await renderedSlide(shape, { fitWidthPx }), 'a', true))
+      widths.push(
+        await page
+          .locator('text')
+          .evaluateAll(words => words.reduce((sum, word) => sum + (word as SVGTextElement).getComputedTextLength(), 0)),
+      )
+    }
+    return widths
+  })
+  expect(large! / small!).toBeCloseTo(10, 1)
+})

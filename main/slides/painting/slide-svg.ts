@@ -48,6 +48,8 @@ export function slidePieces({ widthPx, heightPx, background, nodes }: RenderSlid
     width: widthPx,
     height: heightPx,
     viewBox: `0 0 ${short(widthPx)} ${short(heightPx)}`,
+    // On paper, too: letters that keep to whole dots are wider than they were measured, and reach into the next word.
+    'text-rendering': 'geometricPrecision',
   }
   return { attributes, children: [definitions.markup(), paper, ...drawn].filter(child => child !== '') }
 }
