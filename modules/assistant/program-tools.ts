@@ -50,7 +50,7 @@ export function programTools({ api, document, canDraw, t }: ProgramToolOptions):
           content: {
             type: 'string',
             description:
-              'The text. Markdown for "md". Rows of fields with commas between them for "xlsx" and "csv", with plain numbers, dates as 2026-03-31 and no formulas. Else HTML: headings, paragraphs, lists, tables, bold, italic, underline. Pictures only by addresses that find_pictures has given',
+              'The text. Markdown for "md". Rows of fields with commas between them for "xlsx" and "csv", with plain numbers, dates as 2026-03-31 and no formulas; in "xlsx" an apostrophe keeps the number of a clause as it is written, "\'2.10". Else HTML: headings, paragraphs, lists, tables, bold, italic, underline. Pictures only by addresses that find_pictures has given',
           },
           goes_on: {
             type: 'boolean',

@@ -137,11 +137,14 @@ test('amounts of a table that the assistant writes as Portuguese programs do are
     expect(await make(`a,b,c\n${row}\n`)).toMatchObject({ ok: true })
 })
 
-test('a clause 2.10 that stands in a table of the assistant does not look like 2.1', async () => {
-  const made = await createAiWorkbook(desk.shell, { type: 'xlsx', title: 'Deadlines', content: 'Clause,Days\n2.9,14\n2.10,30\n' })
+test('a clause 2.10 that stands in a table of the assistant does not look like 2.1, and is a text if it is marked', async () => {
+  const content = "Clause,Days\n2.9,14\n2.10,30\n'2.10,30\n'Hertog,5\n"
+  const made = await createAiWorkbook(desk.shell, { type: 'xlsx', title: 'Deadlines', content })
   if (!made.ok) throw new Error(made.error)
   const zip = ZipArchive.open(readFileSync(made.path))
-  const [, style, value] = /<c r="A3"(?: s="(\d+)")?><v>([\d.]+)</.exec((await zip.text('xl/worksheets/sheet1.xml'))!)!
+  const sheet = (await zip.text('xl/worksheets/sheet1.xml'))!
+  expect(Array.from(sheet.matchAll(/<t [^>]*>([^<]*)/g), ([, text]) => text)).toEqual(['Clause', 'Days', '2.10', "'Hertog"])
+  const [, style, value] = /<c r="A3"(?: s="(\d+)")?><v>([\d.]+)</.exec(sheet)!
   const formats = Array.from((await zip.text('xl/styles.xml'))!.split('<cellXfs')[1]!.matchAll(/<xf numFmtId="(\d+)"/g), ([, id]) => id)
   const twoDecimals = '2'
   expect([Number(value), formats[Number(style)]]).toEqual([2.1, twoDecimals])

@@ -17,6 +17,8 @@ const MOST_WIDTH = 40
 const FIGURE_WIDTH = 1.07
 /** In texts with many capitals. */
 const LETTER_WIDTH = 1.15
+/** Other words may begin with an apostrophe of their own. */
+const MARKED_TEXT = /^'\d[\d.,:/-]*$/
 const CENTS = /\.\d\d$/
 const PLAIN_NUMBERS: NumberColumns = { points: new Set(), commas: new Set(), hasDecimalCommas: false }
 
@@ -24,12 +26,13 @@ export function blankXlsxBuffer(sheetName = 'Sheet1'): Promise<Uint8Array> {
   return xlsxBufferFromRows([], sheetName)
 }
 
-/** From text with commas, as pages write it. */
+/** From text with commas, as the assistant writes it: an apostrophe keeps the number of a clause from becoming another one, "2,3". */
 export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise<Uint8Array> {
   const rows = parseCsv(csv, ',')
   const sample = rows.slice(0, SAMPLE_ROWS)
   return xlsxBufferFromRows(rows, sheetName, {
     numbers: PLAIN_NUMBERS,
+    hasMarkedTexts: true,
     dates: dateWritingsOf(sample, undefined),
     columns: columnsXml(sample),
   })
@@ -65,6 +68,8 @@ interface FileWriting {
   /** By column. */
   dates: readonly (DateWriting | undefined)[]
   months?: readonly (MonthWriting | undefined)[]
+  /** "'2.3" is a text, as where it is typed. */
+  hasMarkedTexts?: true
   /** Thousands in large amounts. */
   areParted?: boolean
   columns: string
@@ -85,14 +90,17 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
     if (!numberStyles.has(format)) numberStyles.set(format, styleOf(format))
     return numberStyles.get(format)!
   }
+  const textXml = (address: string, text: string): string =>
+    `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(text)}</t></is></c>`
   const cellXml = (address: string, field: string, column: number): string => {
+    if (writing?.hasMarkedTexts && MARKED_TEXT.test(field)) return textXml(address, field.slice(1))
     const found = numberIn(field, column, numbers)
     if (found) return `<c r="${address}"${numberStyle(found)}><v>${found.number}</v></c>`
     const serial = dates[column] && serialOf(field, dates[column])
     if (serial !== undefined) return `<c r="${address}"${dateStyles[column]}><v>${serial}</v></c>`
     const month = months[column] && serialOfMonth(field, months[column])
     if (month !== undefined) return `<c r="${address}"${monthStyles[column]}><v>${month}</v></c>`
-    return `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(field)}</t></is></c>`
+    return textXml(address, field)
   }
   const content = buildSheetContent(rows, cellXml, columns)
   for (const [path, text] of newWorkbookParts([{ name, content }], writing && styles.serialize())) zip.set(path, text)

@@ -143,7 +143,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       description:
         'Writes rows of cells, beginning with the first one of "cells", and answers what they show then. Formulas begin with "=", and have English ' +
         'names of functions and commas between arguments. Numbers have a point and no other signs, dates are as 2026-03-31; everything else stays ' +
-        `a text, as "1/2" and "007". An apostrophe keeps a number as it is written: "'2.10" is a clause, "2.10" the number 2.1. ` +
+        `a text, as "1/2" and "007". An apostrophe keeps the number of a clause as it is written, "'2.10": it would become 2.1, or "2,1". ` +
         'Empty texts empty their cells. A single row of formulas is copied down over all rows of "cells".',
       inputSchema: {
         type: 'object',
