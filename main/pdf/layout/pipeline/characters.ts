@@ -16,7 +16,7 @@ import {
   turnedBlocks,
 } from '../text'
 import { splitBelowHeads } from '../aligned-tables'
-import { splitHeads, splitIntoUnits, splitTightCells } from '../units'
+import { splitAmounts, splitHeads, splitIntoUnits, splitTightCells } from '../units'
 import { detectCode } from '../code'
 import { applyTextShapeStyles } from '../decorations'
 import { withBlanks, withDrawnMarks } from '../drawn-marks'
@@ -107,7 +107,7 @@ export function centered(blocks: readonly IrTextBlock[], x: number): IrTextBlock
 export function splitIntoLines(work: PageWork): void {
   work.rawLines = groupIntoLines(clusterCombiningMarks(normalizeArabicForms(work.chars)))
   const units = splitIntoUnits(work.rawLines, work.extracted)
-  work.units = work.extracted.cellData ? units : splitBelowHeads(splitTightCells(splitHeads(units)), work.shapes.strokes)
+  work.units = work.extracted.cellData ? units : splitBelowHeads(splitTightCells(splitAmounts(splitHeads(units))), work.shapes.strokes)
 }
 
 /** The cells of a workbook hold no listings. */

@@ -421,6 +421,30 @@ test('a cell that nearly reaches the next one stays a cell', async () => {
   expect(table).toMatch(/^table: Clause on payment \| Part 0 \| 1250.00; Annex \| Part 1 \| 2250.00;/)
 })
 
+test('the amounts of a statement stay in their rows, however near its columns stand to each other', async () => {
+  const rows = [
+    ['Date made', 'Date due', 'What', 'Out', 'In', 'Balance'],
+    ['01-07-2024', '01-07-2024', 'Opening balance', '', '', '12.430,15'],
+    ['02-07-2024', '03-07-2024', 'From Lima Lda', '', '4.920,00', '17.350,15'],
+    ['05-07-2024', '05-07-2024', 'Office rent for July', '-1.850,00', '', '15.500,15'],
+    ['08-07-2024', '08-07-2024', 'Court fee of case 1234/23', '-306,00', '', '15.194,15'],
+    ['15-07-2024', '16-07-2024', 'From Maria', '', '615,00', '15.809,15'],
+    ['Total', '', '', '-2.156,00', '5.535,00', '15.809,15'],
+  ]
+  const [starts, ends] = [
+    [50, 102, 154],
+    [420, 462, 509],
+  ]
+  // Digits of this font are 5 points wide at this size, its other signs of amounts half of that and a little more.
+  const widthOf = (cell: string): number => Array.from(cell).reduce((sum, sign) => sum + (/\d/.test(sign) ? 5 : sign === '-' ? 3 : 2.5), 0)
+  const draw = (cell: string, row: number, column: number): string => {
+    const x = column < 3 ? starts[column]! : ends[column - 3]! - (row === 0 ? 5 * cell.length : widthOf(cell))
+    return cell && text(x, 700 - row * 14, cell, 9)
+  }
+  const [table, ...others] = await shownPage(rows.map((row, at) => row.map((cell, column) => draw(cell, at, column)).join('')).join(''))
+  expect([table, others]).toEqual([`table: ${rows.map(row => row.join(' | ')).join('; ')}`, []])
+})
+
 test('contents and lists lose their leaders and markers', async () => {
   const contents = ['1 Definitions ........ 3', '   1.1 Parties ........ 4', '2 Price .............. 12'].map((line, row) =>
     text(50 + (line.startsWith(' ') ? 20 : 0), 700 - row * 14, line.trim()),

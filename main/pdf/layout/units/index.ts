@@ -6,6 +6,7 @@ export {
   isPrintable,
   makeUnit,
   splitAtGaps,
+  splitAmounts,
   splitHeads,
   splitIntoUnits,
   splitTightCells,

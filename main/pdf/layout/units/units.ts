@@ -10,6 +10,8 @@ const CELL_GAP_EMS = 0.12
 /** More than a space, less than a gap between columns. */
 const TIGHT_CELL_GAP_EMS = 0.4
 const TIGHT_MIN_UNITS = 3
+/** With two digits of cents, or three parts of a day. */
+const MONEY_OR_DATE = /^[^\p{L}\d]*(?:\d{1,3}(?:[.,' ]?\d{3})*[.,]\d{2}|\d{1,4}([-./])\d{1,2}\1\d{2,4})[^\p{L}\d]*$/u
 const HEADS_MIN = 3
 const NEAR_ROWS = 3
 const SAME_START_PT = 1
@@ -80,6 +82,53 @@ export function splitAtGaps(chars: readonly ExtractedChar[], leastPt: number): E
     if (isPrintable(char)) last = char
   }
   return pieces
+}
+
+/**
+ * The columns of statements and bills may stand so near to each other that no row has a gap as wide as those of columns. Amounts and dates tell
+ * them: rows around begin or end a cell at the same place.
+ */
+export function splitAmounts(units: TextUnit[]): TextUnit[] {
+  const rows = clusterUnitRows(units).map(row => row.units.flatMap(piecesOf))
+  const gaps = rows.map(pieces => pieces.slice(1).map((next, index) => ({ last: pieces[index]!, next })))
+  const edges = gaps.map(own => (own.length < TIGHT_MIN_UNITS - 1 ? [] : own.filter(({ last, next }) => last.isAmount || next.isAmount)))
+  const starts = new Set<ExtractedChar>()
+  for (const [at, own] of gaps.entries()) {
+    const around = edges.slice(Math.max(0, at - NEAR_ROWS), at + NEAR_ROWS + 1).filter(others => others !== edges[at])
+    const isShared = ({ last, next }: Gap): boolean =>
+      around.filter(others =>
+        others.some(
+          other => Math.abs(other.last.box.x1 - last.box.x1) <= SAME_START_PT || Math.abs(other.next.box.x0 - next.box.x0) <= SAME_START_PT,
+        ),
+      ).length >= MIN_SHARED_STARTS
+    const shared = own.filter(isShared)
+    for (const { next } of shared) starts.add(next.chars[0]!)
+    // Sums below a table have few cells, and follow each other.
+    edges[at]!.push(...shared.filter(({ next }) => next.isAmount))
+  }
+  return starts.size === 0 ? units : units.flatMap(unit => splitBefore(unit, starts))
+}
+
+interface Piece extends TextUnit {
+  isAmount: boolean
+}
+
+interface Gap {
+  last: Piece
+  next: Piece
+}
+
+function piecesOf({ chars, fontSize, lineIndex }: TextUnit): Piece[] {
+  return splitAtGaps(chars, TIGHT_CELL_GAP_EMS * fontSize).map(own => ({
+    ...makeUnit(own, lineIndex),
+    isAmount: MONEY_OR_DATE.test(own.map(({ text }) => text).join('')),
+  }))
+}
+
+function splitBefore(unit: TextUnit, starts: ReadonlySet<ExtractedChar>): TextUnit[] {
+  const cuts = unit.chars.flatMap((char, index) => (index > 0 && starts.has(char) ? index : []))
+  if (cuts.length === 0) return [unit]
+  return [0, ...cuts].map((from, index) => makeUnit(unit.chars.slice(from, cuts[index]), unit.lineIndex))
 }
 
 /** A cell may nearly reach the next one. Where a word begins as the columns of the rows around do, it begins a cell. */
