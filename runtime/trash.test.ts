@@ -34,3 +34,18 @@ test.runIf(process.platform === 'linux')('files and folders of one name lie in t
   expect(note).toMatch(/^\[Trash Info\]\nPath=\/.*\/a%20b\/brief%20%D0%B6\.docx\nDeletionDate=\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\n$/)
   await expect(moveToTrash(join(folder, 'missing'))).rejects.toThrow('ENOENT')
 })
+
+test.runIf(process.platform === 'linux')('a file goes to the trash whose name leaves no room for that of its note', async () => {
+  const trash = join(folder, 'data', 'Trash')
+  const name = `${'é'.repeat(125)}.docx`
+  for (const text of ['one', 'two']) {
+    writeFileSync(join(folder, name), text)
+    await moveToTrash(join(folder, name))
+  }
+  const files = readdirSync(join(trash, 'files'))
+  expect(files.map(file => readFileSync(join(trash, 'files', file), 'utf8')).toSorted()).toEqual(['one', 'two'])
+  for (const file of files) {
+    expect(file).toMatch(/^é+(\.2)?\.docx$/)
+    expect(readFileSync(join(trash, 'info', `${file}.trashinfo`), 'utf8')).toContain(`/${encodeURIComponent(name)}\n`)
+  }
+})

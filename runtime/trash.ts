@@ -1,7 +1,7 @@
 // Moves files to the trash. On Linux that is a folder with a note beside each file that tells where it came from; every desktop
 // finds it there (Trash specification 1.0 of freedesktop.org).
 
-import { lstat, mkdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, open, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join, relative } from 'node:path'
 import { runProgram } from './run-program'
@@ -77,18 +77,25 @@ async function moveInto({ folder, top }: Trash, path: string): Promise<void> {
   const origin = (top === undefined ? path : relative(top, path)).split('/').map(encodeURIComponent).join('/')
   const text = `[Trash Info]\nPath=${origin}\nDeletionDate=${localTime(new Date())}\n`
   const extension = extname(path)
-  const base = basename(path, extension)
+  let base = basename(path, extension)
   for (let number = 1; ; number++) {
-    const name = number === 1 ? basename(path) : `${base}.${number}${extension}`
+    const name = number === 1 ? `${base}${extension}` : `${base}.${number}${extension}`
     const note = join(notes, `${name}.trashinfo`)
     try {
       // Creating the note claims the name.
-      await writeFile(note, text, { flag: 'wx', mode: 0o600 })
+      await (await open(note, 'wx', 0o600)).close()
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue
-      throw error
+      const { code } = error as NodeJS.ErrnoException
+      if (code === 'EEXIST') continue
+      // The note's own ending does not fit behind the longest names. It tells the whole one.
+      const shorter = base.replace(/.{1,5}$/su, '')
+      if (code !== 'ENAMETOOLONG' || !shorter) throw error
+      base = shorter
+      number = 0
+      continue
     }
     try {
+      await writeFile(note, text)
       // Without a note, a file of this name is somebody's rest; renaming would overwrite it.
       if (!(await isThere(join(files, name)))) return await rename(path, join(files, name))
     } catch (error) {

@@ -60,6 +60,8 @@ export function askForPrintOrder({ title, printers, usualPrinter, pageCount }: P
       complaint,
       element('div', { className: 'dialog-actions' }, button(texts.cancel, 'plain', finish), button(texts.print, 'primary', print)),
     )
-    modal.show(printer)
+    // Here Enter prints; the list of printers would open with it.
+    modal.show(copies)
+    copies.select()
   })
 }

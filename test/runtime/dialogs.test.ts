@@ -362,6 +362,9 @@ test('nothing is printed after Cancel, the pages are named as people write them,
   await press('Cancel')
   expect(await none).toBeUndefined()
   const order = print()
+  // In the list of printers Enter would not print.
+  const copies = document.getByRole('spinbutton', { name: 'Copies' })
+  await expect.poll(() => copies.evaluate(field => field.matches(':focus'))).toBe(true)
   const pages = document.getByRole('textbox', { name: 'Pages' })
   await pages.fill('9')
   await pages.press('Enter')
