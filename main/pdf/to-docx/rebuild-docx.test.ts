@@ -410,6 +410,22 @@ test('a statement over several pages is one table with its head on each, in the 
   ])
 })
 
+test('amounts with as many digits end where their head does', async () => {
+  const rows = [
+    ['Entry', 'Day', 'Sum'],
+    ['Opening', '01/07/2026', '12430.15'],
+    ['Rent', '02/07/2026', '17350.15'],
+    ['Fees', '03/07/2026', '15500.15'],
+  ].map(
+    ([entry, day, sum], at) =>
+      text(60, 700 - 16 * at, entry!) + text(200, 700 - 16 * at, day!) + text(at === 0 ? 376.6 : 355, 700 - 16 * at, sum!),
+  )
+  const [table] = await shown([rows.join('')])
+  expect(table).toBe(
+    'table: Entry | Day | rightSum; Opening | 01/07/2026 | right12430.15; Rent | 02/07/2026 | right17350.15; Fees | 03/07/2026 | right15500.15',
+  )
+})
+
 test('a frame around a text grows with it, and one around the first page is a border of the page', async () => {
   const frames = '1 w 20 20 560 760 re S 200 595 200 22 re S '
   const document = await converted([frames + text(60, 700, FULL) + text(208, 602, 'This is a text box'), text(60, 700, FULL)])

@@ -8,7 +8,17 @@ import {
   type TableCellModel,
   type TableModel,
 } from '../../docx'
-import { detectCellHAlign, median, rectHeight, rowBoundaries, sum, type IrBorder, type IrTable, type IrTableCell } from '../layout'
+import {
+  detectCellHAlign,
+  median,
+  rectHeight,
+  rowBoundaries,
+  sum,
+  type IrBorder,
+  type IrTable,
+  type IrTableCell,
+  type Rect,
+} from '../layout'
 import { cellAt, isHead, preflightFitBlock, type Measurer } from '../rebuild'
 import type { CanGrow } from './growing-lines'
 import { indentFormat, indentsOf } from './indents'
@@ -194,15 +204,18 @@ function widenedColumns(table: IrTable, amountEnds: CellLook['amountEnds'], room
 /** Where the amounts of each column end: below each other, though they begin anywhere. Their head may stand at the other edge. */
 function endsOfAmounts({ rows, colWidthsPt }: IrTable): (number | undefined)[] {
   const below = isHead(rows[0]) ? rows.slice(1) : rows
+  const spread = (edges: number[]): number => Math.max(...edges) - Math.min(...edges)
   return colWidthsPt.map((_, column) => {
-    const boxes = below.flatMap(row => {
-      const cell = cellAt(row, column)
-      return cell?.gridSpan === 1 ? cell.blocks.map(block => block.box) : []
-    })
-    const spread = (edges: number[]): number => Math.max(...edges) - Math.min(...edges)
-    const areAmounts =
+    const boxesIn = (some: IrTable['rows']): Rect[] =>
+      some.flatMap(row => {
+        const cell = cellAt(row, column)
+        return cell?.gridSpan === 1 ? cell.blocks.map(block => block.box) : []
+      })
+    const endTogether = (boxes: Rect[]): boolean =>
       boxes.length > 1 && spread(boxes.map(box => box.x1)) <= SAME_EDGE_PT && spread(boxes.map(box => box.x0)) > 2 * SAME_EDGE_PT
-    return areAmounts ? boxes[0]!.x1 : undefined
+    const boxes = boxesIn(below)
+    // Amounts with as many digits begin together, too: then their head tells.
+    return endTogether(boxes) || (boxes.length > 1 && endTogether(boxesIn(rows))) ? boxes[0]!.x1 : undefined
   })
 }
 
@@ -213,7 +226,11 @@ function cellsOf(table: IrTable, row: readonly IrTableCell[], look: CellLook): T
     const isRightAligned = end !== undefined && cell.blocks.every(block => Math.abs(block.box.x1 - end) <= SAME_EDGE_PT)
     const spannedPt = sum(look.colWidthsPt.slice(column, (column += Math.max(1, cell.gridSpan))))
     const availPt = spannedPt - look.padding.side - look.padding.end
-    for (const block of cell.blocks) preflightFitBlock(block, availPt, look.measure, { strict: table.sepRule !== undefined })
+    for (const block of cell.blocks) {
+      // Without lines, the last column ends where its text does.
+      const indentPt = isRuled(table) || isRightAligned || block.align !== 'left' ? 0 : block.box.x0 - cell.box.x0 - look.padding.side
+      preflightFitBlock(block, availPt - Math.max(0, indentPt), look.measure, { strict: table.sepRule !== undefined })
+    }
     return cellModel(cell, table, cellParagraphs(cell, table, look, isRightAligned))
   })
 }
