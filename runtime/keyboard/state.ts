@@ -18,8 +18,8 @@ export interface KeptKey extends Press {
 /** What is to be known of a page. */
 export interface KeyPage {
   readonly isDestroyed: boolean
-  /** Its document is there. */
-  readonly takesKeys: boolean
+  /** `takesKeys`: the document is there. */
+  readonly keyboard: { readonly takesKeys: boolean }
 }
 
 /** With a press the user has gone into a page, or to what a command is going to open. All that he presses next is for that. */
@@ -71,7 +71,7 @@ export function hear<Page extends KeyPage>(before: Keyboard<Page>, news: News<Pa
   const was = placeOf(before)
   const place = placeOf(keyboard)
   const isNew = place.id !== was.id || place.page !== was.page
-  if (place.page?.takesKeys) return { keyboard, orders: [{ do: 'give', page: place.page, isDue: isNew && news.kind === 'ends' }] }
+  if (place.page?.keyboard.takesKeys) return { keyboard, orders: [{ do: 'give', page: place.page, isDue: isNew && news.kind === 'ends' }] }
   if (place.hasAsked && !place.page) return { keyboard, orders: [{ do: 'fill' }] }
   return { keyboard, orders: isNew ? [{ do: 'keep' }] : [] }
 }

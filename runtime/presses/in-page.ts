@@ -14,7 +14,8 @@ import { quietly, wayBackTo } from './quiet-focus'
 export type AboutKeys =
   | { kind: 'kept'; key: EarlyKey; at?: number }
   | { kind: 'leads' | 'willAsk'; at?: number }
-  | { kind: 'takes' | 'refuses' | 'keeps' | 'hasAsked' }
+  | { kind: 'takes' | 'refuses' | 'hasAsked' }
+  | { kind: 'keeps' }
 
 /** What the page has got itself, which holds up nobody who waits for the keys that it keeps. */
 export type AboutPresses =

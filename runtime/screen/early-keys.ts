@@ -130,7 +130,7 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     const show = async (): Promise<void> => {
       const { id } = running.getStore()!
       // Where a key has given the command, the page keeps the others already.
-      if (!from) await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
+      if (!from) await Promise.race([page.keyboard.keepKeys(), wait(PATIENCE_MS)])
       run()
       await Promise.race([page.untilShown(), wait(OPENING_MS)])
       // The user may have gone on, or the page is about to ask him something.
@@ -166,17 +166,17 @@ export class EarlyKeys implements PageKeys, KeyDesk {
 
   kept(page: LivePage, key: EarlyKey, at?: number): void {
     if (at === undefined) this.#handoverTo(page).cameBack++
-    else this.#keep({ key, at, heardBy: page.clock })
+    else this.#keep({ key, at, heardBy: page.keyboard.clock })
     // The page has taken the keyboard by script, as a menu does that closes, and has lost it again.
     if (this.#place.hasAsked) this.window.tellFrame('keepForDialog')
   }
 
   came(page: LivePage, at: number): void {
-    if (this.#place.page !== page) this.#go({ page }, { at, heardBy: page.clock })
+    if (this.#place.page !== page) this.#go({ page }, { at, heardBy: page.keyboard.clock })
   }
 
   takes(page: LivePage, isMeant: boolean): void {
-    page.takesKeys = true
+    page.keyboard.takesKeys = true
     if (!isMeant) {
       // What is pressed from now on is for what the user sees. A command that leads away, such as closing it, he has meant all the same.
       const keys = this.keysFor(page)
@@ -204,9 +204,9 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     // A busy page may tell of it when the user has long gone on to another, and get no more keys.
     if (!page.place.isVisible) return
     const { page: called, since } = this.#place
-    if (called?.takesKeys && called !== page) {
+    if (called?.keyboard.takesKeys && called !== page) {
       const last = this.#handoverTo(called).pressed.at(-1)
-      const hasWalked = called.hears === 'all' || (last && nameOf(last.key) === 'Tab' && timeOf(last) >= timeOf(since))
+      const hasWalked = called.keyboard.hears === 'all' || (last && nameOf(last.key) === 'Tab' && timeOf(last) >= timeOf(since))
       // A click tells of itself, and else the page has taken the keyboard by script.
       if (!hasWalked) return this.#giveBack()
       this.#go({ page }, later(since, last))
@@ -257,13 +257,13 @@ export class EarlyKeys implements PageKeys, KeyDesk {
 
   /** What a page tells without a time comes from the keys that the program has pressed there last. */
   #pressOf(page: LivePage, at: number | undefined): Press | undefined {
-    return at === undefined ? justAfter(this.#handoverTo(page).pressed[0]) : { at, heardBy: page.clock }
+    return at === undefined ? justAfter(this.#handoverTo(page).pressed[0]) : { at, heardBy: page.keyboard.clock }
   }
 
   /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
   #leaves(key: EarlyKey): boolean {
     const { id, page, hasAsked } = this.#place
-    const isComing = page ? !page.takesKeys : id !== this.#beginning && !hasAsked
+    const isComing = page ? !page.keyboard.takesKeys : id !== this.#beginning && !hasAsked
     const isLate = isComing && performance.now() - this.#goneAt > LONG_MS
     return isLate && 'chords' in key && this.window.leaveBy(key.chords)
   }
@@ -292,7 +292,7 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   // ---- What a page needs while it gets its keys
 
   isAwaited(page: LivePage): boolean {
-    return this.#place.page === page && page.takesKeys && page.place.isVisible
+    return this.#place.page === page && page.keyboard.takesKeys && page.place.isVisible
   }
 
   keysFor(page: LivePage): readonly KeptKey[] {

@@ -63,10 +63,10 @@ export class Handover {
 
   async #give(): Promise<void> {
     const { page, desk } = this
-    const isWaiting = page.hears !== 'all' || this.isDue || desk.keysFor(page).length > 0
+    const isWaiting = page.keyboard.hears !== 'all' || this.isDue || desk.keysFor(page).length > 0
     if (!isWaiting || !desk.isAwaited(page)) return
     // What is pressed from now on waits behind the others.
-    if (page.hears !== 'pressed') await Promise.race([page.keepKeys(), wait(PATIENCE_MS)])
+    if (page.keyboard.hears !== 'pressed') await Promise.race([page.keyboard.keepKeys(), wait(PATIENCE_MS)])
     // Its field has it as well then.
     const hasKeyboard = desk.window.hasKeyboardIn(page) && (await desk.window.frame.ask('pageHasKeyboard', page.id))
     if (!hasKeyboard) return this.#giveKeyboard()
@@ -84,7 +84,7 @@ export class Handover {
     if (!desk.isAwaited(page)) return
     // Given by the frame document, the keyboard would belong to nobody on its way.
     if (isFree) {
-      await page.takeKeyboard()
+      await page.keyboard.take()
       this.#hasNews = true
     }
     this.isDue = false
@@ -95,7 +95,7 @@ export class Handover {
     let isWriting = false
     while (desk.isAwaited(page)) {
       // The browser leaves it with nobody now and then, as when another page loads.
-      if (page.hears === 'none' || !desk.window.hasKeyboardIn(page)) return void (this.#hasNews = true)
+      if (page.keyboard.hears === 'none' || !desk.window.hasKeyboardIn(page)) return void (this.#hasNews = true)
       const waiting = desk.keysFor(page)
       const first = nextKey(waiting)
       if (first) {
@@ -107,10 +107,10 @@ export class Handover {
       } else if (waiting.length > 0) {
         // An accent waits for its letter.
         return
-      } else if (await page.letKeysGo()) {
+      } else if (await page.keyboard.letKeysGo()) {
         if (desk.keysFor(page).length === 0) return desk.settle()
         // It was still on its way.
-        await page.keepKeys()
+        await page.keyboard.keepKeys()
         // A button of the mouse is still down.
       } else if (desk.keysFor(page).length === 0) await wait(ON_THE_WAY_MS)
     }
@@ -120,7 +120,7 @@ export class Handover {
     const { page, desk } = this
     this.pressed = next.flatMap(({ from }) => from)
     this.cameBack = 0
-    await Promise.all(next.filter(one => isMeantFor(page.clock, one)).map(({ key }) => page.pressAgain(key)))
+    await Promise.all(next.filter(one => isMeantFor(page.keyboard.clock, one)).map(({ key }) => page.keyboard.pressAgain(key)))
     // It has told by then what they have opened, and which of them it gives back.
     await page.answerSign()
     desk.drop(next.slice(0, next.length - this.cameBack).flatMap(({ from }) => from))

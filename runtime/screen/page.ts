@@ -7,13 +7,8 @@ import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
 import type { FramedPage } from '../frame/pages'
 import { type Session, ignoreGone } from '../protocol'
-import { learnAccent } from '../keyboard/next-key'
-import { isText, pressKey, textOf } from '../keyboard/press-key'
 import type { Shortcuts } from '../keys'
-import { activityOf } from '../page-keys'
 import { PageQuestions } from '../page-questions'
-import type { Heard } from '../presses/heard'
-import type { AboutKeys, FromPresses } from '../presses/in-page'
 import type { EarlyKey } from '../presses/press'
 import { emitter } from '../signal'
 import type { AppWindow, Channel, PageAction, PageOptions, QuestionOptions, Rectangle, View } from '../types'
@@ -21,7 +16,8 @@ import { type FromPage, type PageStart, type ToPage, type Wire, createWire } fro
 import type { CallTable } from './channels'
 import { slowFloods } from './floods'
 import { Interruptions } from './interruptions'
-import { readStartMs, wait } from './clock'
+import { wait } from './clock'
+import { type KeyNews, PageKeyboard } from './page-keyboard'
 
 export interface PageSetup {
   id: number
@@ -110,22 +106,11 @@ const BINDING = 'tellMain'
 /** Tells a probe what the process does for whom. */
 const HEARD = channel('page-message')
 
-/** Of the binding and the world of `presses/in-page.ts`. */
-const PRESS = 'tellPress'
 /**
  * Calls between browsers reach any address, whatever the page's policy says. No document has them, at whatever depth, and frames of
  * the page cannot lend them to it.
  */
 const WITHOUT_CALLS = `for (const name of Object.getOwnPropertyNames(globalThis)) if (/^(?:webkit)?RTC/.test(name)) delete globalThis[name]`
-
-/** As long as browsers let a page do more after it. */
-const PRESS_LASTS_MS = 5_000
-
-/** Whoever stops for longer has come to an end. */
-const WRITING_PAUSE_MS = 5_000
-
-/** Long enough to see what comes into sight before the next letter. */
-const REST_MS = 1_000
 
 const WRITTEN_CHECK_MS = 20
 
@@ -167,6 +152,7 @@ export class LivePage implements View {
   /** It waits for the user's answer, and does not hang. */
   isAsking = false
   readonly interruptions = new Interruptions()
+  readonly keyboard = new PageKeyboard(this)
   /** What the frame document needs to show it. */
   readonly place: FramedPage
   /** The browser's name for its frame; known from the page's first request on. */
@@ -184,17 +170,6 @@ export class LivePage implements View {
   #ahead: Ahead | undefined
   #isCrashed = false
   #isHung = false
-  #pressedAt = -Infinity
-  #writtenAt = -Infinity
-  #pressesContext: number | undefined
-  /** How much the present document has told of keys. */
-  #toldOfKeys = 0
-  /** When its document began (`clock.ts`). */
-  clock = { startMs: 0 }
-  /** Its document is there. */
-  takesKeys = false
-  /** What its document hears of keys, as far as it has told. */
-  hears: Heard = 'pressed'
 
   constructor({ id, origin, window, options, isView, isAhead, bridge, presses, host }: PageSetup) {
     this.id = id
@@ -233,14 +208,6 @@ export class LivePage implements View {
     slowFloods(session)
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.auxData?.frameId !== this.frameId) return
-      if (context.name === PRESS) {
-        this.#pressesContext = context.id
-        this.#toldOfKeys = 0
-        const clock = (this.clock = { startMs: 0 })
-        readStartMs(session).then(startMs => (clock.startMs = startMs), ignoreGone)
-        this.window.earlyKeys.renewed(this)
-        this.#takeNoKeys()
-      }
       if (!context.auxData?.isDefault) return
       this.#context = context.id
       this.#isCrashed = false
@@ -249,8 +216,7 @@ export class LivePage implements View {
     })
     // Documents nested in the page have the binding too, and are not heard.
     session.on('Runtime.bindingCalled', ({ name, executionContextId, payload }) => {
-      if (name === PRESS) return payload === '' ? this.#pressed() : this.#hearOfKeys(payload, executionContextId)
-      if (executionContextId !== this.#context) return
+      if (name !== BINDING || executionContextId !== this.#context) return
       try {
         this.#wire.receiveText(payload)
       } catch (error) {
@@ -272,8 +238,7 @@ export class LivePage implements View {
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: BINDING }),
-      session.send('Runtime.addBinding', { name: PRESS, executionContextName: PRESS }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: isPage + presses, worldName: PRESS }),
+      this.keyboard.attach(session, isPage + presses),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
         source: bridgeSource(bridge, { socket, shortcuts: this.#host.shortcuts, leadingChannels: this.options.leadingChannels ?? [] }),
       }),
@@ -379,7 +344,7 @@ export class LivePage implements View {
   /** The frame document has crashed, and loads the page again. */
   frameLost(): void {
     this.frameId = undefined
-    this.#takeNoKeys()
+    this.keyboard.takeNone()
   }
 
   /** Called by the window when the page's frame is gone. */
@@ -417,90 +382,25 @@ export class LivePage implements View {
     }
   }
 
-  /** Reaches no other page, whoever has the keyboard by now. */
-  async pressAgain(key: EarlyKey, command?: string): Promise<void> {
-    this.#does(activityOf(textOf(key)))
-    await this.untilTaken(async () => {
-      await pressKey(this.#session!, key, command)
-      // It can come later than the browser's answer.
-      if (!isText(key)) await this.answerSign()
-    })
-  }
-
-  async takeKeyboard(): Promise<void> {
-    await this.#callPresses('focus()')
-  }
-
-  async keepKeys(): Promise<void> {
-    this.hears = 'pressed'
-    await this.#callPresses(`keepKeys(${this.#toldOfKeys})`)
-  }
-
-  /** False when more keys were pressed meanwhile. */
-  async letKeysGo(): Promise<boolean> {
-    // At once: what it tells after its answer may be heard before that is.
-    this.hears = 'all'
-    const areGone = (await this.#callPresses(`letKeysGo(${this.#toldOfKeys})`)) !== false
-    if (!areGone && this.hears === 'all') this.hears = 'pressed'
-    return areGone
-  }
-
-  /** Nothing when the page is gone. */
-  async #callPresses(expression: string): Promise<unknown> {
-    const answer = await this.#session
-      ?.send('Runtime.evaluate', { expression, contextId: this.#pressesContext, userGesture: true })
-      .catch(ignoreGone)
-    return answer?.result.value as unknown
-  }
-
-  #takeNoKeys(): void {
-    this.takesKeys = false
-    this.hears = 'pressed'
-  }
-
-  #pressed(): void {
-    this.#pressedAt = performance.now()
-    this.interruptions.forget()
-  }
-
-  #hearOfKeys(text: string, context: number): void {
-    if (context !== this.#pressesContext) return
-    const told = JSON.parse(text) as FromPresses
-    if ('hears' in told) {
-      this.#toldOfKeys++
-      this.hears = told.hears
-      this.#hearAboutKeys(told.message)
-    } else if (told.kind === 'accent') learnAccent(told.accent)
-    else {
-      this.#does(told.kind === 'writes' ? 'writes' : 'acts')
-      if (told.kind === 'came') this.window.earlyKeys.came(this, told.at)
-    }
-  }
-
-  #hearAboutKeys(message: AboutKeys): void {
+  tellWindow(news: KeyNews): void {
     const { earlyKeys } = this.window
-    if (message.kind === 'kept') earlyKeys.kept(this, message.key, message.at)
-    else if (message.kind === 'leads') earlyKeys.leads(this, message.at)
-    else if (message.kind === 'willAsk') earlyKeys.willAsk(this, message.at)
-    else if (message.kind === 'hasAsked') earlyKeys.hasAsked(this)
-    else if (message.kind === 'keeps') this.#takeNoKeys()
-    else earlyKeys.takes(this, message.kind === 'takes')
-  }
-
-  #does(activity: ReturnType<typeof activityOf>): void {
-    if (activity) this.#writtenAt = activity === 'writes' ? performance.now() : -Infinity
+    if (news.kind === 'renewed') earlyKeys.renewed(this)
+    else if (news.kind === 'came') earlyKeys.came(this, news.at)
+    else if (news.kind === 'kept') earlyKeys.kept(this, news.key, news.at)
+    else if (news.kind === 'leads') earlyKeys.leads(this, news.at)
+    else if (news.kind === 'willAsk') earlyKeys.willAsk(this, news.at)
+    else if (news.kind === 'hasAsked') earlyKeys.hasAsked(this)
+    else earlyKeys.takes(this, news.kind === 'takes')
   }
 
   async takePress(): Promise<boolean> {
     // What the page has told before is heard then.
     await this.answerSign()
-    const isRecent = performance.now() - this.#pressedAt < PRESS_LASTS_MS
-    this.#pressedAt = -Infinity
-    return isRecent
+    return this.keyboard.takePress()
   }
 
   get isWrittenIn(): boolean {
-    return performance.now() - this.#writtenAt < WRITING_PAUSE_MS
+    return this.keyboard.isWrittenWith
   }
 
   get hasWaitingKeys(): boolean {
@@ -509,11 +409,6 @@ export class LivePage implements View {
 
   async untilWritten(): Promise<void> {
     while (this.hasWaitingKeys && !this.isDestroyed && !this.#isCrashed && !this.#isHung) await wait(WRITTEN_CHECK_MS)
-  }
-
-  /** How long it takes at least until whoever writes in it has come to a rest; 0 when nobody does. */
-  get restsInMs(): number {
-    return Math.max(0, this.#writtenAt + REST_MS - performance.now())
   }
 
   setHung(isHung: boolean): void {
@@ -536,8 +431,7 @@ export class LivePage implements View {
     else if (message.kind === 'leaving') this.#host.leaving(this, message.url, false)
     else if (message.kind === 'socketRefused') this.#wire.useTextForBytes()
     else {
-      // In a menu or dialog he asks for something.
-      if (message.kind === 'focus') this.#writtenAt = -Infinity
+      if (message.kind === 'focus') this.keyboard.restNow()
       const tell = (): void => this.#host.told(this, message)
       if (message.kind === 'key' && message.leadsAway) this.window.earlyKeys.hearCommand(this, tell)
       else tell()

@@ -72,7 +72,7 @@ export class PagesAhead {
     clearTimeout(this.#timer)
     this.#timer = setTimeout(() => {
       this.#timer = undefined
-      if (opened.takesKeys || opened.isDestroyed) this.#prepare()
+      if (opened.keyboard.takesKeys || opened.isDestroyed) this.#prepare()
       else this.#prepareAfter(opened)
     }, REST_MS).unref()
   }

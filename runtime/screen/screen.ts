@@ -115,7 +115,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     // He may write in another page by then, or in a dialog. A window that is gone has none.
     const restsInMs = async (): Promise<number> => {
       const inDialogs = await found.frame.ask('restsInMs').catch(ignoreGone)
-      return Math.max(found.lastPage.restsInMs, (inDialogs ?? 0) as number)
+      return Math.max(found.lastPage.keyboard.restsInMs, (inDialogs ?? 0) as number)
     }
     for (let ms = await restsInMs(); ms > 0; ms = await restsInMs()) await wait(ms)
   }

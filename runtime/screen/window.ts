@@ -377,7 +377,7 @@ export class LiveWindow implements KeysWindow {
       isKeypad: false,
       chords: [],
     }
-    await page.pressAgain(press, command)
+    await page.keyboard.pressAgain(press, command)
   }
 
   /** Keys pressed too early would miss the field that gets the keyboard back, also where the page has not yet heard that it had lost it. */

@@ -74,6 +74,11 @@ class PlayedPage {
     })
   }
 
+  /** Its page and its keyboard are one here. */
+  get keyboard(): this {
+    return this
+  }
+
   get live(): LivePage {
     return this as unknown as LivePage
   }
@@ -157,7 +162,7 @@ class PlayedPage {
     }, this.#toMain)
   }
 
-  async takeKeyboard(): Promise<void> {
+  async take(): Promise<void> {
     await this.#toPage.ask(() => this.window.giveKeyboard(this), this.#toMain)
   }
 
