@@ -2,7 +2,7 @@
 
 import { ChevronDown, Plus } from 'lucide-react'
 import type { ClipboardEvent } from 'react'
-import { amountIn, copiedRange, isShare, percentIn, withRange } from '../../../main/charts/edit'
+import { amountIn, coloursWithout, copiedRange, isShare, percentIn, withRange, type DataPlace } from '../../../main/charts/edit'
 import type { ChartElementData } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
@@ -13,12 +13,6 @@ import { SLIDES_STRINGS } from '../strings'
 const MOST_DECIMALS = 10
 
 type Series = ChartElementData['series'][number]
-
-/** A number in the data. */
-export interface DataPlace {
-  series: number
-  row: number
-}
 
 interface ChartDataProps {
   chart: ChartElementData
@@ -167,11 +161,4 @@ function valuesOf({ values }: Series, { categories }: ChartElementData): (number
 function shownValue({ values, areShares }: Series, row: number): number | undefined {
   const value = values[row] ?? undefined
   return value !== undefined && areShares ? 100 * value : value
-}
-
-/** Colours of single columns stay with them when something before them goes. */
-function coloursWithout({ categories, series, pointColors }: ChartElementData, gone: Partial<DataPlace>): object {
-  const before = (at: number, goneAt = Infinity): number => (at < goneAt ? at : at + 1)
-  const ofRow = (at: number) => (_: string, row: number) => [row, pointColors[before(at, gone.series)]?.[before(row, gone.row)] ?? null]
-  return Object.fromEntries(series.map((_, at) => [at, Object.fromEntries(categories.map(ofRow(at)))]))
 }

@@ -7,12 +7,14 @@ import {
   addChart,
   editChartElement,
   getChartElementData,
+  keepsChartDetails,
   markChartEditable,
   materializeSlide,
   savePptx,
   type ChartEditPatch,
   type ChartSpec,
 } from '..'
+import { coloursWithout } from '../../../charts/edit'
 import type { ChartModel } from '../../../charts/model'
 import type { ChartElement, OpenedDeck } from '../../model'
 import { openPptx } from '../../reader'
@@ -210,4 +212,35 @@ test('an edit of a chart of another program leaves everything else of it as it w
   const saved = ZipArchive.open(await savePptx(opened))
   const book = ZipArchive.open((await saved.bytes(saved.entries().find(entry => entry.path.endsWith('.xlsx'))!.path))!)
   expect(await book.text('xl/worksheets/sheet1.xml')).toContain('<v>77</v>')
+})
+
+test('a chart that loses a series or a category keeps its details, and the colours of single columns stay with their numbers', async () => {
+  const [RED, BLUE] = ['#FF0000', '#0000FF']
+  const series = [1, 4, 7].map(first => ({ name: `From ${first}`, values: [first, first + 1, first + 2] }))
+  const colours = [
+    [null, null, RED],
+    [null, BLUE],
+  ]
+  for (const [gone, left] of [
+    [{ series: 0 }, `4 5${BLUE} 6, 7 8 9`],
+    [{ series: 1 }, `1 2 3${RED}, 7 8 9`],
+    [{ series: 2 }, `1 2 3${RED}, 4 5${BLUE} 6`],
+    [{ row: 0 }, `2 3${RED}, 5${BLUE} 6, 8 9`],
+    [{ row: 2 }, `1 2, 4 5${BLUE}, 7 8`],
+  ] as [{ series?: number; row?: number }, string][]) {
+    const opened = await deckWith({ kind: 'bar', categories: ['a', 'b', 'c'], series, pointColors: colours })
+    const { id } = chartOf(opened)
+    const data = getChartElementData(opened.deck.slides[0]!, id)!
+    const without = <T>(all: readonly T[], at = Infinity): T[] => all.toSpliced(at, 1)
+    const patch = {
+      categories: without(data.categories, gone.row),
+      series: without(data.series, gone.series).map(one => ({ ...one, values: without(one.values, gone.row) })),
+      pointColors: coloursWithout(data, gone),
+    }
+    expect(keepsChartDetails(opened, opened.deck.slides[0]!, id, patch), left).toBe(true)
+    const shown = edited(opened, patch).series.map(({ values, pointColors }) =>
+      values.map((value, at) => `${value}${pointColors?.[at] ?? ''}`).join(' '),
+    )
+    expect(shown.join(', ')).toBe(left)
+  }
 })
