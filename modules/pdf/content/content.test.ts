@@ -200,6 +200,21 @@ test('cells that stand close to each other, and the lines of an address, are tex
   ])
 })
 
+test('an address that is set further in has a text in each line, and so has a form whose cells are empty', () => {
+  const page = pageOf([
+    [0, 0, 'please sign this form and send it to the landlord at'],
+    [0, 12, 'this address:'],
+    [30, 30, 'Ana Reis, Lda.'],
+    [30, 42, 'Rua Direita'],
+    [30, 54, '4000-123 Porto'],
+    [5, 80, 'Full name'],
+    [5, 95, 'Mailing address'],
+    [0, 120, 'you accept these terms for all that you send to us now'],
+    [0, 132, 'and later on.'],
+  ])
+  expect(textBlocks(page).map(({ lines }) => lines.length)).toEqual([2, 1, 1, 1, 1, 1, 2])
+})
+
 test('cells below each other are texts of their own, and so is what stands above a table', () => {
   const table = pageOf([
     [0, 0, 'Cities'],

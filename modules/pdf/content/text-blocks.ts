@@ -69,7 +69,7 @@ export function textBlocks(page: PageText): TextBlock[] {
   const labels = labelled.filter(({ text }) => LONE_LABEL.test(text))
   const startsAnew = new Set([...labelled, ...cellsOf(all.filter(line => !labels.includes(line)))])
   for (const line of all) {
-    const isNext = ({ lines }: TextBlock): boolean => !endsShort(lines.at(-1)!, all) && follows(lines, line, edges)
+    const isNext = ({ lines }: TextBlock): boolean => follows(lines, line, edges) && !endsShort(lines.at(-1)!, all)
     const block = startsAnew.has(line) ? undefined : blocks.findLast(isNext)
     if (!block) blocks.push({ lines: [line], box: line.box })
     else {
@@ -252,11 +252,17 @@ function isBefore({ box: [, top, right, bottom] }: TextLine, { box }: TextLine):
   return right <= box[0] && box[0] - right < MOST_INDENT * (box[3] - box[1]) && middle > box[1] && middle < box[3]
 }
 
-/** Whether a line ends long before others that begin where it does, with nothing beside it: each line of an address is a text of its own. */
-function endsShort({ box }: TextLine, all: readonly TextLine[]): boolean {
+/**
+ * Whether a line ends long before others that begin where it does, with nothing beside it: each line of an address is a text of its own. Where
+ * no others begin, such as further in and in the cells of a form, a few words are measured by the text around them.
+ */
+function endsShort({ text, box }: TextLine, all: readonly TextLine[]): boolean {
   const [left, top, right, bottom] = box
-  const alike = all.filter(line => Math.abs(line.box[0] - left) <= 1 && PROSE.test(line.text)).map(line => line.box[2])
-  const [, end = 0] = alike.toSorted((a, b) => b - a)
+  const endOf = (isAlike: (start: number) => boolean): number | undefined => {
+    const ends = all.filter(line => isAlike(line.box[0]) && PROSE.test(line.text)).map(line => line.box[2])
+    return ends.toSorted((a, b) => b - a)[1]
+  }
+  const end = endOf(start => Math.abs(start - left) <= 1) ?? (PROSE.test(text) ? undefined : endOf(start => start <= left)) ?? 0
   const isBeside = (line: TextLine): boolean =>
     line.box[0] >= right && line.box[0] < end && Math.min(bottom, line.box[3]) > Math.max(top, line.box[1])
   return right - left < MOST_SHORT * (end - left) && !all.some(isBeside)
