@@ -63,6 +63,11 @@ test('a picture that is pasted before a paragraph leaves it whole, with the curs
   expect(shownText({ doc: after(pasted, settleChanges(false, true)).doc })).toBe('one\ntwo')
 })
 
+test('a paragraph that is begun behind an inserted one, and not recorded, stays apart when that is rejected', () => {
+  const written = after(state('one\n[+two+]|¶+\nfour'), newParagraph, type('mine'))
+  expect(shownText({ doc: after(written, settleChanges(false, true)).doc })).toBe('one\nmine\nfour')
+})
+
 test('recorded changes are accepted or rejected, alone or together', () => {
   const both = 'a [-old-][+new+] b¶-\nc[+ d+]¶+\ne'
   const rows: [before: string, command: Command, expected: string][] = [
