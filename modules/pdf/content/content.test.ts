@@ -72,6 +72,14 @@ test('a word that is divided at the end of a line goes on in the next', () => {
   expect(joinLines(block!.lines.map(line => line.text))).toBe('the dynamic types')
 })
 
+test('a line goes on behind the raised number of a note, also where a comma touches it', () => {
+  const page = pageOf([
+    [0, 0, 'the tenant pays1'],
+    [79.9, 0, ', and leaves'],
+  ])
+  expect(textBlocks(page).map(({ lines }) => lines.map(({ text }) => text))).toEqual([['the tenant pays1, and leaves']])
+})
+
 test('the cursor stands in a paragraph where it stood on the page, also behind words that have changed', () => {
   const page = pageOf([
     [0, 0, 'Lease'],

@@ -26,6 +26,8 @@ const COLUMN_GAP = 1.2
 const CELL_GAP = 0.5
 /** That begin or end at one place. */
 const LEAST_CELLS = 3
+/** So far may a comma reach below the raised number before it. */
+const SAME_LINE = 0.2
 const LEAST_LEADING = 0.7
 const MOST_LEADING = 1.7
 const SAME_LEADING = 0.2
@@ -172,7 +174,7 @@ function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
       const gap = line ? left - end : 0
       end = right
       const shared = line ? Math.min(bottom, line.box[3]) - Math.max(top, line.box[1]) : 0
-      if (mayEnd && (gap < 0 || shared < (bottom - top) / 2)) finish()
+      if (mayEnd && (gap < -SAME_LINE * (bottom - top) || shared < (bottom - top) / 2)) finish()
       mayEnd = false
       // After a divided word, the next line follows without a line end.
       if (gap > COLUMN_GAP * (bottom - top) || gap < top - bottom) finish()
