@@ -522,7 +522,14 @@ test.each([
     ['1.1(b) One', '1.1(c) Two'],
   ],
   [[{ old: LAST_ROW, new: '| 2026 | 3 % |', add_after: ['| 2027 | 4 % |', 'One'] }], ['1.1(b) One']],
-  [[{ old: LAST_ROW, html: '<p>One</p><p>Two</p>' }], ['One', 'Two']],
+  [
+    [
+      { old: LAST_ROW, add_after: 'One' },
+      { old: LAST_ROW, html: '<p>Two</p><p>Three</p>' },
+      { old: LAST_ROW, html: '<p>Four</p>' },
+    ],
+    ['1.1(b) One', 'Two', 'Three', 'Four'],
+  ],
 ])('what is to follow a row and is none follows its table: %j', async (changes, expected) => {
   const file = await openFile(await lease())
   const told = await suggestIn(file, changes)

@@ -211,7 +211,7 @@ function make(
   const isOfRow = rows.length > 0 || (endsWithRow(old) && adds)
   const row = isOfRow ? rowFor(editor, versions, old, first, repeats) : undefined
   // What is no row cannot stand between rows.
-  const table = row && others.length > 0 ? tableAround(editor, row.at) : undefined
+  const table = row && (others.length > 0 || html) ? tableAround(editor, row.at) : undefined
   const before = table ?? row ?? first
   const endOf = (place: { node: Node; at: number }): number =>
     tr.mapping.map(endAfter(editor.view.state.doc, place.at, additions.get(place.node) ?? 0))
@@ -229,7 +229,7 @@ function make(
     if (!table) addedCount = rows.length
   }
   const blocks = html ? readHtml(html) : undefined
-  if (end !== undefined && blocks) addedCount += addBlocks(tr, { ...(first ?? before!), end }, blocks, old.trim() === '')
+  if (end !== undefined && blocks) addedCount += addBlocks(tr, { ...(table ?? first ?? before!), end }, blocks, old.trim() === '')
   if (!tr.docChanged) {
     const place = first ? toldClause(editor, first.at + 1) : 'the row'
     return { words: () => `nothing to do: ${place} says so already` }
