@@ -27,25 +27,29 @@ export function editTables(): Plugin {
  * A selection that began outside of the table takes whole rows, one by one, and then goes on behind it. The library would forget where it
  * began, and select cells.
  */
-function extendOverRows(view: EditorView, { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+export function extendOverRows(view: EditorView, { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   const direction = key === 'ArrowDown' ? 1 : key === 'ArrowUp' ? -1 : 0
   const { selection, doc, tr } = view.state
-  if (!direction || !shiftKey || ctrlKey || altKey || metaKey || !(selection instanceof TextSelection)) return false
+  if (!direction || !shiftKey || altKey || metaKey || !(selection instanceof TextSelection)) return false
   const { $anchor, $head } = selection
   const depth = Array.from({ length: $head.depth }, (_, index) => index + 1).find(at => isTable($head.node(at)))
   const isInside = depth !== undefined && $anchor.pos > $head.start(depth) && $anchor.pos < $head.end(depth)
-  const head = isInside ? undefined : depth === undefined ? firstRow(view, $head, direction) : nextRow($head, depth, direction)
+  const head = isInside ? undefined : depth === undefined ? firstRow(view, $head, direction, ctrlKey) : nextRow($head, depth, direction)
   if (head === undefined) return depth !== undefined && !isInside
   view.dispatch(tr.setSelection(TextSelection.create(doc, $anchor.pos, head)).scrollIntoView())
   return true
 }
 
-/** Of the table that the next line is in. */
-function firstRow(view: EditorView, $head: ResolvedPos, direction: 1 | -1): number | undefined {
+/** Of the table that the next line is in, or the next paragraph. */
+function firstRow(view: EditorView, $head: ResolvedPos, direction: 1 | -1, isByParagraph: boolean): number | undefined {
   const edge = direction > 0 ? $head.after() : $head.before()
   const $edge = $head.doc.resolve(edge)
   const table = direction > 0 ? $edge.nodeAfter : $edge.nodeBefore
-  if (!table || !isTable(table) || !view.endOfTextblock(direction > 0 ? 'down' : 'up')) return undefined
+  if (!table || !isTable(table)) return undefined
+  const isLast = isByParagraph
+    ? $head.parentOffset === (direction > 0 ? $head.parent.content.size : 0)
+    : view.endOfTextblock(direction > 0 ? 'down' : 'up')
+  if (!isLast) return undefined
   const $inside = $head.doc.resolve(direction > 0 ? edge + 1 : edge - 1)
   return endOfRow($inside, $inside.depth, direction > 0 ? 0 : table.childCount - 1, direction)
 }

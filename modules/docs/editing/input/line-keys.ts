@@ -9,6 +9,7 @@ import { pagesOf } from '../../layout/pages'
 import { PIECE } from '../../model/live-text'
 import { storyAt } from '../../model/stories'
 import { isOffLine, isUnseen, type PieceFields } from '../../records/runs'
+import { extendOverRows } from '../table-repairs'
 
 /** Two places stand on one line when they are this close. */
 const LINE_TOLERANCE_PX = 4
@@ -31,7 +32,9 @@ function select(view: EditorView, head: number, isExtended: boolean): void {
 }
 
 /** To the start of the next paragraph, or of this one and then of the one before. */
-function moveParagraph(view: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
+function moveParagraph(view: EditorView, event: KeyboardEvent): boolean {
+  if (extendOverRows(view, event)) return true
+  const { key, shiftKey } = event
   const { doc, selection } = view.state
   const { $head } = selection
   if (!$head.parent.isTextblock) return false
@@ -41,7 +44,9 @@ function moveParagraph(view: EditorView, { key, shiftKey }: KeyboardEvent): bool
     return true
   }
   const next = Selection.findFrom(doc.resolve(isDown ? $head.after() : $head.before()), isDown ? 1 : -1, true)
-  const isInPart = next && storyAt(next.$head)?.key === storyAt($head)?.key
+  // A selection takes the text before a table first, and then its rows.
+  const isAtTable = shiftKey && isDown && doc.resolve($head.after()).nodeAfter?.type.spec.tableRole === 'table'
+  const isInPart = next && !isAtTable && storyAt(next.$head)?.key === storyAt($head)?.key
   select(view, isInPart ? next.$head.start() : isDown ? $head.end() : $head.start(), shiftKey)
   return true
 }

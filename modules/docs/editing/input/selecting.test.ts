@@ -43,6 +43,8 @@ test('a selection that begins beside a table takes its rows one by one, and goes
     for (const [key, isAtEnd, rows, last] of [
       ['Shift+ArrowDown', false, ['above/a1/b1', 'above/a1/b1/a2/b2'], /^above\/+a1\/b1\/+a2\/b2\/+(?:below)?$/],
       ['Shift+ArrowUp', true, ['a2/b2/below', 'a1/b1/a2/b2/below'], /^(?:above)?\/*a1\/b1\/+a2\/b2\/+below$/],
+      ['Control+Shift+ArrowDown', false, ['above', 'above/a1/b1', 'above/a1/b1/a2/b2'], /^above\/+a1\/b1\/+a2\/b2\/+(?:below)?$/],
+      ['Control+Shift+ArrowUp', true, ['below', 'a2/b2/below', 'a1/b1/a2/b2/below'], /^(?:above)?\/*a1\/b1\/+a2\/b2\/+below$/],
     ] as const) {
       await show(page, body, isAtEnd)
       const texts: string[] = []
@@ -50,7 +52,7 @@ test('a selection that begins beside a table takes its rows one by one, and goes
         await page.keyboard.press(key)
         texts.push(await selected(page))
       }
-      expect(texts.slice(0, 2)).toEqual(rows)
+      expect(texts.slice(0, rows.length), key).toEqual(rows)
       expect(texts.at(-1)).toMatch(last)
     }
   })
