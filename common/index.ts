@@ -1,3 +1,4 @@
+export { isAmountOrDate } from './amounts'
 export { groupedBy } from './grouped-by'
 export { forReading, type ReadonlyBytes } from './bytes'
 export { CodedError, ToldError, UnsoundFileError, errorCode, errorText, toldText } from './errors'

@@ -223,6 +223,24 @@ test('an address that is set further in has a text in each line, and so has a fo
   expect(textBlocks(page).map(({ lines }) => lines.length)).toEqual([2, 1, 1, 1, 1, 1, 2])
 })
 
+test('each amount, date and entry of a statement is a text of its own, however near its columns and rows are', () => {
+  const row = (top: number, entry: string, paid: string, left: string) => [
+    [0, top, '01-07-2024'] as const,
+    [56, top, '02-07-2024'] as const,
+    [112, top, entry] as const,
+    [300 - paid.length * 5, top, paid] as const,
+    [350 - left.length * 5, top, left] as const,
+  ]
+  const rows = [
+    row(0, 'Fee of the court in Porto', '306,00', '5.194,15'),
+    row(13, 'Rent for the office in July', '1.850,00', '3.344,15'),
+    row(26, 'Paid by the client in cash', '15,00', '3.359,15'),
+  ]
+  const sums = [[200, 60, 'Net £3,200.00'] as const, [200, 72, 'VAT £640.00'] as const]
+  const found = textBlocks(pageOf([...rows.flat(), ...sums])).map(({ lines }) => lines.map(({ text }) => text).join('|'))
+  expect(found).toEqual([...rows.flat(), ...sums].map(([, , text]) => text))
+})
+
 test('cells below each other are texts of their own, and so is what stands above a table', () => {
   const table = pageOf([
     [0, 0, 'Cities'],

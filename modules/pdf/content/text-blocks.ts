@@ -1,5 +1,6 @@
 // Pages have no paragraphs, only letters. What looks like one is edited as one.
 
+import { isAmountOrDate } from '../../../common'
 import type { Box, PageText } from '../engine/messages'
 
 export interface TextLine {
@@ -47,6 +48,9 @@ const CELL = /[\p{L}\p{N}]|^[—–-]$/u
 const KEY = /:$/
 /** A sentence may end with one. */
 const NUMBER = /^[^\p{L}]*\d(?:[^\p{L}]*[^\p{L}.])?$/u
+/** Such as those below a bill. */
+const SUM = /\d[.,]\d{2}[\s€£$]*$/u
+const NEAR_ROWS = 4
 /** Fonts of signs have bullets at the places of all kinds of characters. */
 const BULLET = String.raw`[^\p{L}\p{N}\s"'“”„«»‘’(\[{¿¡…]`
 /** Of an item, whose other lines begin further in. */
@@ -219,12 +223,24 @@ function partedCells(lines: readonly (readonly Required<TextLine>[])[]): Require
     const whole = parts.map(({ text }) => text).join('')
     return parts.reduce<Required<TextLine>[]>((cells, part) => {
       const last = cells.at(-1)
-      const isCell = last && areCells(last.text.trim(), part.text.trim(), whole) && (isColumn(0, part.box[0]) || isColumn(1, last.box[2]))
+      const isCell =
+        last &&
+        areCells(last.text.trim(), part.text.trim(), whole) &&
+        (isColumn(0, part.box[0]) || isColumn(1, last.box[2]) || isBesideAmounts(last, part, lines))
       if (!last || isCell) cells.push(part)
       else cells[cells.length - 1] = { text: last.text + part.text, drawn: last.drawn + part.drawn, box: around(last.box, part.box) }
       return cells
     }, [])
   })
+}
+
+/** In statements no cell may stand apart. There, rows close by have their amounts and dates at the same place. */
+function isBesideAmounts(one: TextLine, next: TextLine, lines: readonly (readonly TextLine[])[]): boolean {
+  const [, top, , bottom] = next.box
+  if (![one, next].some(({ text }) => isAmountOrDate(text.trim()))) return false
+  const isAlike = ({ box }: TextLine): boolean => Math.abs(box[0] - next.box[0]) <= 1 || Math.abs(box[2] - one.box[2]) <= 1
+  const rows = lines.filter(parts => parts.some(part => Math.abs(part.box[1] - top) < NEAR_ROWS * (bottom - top) && isAlike(part)))
+  return rows.length >= LEAST_CELLS
 }
 
 /** A label belongs to its item, dots lead to a number, and the words of a sentence belong together. */
@@ -245,6 +261,9 @@ function cellsOf(lines: readonly TextLine[]): TextLine[] {
     const row = beside.filter(isBeside)
     // A row of many cells may have one for long texts.
     const most = row.length > 2 ? 1 : 0
+    // A row of a statement begins with its date and ends with its amounts.
+    const amounts = row.filter(({ text }) => isAmountOrDate(text))
+    if (amounts.some(({ box }) => box[2] <= line.box[0]) && amounts.some(({ box }) => box[0] >= line.box[2])) return true
     return row.length > 0 && !PROSE.test(line.text) && (NUMBER.test(line.text) || row.filter(({ text }) => PROSE.test(text)).length <= most)
   })
 }
@@ -277,6 +296,7 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   const height = bottom - top
   const [first] = lines as readonly [TextLine]
   if (LABEL.test(text) && LABEL.test(first.text) && (Math.abs(first.box[0] - left) < SAME_EDGE * height || ITEM.test(text))) return false
+  if (SUM.test(last.text) && SUM.test(text)) return false
   const leading = top - last.box[1]
   const lastHeight = last.box[3] - last.box[1]
   if (Math.abs(height - lastHeight) > SAME_HEIGHT * height) return false

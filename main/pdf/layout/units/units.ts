@@ -1,5 +1,6 @@
 // Pieces of lines that column-sized gaps part: what detectors of columns and tables work with.
 
+import { isAmountOrDate } from '../../../../common'
 import { approxEq, growRect, median, rectCenterX, rectUnion, rectUnionAll, type Rect } from '../measures'
 import type { ExtractedChar, RawLine, TextUnit, UnitRow } from '../records'
 import { charGap, groupIntoWords, isBullet, isLetterSpacedLine, isVisibleCode, medianCharGap, spaceGapThreshold } from '../text'
@@ -10,8 +11,6 @@ const CELL_GAP_EMS = 0.12
 /** More than a space, less than a gap between columns. */
 const TIGHT_CELL_GAP_EMS = 0.4
 const TIGHT_MIN_UNITS = 3
-/** With two digits of cents, or three parts of a day. */
-const MONEY_OR_DATE = /^[^\p{L}\d]*(?:\d{1,3}(?:[.,' ]?\d{3})*[.,]\d{2}|\d{1,4}([-./])\d{1,2}\1\d{2,4})[^\p{L}\d]*$/u
 const HEADS_MIN = 3
 const NEAR_ROWS = 3
 const SAME_START_PT = 1
@@ -121,7 +120,7 @@ interface Gap {
 function piecesOf({ chars, fontSize, lineIndex }: TextUnit): Piece[] {
   return splitAtGaps(chars, TIGHT_CELL_GAP_EMS * fontSize).map(own => ({
     ...makeUnit(own, lineIndex),
-    isAmount: MONEY_OR_DATE.test(own.map(({ text }) => text).join('')),
+    isAmount: isAmountOrDate(own.map(({ text }) => text).join('')),
   }))
 }
 
