@@ -545,6 +545,9 @@ test('the user is told by its words what was written into an empty line', async 
   const outcomes: Outcome[] = []
   await suggestInTurn(file, [[{ old: '', html: '<p>The rent is 900.</p><p>It is due in May.</p>' }]], undefined, one => outcomes.push(one))
   expect(outcomes.map(({ place }) => place())).toEqual(['“The rent is 900.”'])
+  const withTable = await openFile(await lease())
+  await suggestInTurn(withTable, [[{ old: LAST_ROW, html: '<table>' }]], undefined, one => outcomes.push(one))
+  expect(outcomes.at(-1)!.place()).toBe('“Year Rise 2026 2 %”')
 })
 
 test('a new table touches no other one, which programs would take for the same', async () => {

@@ -271,7 +271,7 @@ function make(
     // An empty line that was written into has no words of its own.
     place: () =>
       changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', ') ||
-      quoted(blocks?.firstChild?.textContent ?? ''),
+      quoted(blocks?.firstChild?.textBetween(0, blocks.firstChild.content.size, ' ') ?? ''),
   }
 }
 
