@@ -27,11 +27,12 @@ const jobs = {
     locale: string,
   ) {
     const { edits, valueRows } = unpackEdits(editTexts)
+    const kindOf = (value: CellScalar) => ({ isText: typeof value === 'string', ...(typeof value === 'number' && { number: value }) })
     const cells = edits
       .filter(edit => edit.sheetId === sheetId && edit.writeValue)
-      .map(({ row, column, value, formula }) => ({ row, column, isText: typeof value === 'string' && formula === undefined }))
+      .map(({ row, column, value, formula }) => ({ row, column, ...(formula === undefined ? kindOf(value) : { isText: false }) }))
     for (const { sheetId: id, row, column, values } of valueRows) {
-      if (id === sheetId) cells.push(...values.map((value, at) => ({ row, column: column + at, isText: typeof value === 'string' })))
+      if (id === sheetId) cells.push(...values.map((value, at) => ({ row, column: column + at, ...kindOf(value) })))
     }
     return updateCsv(file, sheet, { ...changes, cells }, charset, locale)
   },

@@ -154,6 +154,17 @@ test('only what was changed differs in the file', () => {
     // Its thousands are parted in new amounts, too.
     ['1.234,50;1\n', '1234567.50,1234', { cells: [cell(0, 0, false), cell(0, 1, false)] }, '1.234.567,50;1234\n'],
     ['"1,234.50",1\n', '1234567.50,1234', { cells: [cell(0, 0, false), cell(0, 1, false)] }, '"1,234,567.50",1234\n'],
+    // Its days and months stay in order, however the user writes them: 2 June is not 6 February.
+    [
+      '15/04/2026;a\n03/04/2026;b\n',
+      '15/04/2026,a\n6/2/2026,6/2/2026,6/2/2026',
+      { cells: [{ ...cell(1, 0, false), number: 46_175 }, cell(1, 1), { ...cell(1, 2, false), number: 46_175 }] },
+      '15/04/2026;a\n02/06/2026;6/2/2026;02/06/2026\n',
+    ],
+    ['4/15/2026\n', '02/06/2026', { cells: [{ ...cell(0, 0, false), number: 46_175 }] }, '6/2/2026\n'],
+    ['4/15/2026\n', '02/06/2026', { fills: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: 0, value: 46_175 }] }, '6/2/2026\n'],
+    // Nothing tells how this file writes them.
+    ['4/5/2026\n', '02/06/2026', { cells: [{ ...cell(0, 0, false), number: 46_175 }] }, '02/06/2026\n'],
     ['a;b\nc;d\n', 'a,b\nc,d', { cells: [cell(0, 2), cell(1, 3)] }, 'a;b\nc;d\n'],
     ['a;b\n', 'a,b\n\n,,new', { cells: [cell(2, 2)] }, 'a;b\n;\n;;new\n'],
     ['a;1\nb;2\nb;2\n', 'a,1\nb,2\n', { cells: [cell(2, 0), cell(2, 1)] }, 'a;1\nb;2\n'],

@@ -46,6 +46,11 @@ export function dateFormatOf({ order, sign, isPadded }: DateWriting): string {
   return Array.from(order, part => codes[part as 'd']).join(sign)
 }
 
+/** In numbers, with all its year. */
+export function isDate(field: string): boolean {
+  return DATE.test(field)
+}
+
 /** Undefined for what is no date, or would be shown in another way than the file writes it. */
 export function serialOf(field: string, { order, sign, isPadded }: DateWriting): number | undefined {
   if (!DATE.test(field)) return undefined

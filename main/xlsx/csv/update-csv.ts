@@ -1,17 +1,27 @@
 // A text file with the changes of its sheet. What no change touches stays as the file has it, with its quotes, its zeros at the end and
 // its line ends.
 
-import type { CellArea } from '../contract'
+import type { CellArea, CellScalar } from '../contract'
 import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
+import { formatValue } from '../number-format'
 import { decodeCsvBuffer, encodeCsv } from './charset'
+import { dateFormatOf, dateWritingsOf, isDate } from './dates'
 import { isNumericCell, numberColumnsOf, numberIn } from './numbers'
 import { SAMPLE_ROWS, fieldText, parseCsv, partCsv, splitCsv, type CsvRow } from './parse-csv'
+
+interface ChangedCell {
+  row: number
+  column: number
+  isText: boolean
+  /** What a cell holds that shows a number, a date or a time. */
+  number?: number
+}
 
 /** What was done to the sheet since the file was written. Cells and fills count after `ops`. */
 export interface CsvChanges {
   ops: readonly StructuralOp[]
-  cells: readonly { row: number; column: number; isText: boolean }[]
-  fills: readonly CellArea[]
+  cells: readonly ChangedCell[]
+  fills: readonly (CellArea & { value?: CellScalar })[]
   /** Counted in the sheet as the file has it. Their results may differ by now. */
   formulas: readonly { row: number; column: number }[]
 }
@@ -33,10 +43,12 @@ export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, 
   const rows = moveCells(stored, changes)
   const width = rows.find(row => row !== undefined)?.fields.length ?? 0
   const rowAt = (row: number): Row => (rows[row] ??= { fields: Array<undefined>(width).fill(undefined) })
-  for (const { row, column, isText } of changes.cells) rowAt(row).fields[column] = write(values[row]?.[column] ?? '', column, isText)
-  for (const { startRow, endRow, startColumn, endColumn } of changes.fills) {
+  for (const { row, column, ...kind } of changes.cells) rowAt(row).fields[column] = write(values[row]?.[column] ?? '', column, kind)
+  for (const { startRow, endRow, startColumn, endColumn, value } of changes.fills) {
+    const kind = { isText: false, ...(typeof value === 'number' && { number: value }) }
     for (let row = startRow; row <= endRow; row++) {
-      for (let column = startColumn; column <= endColumn; column++) rowAt(row).fields[column] = write(values[row]?.[column] ?? '', column)
+      for (let column = startColumn; column <= endColumn; column++)
+        rowAt(row).fields[column] = write(values[row]?.[column] ?? '', column, kind)
     }
   }
 
@@ -79,7 +91,7 @@ function fieldWriter(
   delimiter: string,
   locale: string,
   { ops }: CsvChanges,
-): (value: string, column: number, isText?: boolean) => string {
+): (value: string, column: number, kind?: Pick<ChangedCell, 'isText' | 'number'>) => string {
   const sample = stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText))
   const numbers = numberColumnsOf(sample, delimiter, locale)
   const width = sample.reduce((most, { length }) => Math.max(most, length), 0)
@@ -87,14 +99,27 @@ function fieldWriter(
   const own = Array.from({ length: width }, (_, column): boolean | undefined =>
     numbers.points.has(column) ? true : numbers.commas.has(column) ? false : undefined,
   )
-  const isEuropean = moved(own, toSheetShifts(ops.filter(isShifting)).column)
+  const shifts = toSheetShifts(ops.filter(isShifting)).column
+  const isEuropean = moved(own, shifts)
+  // Whoever reads the file takes the days and months of all its dates in the same order, which may not be the user's.
+  const dates = dateWritingsOf(sample, numbers.hasDecimalCommas ? 'dmy' : undefined)
+  const usualDate = dates.find(Boolean)
+  const dateOf = moved(
+    Array.from({ length: width }, (_, column) => dates[column]),
+    shifts,
+  )
   const numberText = (value: string, column: number): string => {
     const [point, comma] = (isEuropean[column] ?? numbers.hasDecimalCommas) ? [',', '.'] : ['.', ',']
     const [whole = '', ...decimals] = value.split('.')
     return [isParted && decimals.length > 0 ? whole.replaceAll(/(?<=\d)(?=(?:\d{3})+$)/g, comma) : whole, ...decimals].join(point)
   }
-  return (value, column, isText = false) => {
-    const text = !isText && isNumericCell(value) ? numberText(value, column) : value
+  const inFile = (value: string, column: number, number: number | undefined): string => {
+    if (isNumericCell(value)) return numberText(value, column)
+    const date = dateOf[column] ?? usualDate
+    return date && number !== undefined && isDate(value) ? formatValue(number, dateFormatOf(date)) : value
+  }
+  return (value, column, { isText, number } = { isText: false }) => {
+    const text = isText ? value : inFile(value, column, number)
     return text.includes(delimiter) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
 }
