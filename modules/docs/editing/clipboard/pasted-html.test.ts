@@ -92,6 +92,9 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
     ['<b style="font-weight:normal"><p>all <span style="font-weight:700">due</span></p></b>', [['all ', { due: { bold: true } }]]],
     ['plain\n text', [['plain text']]],
+    // Lines to sign on, of our own documents and of word processors.
+    ['<p><span style="white-space:pre">\t</span>For A<span style="white-space:pre">\t\t</span>For B</p>', [['\tFor A\t\tFor B']]],
+    ["<p>For A<span style='mso-tab-count:2'>         \n </span>For B</p>", [['For A\t\tFor B']]],
     [copiedChartHtml({ xml: '<c:chartSpace xmlns:c="c"/>', widthPx: 1240, heightPx: 300 })!, ['chart 600 x 145']],
     // No document holds letters of such sizes.
     ['<p style="font-size:0">a<span style="font-size:99999px">b</span></p>', [['ab']]],

@@ -119,7 +119,10 @@ class Reader {
         name === 'UL' ? { sort: 'bullet' as const, ilvl } : { sort: 'ordered' as const, ilvl, ...this.#numbersOf(element, outer) }
       return this.#block(() => this.read(element, to, { ...place, list }))
     }
-    if (!BLOCKS.test(name)) return this.read(element, to, place)
+    if (!BLOCKS.test(name)) {
+      const tabs = tabsOf(element)
+      return tabs ? this.#tabs(tabs, to, place) : this.read(element, to, place)
+    }
     const level = /^H([1-6])$/.exec(name)
     if (level) place.heading = Number(level[1])
     place.align = alignOf(element) ?? place.align
@@ -167,9 +170,13 @@ class Reader {
     const clean = !this.#paragraph || (!place.isPre && endsWithBreak(this.#paragraph)) ? shown.trimStart() : shown
     for (const part of clean.split(/([\t\n])/)) {
       if (part === '\n') this.#inline(this.#make('br'), to, place)
-      else if (part === '\t') this.#inline(Object.assign(this.#make('span'), { className: 'tab' }), to, place)
+      else if (part === '\t') this.#tabs(1, to, place)
       else if (part) this.#inline(this.#out.createTextNode(part), to, place)
     }
+  }
+
+  #tabs(count: number, to: HTMLElement, place: Place): void {
+    for (let index = 0; index < count; index++) this.#inline(Object.assign(this.#make('span'), { className: 'tab' }), to, place)
   }
 
   #inline(node: Node, to: HTMLElement, { format, href, ...place }: Place): void {
@@ -293,6 +300,14 @@ class Reader {
     if (attrs) element.dataset.attrs = JSON.stringify(attrs)
     return element
   }
+}
+
+/** How many tabs the element stands for. Word processors tell their number and fill it with spaces; we and browsers leave them as they are. */
+function tabsOf(element: HTMLElement): number {
+  const [, told] = /mso-tab-count:\s*(\d{1,2})\b/.exec(element.getAttribute('style') ?? '') ?? []
+  if (told !== undefined) return Number(told)
+  const text = element.textContent ?? ''
+  return /pre/.test(element.style.whiteSpace) && /^\t+$/.test(text) ? text.length : 0
 }
 
 /** Of a paragraph that was read. */
