@@ -12,12 +12,12 @@ import { insertBeside } from '../editing/inserting-beside'
 import { insertPicture } from '../editing/media'
 import { nameOf } from '../deck/nodes'
 import { deleteSelected } from '../deck/selected'
-import { compare, selectedText, textOf, type TextRange } from '../text/edited-text'
+import { compare, selectedPart, selectedText, textOf, type TextRange } from '../text/edited-text'
 import { copiedParagraphs, pasting } from '../text/pasted-text'
 import { endOf, type OpenText } from '../text/text-editing'
 import { typing } from '../text/text-keys'
 import type { SlidesDesk } from '../desk/desk'
-import { copiedHtml, copiedLines, htmlOf } from './copied-html'
+import { copiedHtml, copiedLines, htmlOf, lettersHtml } from './copied-html'
 import { readPasted, type PastedParagraph } from '../text/pasted-html'
 import { SLIDES } from './slide-clipboard'
 
@@ -138,6 +138,9 @@ function pasteElements({ editor }: SlidesDesk, items: ElementClipboardItem[], as
 
 function setLetters(data: DataTransfer, paragraphs: OpenText['paragraphs'], range: TextRange): void {
   data.setData('text/plain', selectedText(paragraphs, range))
+  // Words go into the middle of a sentence, with the blanks around them, which are nothing to HTML.
+  const part = selectedPart(paragraphs, range)
+  if (part.length > 1) data.setData('text/html', lettersHtml(part))
   data.setData(TEXT, JSON.stringify(copiedParagraphs(paragraphs, range)))
 }
 

@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { renderedSlide } from '../../../test/fakes/rendered-slide'
-import { copiedLines, htmlOf } from './copied-html'
+import { copiedLines, htmlOf, lettersHtml } from './copied-html'
 import { readPasted } from '../text/pasted-html'
 
 const WORDS = 'delivers what both have agreed upon before the day of closing'
@@ -34,5 +34,28 @@ test('copied elements bring their paragraphs, lists and tables to other programs
   expect(tables[0]!.rows.map(cells => cells.map(([first]) => first!.runs[0]!.text))).toEqual([
     ['Fee', '5 < 6'],
     ['Tax', '1'],
+  ])
+})
+
+test('selected letters bring their emphasis, and the lists that they stand in', () => {
+  const item = (text: string, level = 0) => ({ runs: [{ text }], bullet: { type: 'char' as const, char: '•' }, level })
+  const paragraphs = [
+    { runs: [{ text: 'Either < ' }, { text: 'settle', bold: true }, { text: '\nnow' }] },
+    item('Claim'),
+    item('Contract', 1),
+    item('Letters', 1),
+    item('Costs'),
+    { runs: [{ text: 'First' }], bullet: { type: 'number' as const } },
+  ]
+  const read = readPasted(lettersHtml(paragraphs as Parameters<typeof lettersHtml>[0])).paragraphs
+  expect(
+    read.map(({ runs, bullet, level }) => [runs.map(({ text, bold }) => (bold ? `*${text}*` : text)).join(''), bullet, level]),
+  ).toEqual([
+    ['Either < *settle*\nnow', undefined, undefined],
+    ['Claim', 'char', 0],
+    ['Contract', 'char', 1],
+    ['Letters', 'char', 1],
+    ['Costs', 'char', 0],
+    ['First', 'number', 0],
   ])
 })

@@ -6,7 +6,7 @@ import { copiedChartHtml } from '../../../main/charts/edit'
 import { userShapesOf } from '../../../main/charts/parts'
 import { fromBase64 } from '../../../main/office-graphics/base64'
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
-import type { ElementClipboardItem } from '../../../main/hosts/slides/channels'
+import type { EditableParagraph, ElementClipboardItem } from '../../../main/hosts/slides/channels'
 import type { ChartNode, PictureNode, RenderNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
 import { paragraphsOf } from '../deck/nodes'
@@ -45,6 +45,42 @@ export function copiedLines(nodes: readonly RenderNode[]): string {
       return node.type === 'shape' || node.type === 'text' ? paragraphsOf(node) : []
     })
     .join('\n')
+}
+
+/** Selected letters, with the lists that their paragraphs belong to. */
+export function lettersHtml(paragraphs: readonly EditableParagraph[]): string {
+  const written = paragraphs.map(({ runs }) => runs.map(letterRunHtml).join(''))
+  const listOf = ({ bullet, level = 0 }: EditableParagraph): string[] =>
+    bullet && bullet.type !== 'none' ? Array<string>(level + 1).fill(bullet.type === 'number' ? 'ol' : 'ul') : []
+  let open: string[] = []
+  let html = ''
+  const turnTo = (lists: string[]): void => {
+    const same = lists.findIndex((list, at) => list !== open[at])
+    const kept = same < 0 ? lists.length : same
+    html +=
+      open
+        .slice(kept)
+        .toReversed()
+        .map(list => `</${list}>`)
+        .join('') +
+      lists
+        .slice(kept)
+        .map(list => `<${list}>`)
+        .join('')
+    open = lists
+  }
+  for (const [at, paragraph] of paragraphs.entries()) {
+    const lists = listOf(paragraph)
+    turnTo(lists)
+    html += lists.length > 0 ? `<li>${written[at]}</li>` : `<p>${written[at]}</p>`
+  }
+  turnTo([])
+  return html
+}
+
+function letterRunHtml({ text, bold, italic, underline, strike, hyperlink }: EditableParagraph['runs'][number]): string {
+  const words = inTags(escapeXmlText(text).replaceAll(/[\n\v]/g, '<br>'), { bold, italic, underline: underline && !hyperlink, strike })
+  return hyperlink && !hyperlink.startsWith('slide:') ? `<a href="${escapeXmlAttr(hyperlink)}">${words}</a>` : words
 }
 
 function rowsOf({ cells }: TableNode): TableNode['cells'][] {
@@ -115,6 +151,17 @@ function lineHtml({ runs, trailingSpace, softBreakAfter }: TextLine): string {
 
 function runHtml({ text, isBullet, bold, italic, underline, strike, link }: TextRun): string {
   if (isBullet) return ''
-  const tags = [bold && 'b', italic && 'i', underline && !link && 'u', strike && 's'].filter(tag => typeof tag === 'string')
-  return tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, escapeXmlText(text))
+  return inTags(escapeXmlText(text), { bold, italic, underline: underline && !link, strike })
+}
+
+interface Emphasis {
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  strike?: boolean
+}
+
+function inTags(html: string, { bold, italic, underline, strike }: Emphasis): string {
+  const tags = [bold && 'b', italic && 'i', underline && 'u', strike && 's'].filter(tag => typeof tag === 'string')
+  return tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, html)
 }
