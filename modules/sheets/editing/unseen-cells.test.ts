@@ -70,8 +70,8 @@ test('cells are filled, replaced and sorted wherever they are, with what was ent
   }
 })
 
-test('what is left of a text is read as it would be typed, and the search goes on while its bar closes', async () => {
-  const fields = ['1,000.50 €', "'tis 5 €", '=5 €', '3-4-2025 €', 'x']
+test('what is left of a text is read as it would be typed, but for the numbers of files, and the search goes on while its bar closes', async () => {
+  const fields = ['1,000.50 €', "'tis 5 €", '=5 €', '3-4-2025 €', 'x', '1/2 €', '007 €']
   const rows = fields.map((text, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="inlineStr"><is><t>${text}</t></is></c></row>`)
   const editor = await openSheetsEditor(desk, desk.file('euros.xlsx', await buildXlsx({ sheets: { A: rows.join('') } })))
   const search = new CellSearch(editor, () => RULES)
@@ -82,7 +82,7 @@ test('what is left of a text is read as it would be typed, and the search goes o
   expect(editor.snapshot.selection.active).toEqual({ row: 2, column: 0 })
   await search.replaceAll('', { signal: new AbortController().signal, tell: () => undefined })
   const shown = fields.map((_, row) => editor.book.cell(editor.sheet, { row, column: 0 }))
-  expect(shown.map(({ value }) => value)).toEqual([1000.5, "'tis 5", '=5', 45_720, null])
+  expect(shown.map(({ value }) => value)).toEqual([1000.5, "'tis 5", '=5', 45_720, null, '1/2', '007'])
   expect(shown[3]!.style.numberFormat).toBe('m/d/yyyy')
 })
 

@@ -192,7 +192,7 @@ export class CellSearch implements Observed<SearchState> {
         const text = old.replaceAll(pattern, () => replacement)
         if (text === old) return []
         const { numberFormat: code } = cell.style
-        const { value, formula, numberFormat } = readTyped(isText && /^['=]/.test(text) ? `'${text}` : text, rules, code)
+        const { value, formula, numberFormat } = readTyped(isText && staysText(text, rules) ? `'${text}` : text, rules, code)
         if (formula !== undefined) return { row, column, content: { value: null, formula: { text: formula, steps } } }
         const rich = cell.rich && !cell.formula && typeof value === 'string' ? replacedRuns(cell.rich, pattern, replacement) : undefined
         const style = numberFormat !== undefined && code === undefined ? { numberFormat } : undefined
@@ -296,4 +296,9 @@ function replacedRuns(runs: readonly RichRun[], pattern: RegExp, replacement: st
 
 function keyOf({ sheetId, row, column }: Match): string {
   return `${row},${column},${sheetId}`
+}
+
+/** "A-1/2" and "A-007" without their letters are still the numbers of files, and no day of January. */
+function staysText(text: string, rules: TypingRules): boolean {
+  return /^(?:['=]|0\d+$)/.test(text) || readValue(text.trim(), rules)?.kind === 'day'
 }
