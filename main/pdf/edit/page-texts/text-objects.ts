@@ -45,7 +45,9 @@ export function rowsOf(objects: readonly PageTextObject[]): PageTextObject[][] {
   const rows: PageTextObject[][] = []
   for (const object of objects.toSorted((a, b) => b.bounds.y1 - a.bounds.y1)) {
     const row = rows.at(-1)
-    if (row && isInRow(row[0]!.bounds, object.bounds)) row.push(object)
+    // The first one may be a raised number, which a word without high letters hardly reaches.
+    const tallest = row?.reduce((one, other) => (rectHeight(other.bounds) > rectHeight(one.bounds) ? other : one))
+    if (row && isInRow(tallest!.bounds, object.bounds)) row.push(object)
     else rows.push([object])
   }
   return rows.map(fromTheLeft)

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { readingOrder, textOf } from './text-objects'
+
+test('a line with a raised number is read from its first word on, also when that has no high letters', () => {
+  const object = (text: string, x0: number, y0: number, x1: number, y1: number) => ({
+    obj: x0,
+    index: 0,
+    text,
+    font: 1,
+    sizePt: 11,
+    bounds: { x0, y0, x1, y1 },
+  })
+  const line = (y: number) => [
+    object('on ', 57, y - 3, 72, y + 5.5),
+    object('the first day', 74, y - 3, 238, y + 8),
+    object('1', 238, y + 4.6, 241, y + 8.7),
+    object(', ', 241, y - 2, 244, y + 1.5),
+    object('of May ', 244, y - 3, 412, y + 8),
+  ]
+  expect(textOf(readingOrder([...line(300), ...line(316)]))).toBe('on the first day1, of May '.repeat(2))
+})
