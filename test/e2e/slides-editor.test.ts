@@ -405,3 +405,18 @@ test('a field that a command has opened takes the keyboard once, and never by it
   await program.press('Control+y', 'Control+y')
   await expect.poll(() => section.inputValue()).toBe('Annex')
 })
+
+test('whoever closes a deck right behind a word in its notes is asked, and keeps it', async () => {
+  const file = join(userData, 'noted.pptx')
+  writeFileSync(file, await pptxBytes({ slides: [box] }))
+  chmodSync(file, 0o666)
+  const page = await program.open(file)
+  await page.locator('.slide-canvas [data-text] text').last().waitFor()
+  await page.locator('.slide-notes').click()
+  await program.type('Ask for terms')
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => page.isDetached()).toBe(true)
+  const again = await program.open(file)
+  await expect.poll(() => again.locator('.slide-notes').inputValue()).toBe('Ask for terms')
+})

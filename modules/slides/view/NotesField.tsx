@@ -1,4 +1,5 @@
-// What the speaker wants to remember. It goes to the deck after a rest, and when somebody goes elsewhere.
+// What the speaker wants to remember. Its first letter goes to the deck at once, so that nobody closes that without being asked; all
+// others go after a rest, and when somebody goes elsewhere.
 
 import { useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
@@ -9,12 +10,21 @@ import type { SlidesDesk } from '../desk/desk'
 
 const REST_MS = 1_000
 
+interface Draft {
+  slideId: string
+  text: string
+  /** What the deck has of it. */
+  sent?: string
+  step: string
+  timer: ReturnType<typeof setTimeout>
+}
+
 export function NotesField({ desk: { api, editor } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const slideId = useStore(editor.store, snapshot => snapshot.slideId)
   const settled = useSettled(editor.store, ({ deck }) => deck)
   const [notes, setNotes] = useState({ slideId: '', text: '' })
-  const draft = useRef<{ slideId: string; text: string; step: string; timer?: ReturnType<typeof setTimeout> }>(undefined)
+  const draft = useRef<Draft>(undefined)
 
   useEffect(() => {
     let isOutdated = false
@@ -28,18 +38,25 @@ export function NotesField({ desk: { api, editor } }: { desk: SlidesDesk }) {
     }
   }, [api, slideId, settled])
 
+  const handIn = (written: Draft): void => {
+    if (written.sent === written.text) return
+    written.sent = written.text
+    void editor.edit([{ op: 'setNotes', target: { slide: written.slideId }, text: written.text }], written.step)
+  }
   const send = (): void => {
     const { current } = draft
     if (!current) return
     clearTimeout(current.timer)
     draft.current = undefined
-    void editor.edit([{ op: 'setNotes', target: { slide: current.slideId }, text: current.text }], current.step)
+    handIn(current)
   }
   const write = (text: string): void => {
     if (slideId === undefined) return
     setNotes({ slideId, text })
-    clearTimeout(draft.current?.timer)
-    draft.current = { slideId, text, step: draft.current?.step ?? editor.newStep(), timer: setTimeout(send, REST_MS) }
+    const { current } = draft
+    clearTimeout(current?.timer)
+    draft.current = { slideId, text, sent: current?.sent, step: current?.step ?? editor.newStep(), timer: setTimeout(send, REST_MS) }
+    if (!current) handIn(draft.current)
   }
   // What is saved must hold them.
   useEffect(() => editor.queue.beforeSettling(send))
