@@ -133,6 +133,13 @@ test('amounts are read as their column writes them, or as the user does, with th
     ['"2,000"\n12', 'fr', ['2.000', '12']],
     ['4.700,98;x\n1.000,00 €;y', 'en', ['4700.98 #,##0.00', "'x", `1000.00 ${euros}`, "'y"]],
     ['-$5.50,€ 1,EUR 2.25,$ 3 €', 'en', ['-5.50 &quot;$&quot;0.00', '1 &quot;€ &quot;0', '2.25 &quot;EUR &quot;0.00', "'$ 3 €"]],
+    // Less than nothing, as accountants write it, but no numbers of clauses.
+    [
+      '1.250,50;(45,00);(1.300,00 €);(12)',
+      'pt',
+      ['1250.50 #,##0.00', '-45.00 #,##0.00;(#,##0.00)', `-1300.00 ${euros};(${euros})`, "'(12)"],
+    ],
+    ['(45.00),(a 1.50),(1.5)', 'en', ['-45.00 0.00;(0.00)', "'(a 1.50)", "'(1.5)"]],
     // The numbers of taxpayers.
     ['501.964.843\n123.456.789', 'pt', ["'501.964.843", "'123.456.789"]],
   ] as const)

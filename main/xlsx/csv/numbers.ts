@@ -20,6 +20,8 @@ export interface FieldNumber {
   isParted: boolean
   /** What stands before and behind the digits, with its blank. */
   money?: readonly [before: string, after: string]
+  /** As accountants write what is less than nothing. */
+  isInBrackets?: boolean
 }
 
 const WHOLE_NUMBER_DIGITS = 15
@@ -31,6 +33,8 @@ const ENGLISH_AMOUNT = /^-?[1-9]\d{0,2}(?:,\d{3})+\.\d+$/
 /** Three groups of three are the numbers of taxpayers and telephones. */
 const NINE_DIGITS = /^\d{3}([.,])\d{3}\1\d{3}$/
 const SIGNED = /^-?[\d.,]+$/
+/** Without cents it may be the number of a clause. */
+const IN_BRACKETS = /^\(([^-()]*\d[.,]\d\d(?!\d)[^-()]*)\)$/
 const MONEY = [...SIGNS_OF_MONEY, 'EUR', 'USD', 'GBP', 'BRL', 'CHF'].map(sign => sign.replace('$', String.raw`\$`)).join('|')
 const AMOUNT = new RegExp(String.raw`^(-?)((?:${MONEY})\s?)?(-?[\d.,]*\d)(\s?(?:${MONEY}))?$`, 'u')
 
@@ -61,14 +65,19 @@ export function numberColumnsOf(sample: readonly (readonly string[])[], delimite
 
 /** Undefined for a text. */
 export function numberIn(field: string, column: number, { points, commas, hasDecimalCommas }: NumberColumns): FieldNumber | undefined {
-  const { digits, money } = moneyIn(field)
+  const { digits, money, isInBrackets } = moneyIn(field)
   const hasPoints = points.has(column)
   if (!hasPoints && hasDecimalCommas && digits.includes('.')) return undefined
   const isEuropean = hasPoints && (WITH_COMMA.test(digits) || PARTED_BY_POINTS.test(digits))
   const isEnglish = ENGLISH_AMOUNT.test(digits) || (commas.has(column) && PARTED_BY_COMMAS.test(digits))
   const number = isEuropean ? digits.replaceAll('.', '').replace(',', '.') : isEnglish ? digits.replaceAll(',', '') : digits
   if (!isNumericCell(number)) return undefined
-  return { number, isParted: isEnglish || (isEuropean && digits.includes('.')), ...(money && { money }) }
+  return {
+    number,
+    isParted: isEnglish || (isEuropean && digits.includes('.')),
+    ...(money && { money }),
+    ...(isInBrackets && { isInBrackets }),
+  }
 }
 
 /**
@@ -80,8 +89,13 @@ export function isNumericCell(field: string): boolean {
   return match !== null && match[1]!.length <= WHOLE_NUMBER_DIGITS && Number.isFinite(Number(field))
 }
 
-/** "€ -5" and "-€5" say the same. */
-function moneyIn(field: string): { digits: string; money?: readonly [before: string, after: string] } {
+/** "€ -5", "-€5" and "(€5.00)" say the same. */
+function moneyIn(field: string): { digits: string } & Pick<FieldNumber, 'money' | 'isInBrackets'> {
+  const [, inBrackets] = IN_BRACKETS.exec(field) ?? []
+  if (inBrackets !== undefined) {
+    const { digits, money } = moneyIn(inBrackets)
+    return { digits: `-${digits}`, ...(money && { money }), isInBrackets: true }
+  }
   const [, sign = '', before = '', digits, after = ''] = AMOUNT.exec(field) ?? []
   const isMoney = digits !== undefined && (before === '') !== (after === '') && !(sign !== '' && digits.startsWith('-'))
   return isMoney ? { digits: sign + digits, money: [before, after] } : { digits: field }

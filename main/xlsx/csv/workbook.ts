@@ -108,12 +108,13 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
 }
 
 /** Shows amounts with all their figures and their currency, as the file does: "1.377,70 €", not "1377,7". Clause 2.10 is not 2.1 either. */
-function formatOf({ number, isParted, money }: FieldNumber, areParted: boolean): string | undefined {
+function formatOf({ number, isParted, money, isInBrackets }: FieldNumber, areParted: boolean): string | undefined {
   const cents = CENTS.test(number) ? '.00' : ''
   if (cents === '' && !isParted && !money) return undefined
   const digits = (areParted ? '#,##0' : '0') + cents
   const sign = (text: string): string => text && `"${text}"`
-  return money ? sign(money[0]) + digits + sign(money[1]) : digits
+  const amount = money ? sign(money[0]) + digits + sign(money[1]) : digits
+  return isInBrackets ? `${amount};(${amount})` : amount
 }
 
 /** A text needs no width where nothing stands behind it, but numbers and dates do. */
