@@ -68,10 +68,16 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         return copied.slice
       },
       handleDOMEvents: { paste: beginPaste, copy: beginCopy, cut: (view, event) => beginCopy(view, event) || cutCells(view, event) },
-      transformPasted(slice, { dragging, state }) {
+      transformPasted(slice, view) {
+        const { dragging, state } = view
         const cells = pastedCells
         pastedCells = undefined
-        return (dragging?.move && slice === copied?.slice && moved) || (cells && withoutComments(cells, state.doc)) || slice
+        if (dragging?.move && slice === copied?.slice && moved) return moved
+        if (!cells || !options.isRecording()) return cells ? withoutComments(cells, state.doc) : slice
+        const { slice: own, comments } = withMovedComments(cells, state.doc, options.shown.comments)
+        // The plugin of tables puts in the cells by itself. Without their text, comments are nowhere.
+        if (comments) view.dispatch(state.tr.setDocAttribute('comments', comments).setMeta('addToHistory', false))
+        return own
       },
       clipboardSerializer: new CopySerializer(options, () => copied),
       clipboardTextSerializer: slice => plainText(slice.content, copied?.markers ?? new Map()),

@@ -80,6 +80,32 @@ test('Control and an arrow go from paragraph to paragraph, also over the end of 
   })
 })
 
+test('what is cut and pasted while changes are tracked is commented in both places, in a text as in cells', async () => {
+  const body = `<w:tbl><w:tblGrid><w:gridCol w:w="2000"/><w:gridCol w:w="2000"/></w:tblGrid>${row('rent', 'net')}${row('a2', 'b2')}</w:tbl>${p('below')}`
+  await inDocsPage(async page => {
+    for (const isOfCells of [true, false]) {
+      await show(page, body)
+      await page.evaluate(() => {
+        Object.assign(crypto, { randomUUID: () => 'a-b-c-d-e' })
+        const { view } = globalThis.shown
+        const { tr, schema } = view.state
+        tr.setDocAttribute('comments', [{ id: '7', author: 'Rui', text: 'Why?' }])
+        view.dispatch(tr.addMark(4, 8, schema.marks.comment!.create({ ids: ['7'] })))
+        globalThis.shown.setRecording(true)
+      })
+      if (isOfCells) await page.locator('.text td').nth(0).dragTo(page.locator('.text td').nth(1))
+      else await page.getByText('rent').dblclick()
+      await page.keyboard.press('Control+x')
+      await page.getByText(isOfCells ? 'a2' : 'below').click()
+      await page.keyboard.press('Control+v')
+      const commented = page.locator('.text .commented')
+      await expect.poll(() => commented.allTextContents()).toEqual(['rent', 'rent'])
+      const comments = await page.evaluate(() => globalThis.shown.view.state.doc.attrs.comments)
+      expect(comments).toEqual(['7', '8'].map(id => ({ id, author: 'Rui', text: 'Why?' })))
+    }
+  })
+})
+
 test('two clicks on a reference select it, and nothing beside it', async () => {
   const reference =
     '<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> REF c </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>Clause 3</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>'
