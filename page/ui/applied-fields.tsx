@@ -76,6 +76,13 @@ export function NumberField(props: NumberFieldProps) {
   )
 }
 
+/** What stands in a field that nobody has left yet, for those who save. The keyboard stays there. */
+export function applyTyped(): void {
+  const field = document.querySelector<HTMLInputElement>('input[data-typed]:focus')
+  field?.blur()
+  field?.focus()
+}
+
 interface AppliedFieldProps extends AppliedProps {
   shown: string | undefined
   /** False for what the field cannot take. */
@@ -118,6 +125,7 @@ function AppliedField({ shown = '', apply, stepped, placeholder = '–', onFocus
       value={draft ?? shown}
       aria-invalid={isRefused || undefined}
       data-applied={draft === undefined ? '' : undefined}
+      data-typed={draft === undefined ? undefined : ''}
       onChange={event => setDraft(event.target.value)}
       onFocus={event => {
         event.currentTarget.select()

@@ -300,6 +300,7 @@ test('a folded section opens with its slides, and F6 leads from the list to the 
 test('a deck without slides gets its first one', async () => {
   const empty = join(userData, 'empty.pptx')
   writeFileSync(empty, await pptxBytes({ slides: [] }))
+  chmodSync(empty, 0o666)
   const page = await program.open(empty)
   await page.getByRole('button', { name: 'New slide', exact: true }).click()
   await page.getByText('Slide 1 of 1').waitFor()
@@ -326,6 +327,10 @@ test('what is typed into the data of a chart stays there, however fast', async (
   await fields.last().fill('12,500')
   await program.press('Tab')
   await expect.poll(() => fields.last().inputValue()).toBe('12500')
+  // Who saves has not left the field yet.
+  await fields.last().fill('12,600')
+  await program.save()
+  await expect.poll(() => fields.last().inputValue()).toBe('12600')
   // Where there is no number the chart has a gap, and none of 0 when the rows before it go.
   await fields.last().fill('')
   await program.press('Tab')
