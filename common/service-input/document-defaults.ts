@@ -15,7 +15,7 @@ export interface DocumentMargins {
 export interface DocumentDefaults {
   font?: string
   sizeHalfPoints?: number
-  /** Of 240 to a line with the rule "auto", else a height. */
+  /** The height of a line: in 240ths of a usual one with the rule "auto", else in twips. */
   lineTwips?: number
   lineRule?: 'auto' | 'atLeast' | 'exact'
   align?: 'left' | 'both' | 'center' | 'right'
@@ -40,7 +40,7 @@ export const DOCUMENT_DEFAULTS_LIMITS = {
   leftIndentTwipsMax: 31_680,
   pageWidthTwips: 11_906,
   pageHeightTwips: 16_838,
-  /** Of a side that is not set. */
+  /** The margin of a side that is not set. */
   blankMarginTwips: 1440,
   /** Two opposite margins leave at least that much. */
   minBodyTwips: 1440,

@@ -17,7 +17,7 @@ export function documentId(value: unknown): string | null {
   return typeof id === 'string' && isLegacyDocumentId(id) ? id : uuidOf(id)
 }
 
-/** Of a record of the service, whose parts name the id differently. */
+/** The id of a record of the service, whose parts name the id differently. */
 export function documentIdOf(record: unknown): string | null {
   const { documentUuid, uuid, documentId: numbered, id } = recordOf(record)
   return documentId(documentUuid) ?? documentId(uuid) ?? documentId(numbered) ?? documentId(id)

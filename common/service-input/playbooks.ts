@@ -38,12 +38,12 @@ export interface PlaybookInput {
 
 export const PLAYBOOK_INPUT_MAX = {
   rules: 60,
-  /** Of a playbook or a rule. */
+  /** The longest title of a playbook or a rule. */
   title: 200,
   /** A rule's position, fallback, red line or guidance. */
   ruleText: 4000,
   ruleId: 64,
-  /** Of a clause, a contract or a side. */
+  /** The longest code of a clause, a contract or a side. */
   code: 32,
   /** What a contract calls one of its parties. */
   partyLabel: 120,

@@ -11,7 +11,7 @@ export type CounterpartySubjectKind = (typeof COUNTERPARTY_SUBJECT_KINDS)[number
 const COUNTERPARTY_FLAG_DECISIONS = ['confirmed', 'false-positive'] as const
 export type CounterpartyFlagDecision = (typeof COUNTERPARTY_FLAG_DECISIONS)[number]
 
-/** Of a Russian internal passport. */
+/** The data of a Russian internal passport. */
 export interface RegistryPassport {
   series: string
   number: string

@@ -18,7 +18,7 @@ type Request = SidecarRequests['recalc_cells']
 interface Calculator {
   /** For which it was last asked. */
   workbook: Opened
-  /** That of the thread. Opened again, a workbook is another one: its file may have changed. */
+  /** What the thread has calculated. Opened again, a workbook is another one: its file may have changed. */
   calculated?: Opened
   thread?: Thread
   waiting: number

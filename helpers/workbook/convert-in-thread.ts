@@ -9,11 +9,13 @@ import { Thread } from './threads'
 const LOOK_MS = 100
 const MEGABYTE = 2 ** 20
 
-/** Of the processor, so that nobody is refused because others are busy. */
+/** Seconds of the processor, so that nobody is refused because others are busy. */
 const LEAST_SECONDS = 4
 const SECONDS_PER_MEGABYTE = 3
 
-/** Of the whole program, which does nothing else meanwhile: pictures, which files claim to be of any size, lie outside of the thread. */
+/**
+ * Memory of the whole program, which does nothing else meanwhile: pictures, which files claim to be of any size, lie outside of the thread.
+ */
 const LEAST_MEGABYTES = 768
 const MOST_MEGABYTES = 4096
 const MEGABYTES_PER_MEGABYTE = 150

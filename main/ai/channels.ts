@@ -39,7 +39,7 @@ export interface AiToolCall {
 }
 
 export interface AgentToolResult {
-  /** Of the call that it answers. */
+  /** The id of the call that it answers. */
   id: string
   name: string
   output: string
@@ -155,7 +155,7 @@ export const ASSISTANT = channelTable('assistant', {
     cancelAnswer: form<(requestId: string) => void>(),
     /** Those in the question that the user has just sent; `readWebPage` asks him about others. */
     allowWebPages: form<(addresses: string[]) => void>(),
-    /** Of a link in an answer, in the user's browser: he is asked when neither he nor a search has named it. */
+    /** Opens a link of an answer in the user's browser: he is asked when neither he nor a search has named it. */
     openAnswerLink: form<(address: string) => void>(),
     /** To the search service. At most 6 results when no number is given; 8 pictures. */
     searchWeb: form<(query: string, maximum?: number) => WebSearchResult>(),

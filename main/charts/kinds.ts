@@ -8,7 +8,7 @@ export const GROUPINGS = ['clustered', 'stacked', 'percentStacked', 'standard'] 
 export type ChartGrouping = (typeof GROUPINGS)[number]
 
 export interface PlotLook {
-  /** Of series that stand on each other. */
+  /** How series stand on each other. */
   stacking?: 'stacked' | 'percentStacked'
   gapWidthPct?: number
   holeSizePct?: number
@@ -18,15 +18,15 @@ type Settings = Readonly<Record<string, string | number | undefined>>
 
 interface KindOfChart {
   drawnAs: ChartKind
-  /** Its element in a part. Those behind it are read alike, and shown where the first is missing. */
+  /** The element of the type in a part. Those behind it are read alike, and shown where the first is missing. */
   plots: readonly [string, ...string[]]
-  /** Its series have categories or numbers on their first axis, a spoke for each category, or no axes. */
+  /** What the series stand on: categories or numbers on their first axis, a spoke for each category, or no axes. */
   standsOn: 'categories' | 'numbers' | 'spokes' | 'nothing'
   /** What the plot says before its series, and after them. */
   start: (look: PlotLook) => Settings
   end: (look: PlotLook) => Settings
   series: {
-    /** Its colour is that of a line, not of a fill. */
+    /** The colour of a series is that of a line, not of a fill. */
     isLine?: true
     /** Lines are smooth unless they say that they are not. */
     isStraight?: true
@@ -41,7 +41,7 @@ interface KindOfChart {
   labelPlaces: readonly string[]
   /** Other kinds become this one, and this one others. */
   isConvertible: boolean
-  /** It has a button of its own, where there is no room for all. */
+  /** The type has a button of its own, where there is no room for all. */
   isCommon: boolean
   /** What operations on slides call it. */
   onSlides: { kind: string; barDir?: 'col' | 'bar' }
@@ -190,7 +190,7 @@ export function isEditable(type: ChartType): type is EditableType {
   return CHARTS[type].isConvertible
 }
 
-/** It has slices and no axes. */
+/** Whether a chart has slices and no axes. */
 export function isRound(type: ChartType | undefined): boolean {
   return type !== undefined && CHARTS[type].standsOn === 'nothing'
 }

@@ -58,7 +58,7 @@ export interface ChartModel {
   plotBorder?: ChartBorder
   bgFill?: Fill
   border?: ChartBorder
-  /** It says that it has none: others get one where programs draw it by themselves. */
+  /** The chart says that it has no border: others get one where programs draw it by themselves. */
   isBorderless?: true
   /** The six accents, where the theme has them all. */
   themePalette?: string[]
@@ -71,7 +71,7 @@ export interface ChartModel {
   /** The cell that holds it. */
   titleRef?: string
   titleOverlay?: true
-  /** Its upper left corner, where somebody has moved it: in fractions of the chart's area. */
+  /** The upper left corner of the title, where somebody has moved it: in fractions of the chart's area. */
   titlePlace?: { x: number; y: number }
   titlePt?: number
   titleBold?: boolean
@@ -89,7 +89,7 @@ export interface ChartModel {
   dataLabelFmt?: string
   /** Where the labels of bars and slices stand, when the chart says so. */
   dataLabelPlace?: LabelPlace
-  /** Of the labels at lines and points; to the right where nothing is said. */
+  /** The place of the labels at lines and points; to the right where nothing is said. */
   pointLabelPlace?: PointLabelPlace
   dataLabelPt?: number
   dataLabelBold?: true
@@ -98,7 +98,7 @@ export interface ChartModel {
   catAxis?: ChartAxisModel
   valAxis?: ChartAxisModel
   valAxis2?: ChartAxisModel
-  /** Of points beside columns, from left to right. Without one they stand at the numbers of the categories. */
+  /** The axis of points beside columns, from left to right. Without one they stand at the numbers of the categories. */
   pointAxis?: ChartAxisModel
 
   hasStylePart?: true
@@ -114,7 +114,7 @@ export type LabelPlace = 'ctr' | 'inBase' | 'inEnd' | 'outEnd'
 
 export interface ChartSeriesModel {
   values: (number | null)[]
-  /** Its place among all series of the part, where that is another than here. */
+  /** The place of the series among all of its part, where that is another than here. */
   partIndex?: number
   /** Only for who asks: the cells that it shows, as formulas name them, and the format that the part remembers of its values. */
   nameRef?: string
@@ -149,7 +149,7 @@ export interface ChartSeriesModel {
   smooth?: true
   /** Where a point's label is another than those of its series. */
   pointLabels?: (PointLabel | null)[]
-  /** Of the numbers in its labels, where that is another than the chart's. */
+  /** The format of the numbers in its labels, where that is another than the chart's. */
   labelFormat?: string
   dash?: string
   lineWidthPt?: number
@@ -173,7 +173,7 @@ export type TrendKind = 'exp' | 'linear' | 'log' | 'movingAvg' | 'poly' | 'power
 
 export interface ChartTrendLine {
   kind: TrendKind
-  /** Of a polynomial, or so many values that an average is taken of. */
+  /** The order of a polynomial, or how many values an average is taken of. */
   order: number
   /** How far it goes on beyond the values, in categories. */
   forward: number
@@ -183,7 +183,7 @@ export interface ChartTrendLine {
   showsFormula?: true
   /** How close it comes to the values. */
   showsCloseness?: true
-  /** Of the numbers in both. */
+  /** The format of the numbers in both. */
   format?: string
   /** What somebody has written in their place. */
   formula?: string
@@ -249,7 +249,7 @@ export interface ChartAxisModel {
   ticks?: 'in' | 'cross' | 'none'
   /** Between those: without any where it says nothing. */
   minorTicks?: 'in' | 'out' | 'cross'
-  /** Its labels count in thousands, say. */
+  /** What the labels count in, such as thousands. */
   unit?: number
   /** What the chart writes of that, if at all; empty where it leaves the words to the program. */
   unitLabel?: string
@@ -257,7 +257,7 @@ export interface ChartAxisModel {
   tickMarkSkip?: number
   title?: string
   titleOverlay?: true
-  /** Its upper left corner, where somebody has moved it: in fractions of the chart's area. */
+  /** The upper left corner of the title, where somebody has moved it: in fractions of the chart's area. */
   titlePlace?: { x: number; y: number }
   /** Beside an axis that stands upright it is not turned. */
   titleIsLevel?: true
@@ -295,7 +295,7 @@ export interface ChartSpot {
 
 export interface ChartUserShape {
   kind: 'box' | 'ellipse' | 'line'
-  /** Its upper left corner, and the one opposite. Lines run from one to the other, unless they are mirrored. */
+  /** The upper left corner of the drawing, and the one opposite. Lines run from one to the other, unless they are mirrored. */
   from: ChartSpot
   to: ChartSpot
   flipX?: true

@@ -16,7 +16,7 @@ import { failed, failureOf, startThread, wholeBuffers, type Answer, type Call, t
 interface KeptWorkerOptions {
   /** What each new thread begins with, copied: there it is the `workerData`. */
   given?: () => unknown
-  /** Its memory is the program's again after so long; never when not given. */
+  /** The worker's memory is the program's again after so long a rest; never when not given. */
   idleMs?: number
   /**
    * A thread that works for so long without a stop is ended, and the call that it was at fails with the code "timeout". What others take

@@ -13,7 +13,7 @@ const FILE_BASE_MAX = 120
 const FILE_BASE_MAX_BYTES = 200
 const TITLE_MAX = 80
 const OUTSIDE_NAME_MAX = 180
-/** Of the 255 that a name may take, ".part" and the like need some. */
+/** Bytes of the 255 that a name may take: ".part" and the like need some. */
 const OUTSIDE_NAME_MAX_BYTES = 240
 const FALLBACK = 'document.docx'
 

@@ -31,7 +31,7 @@ export function unlessUnreadable<Result>(work: () => Result): Result | undefined
   }
 }
 
-/** Its files and folders; empty for one that cannot be listed. Links count as what they point to. */
+/** The files and folders in it; empty for one that cannot be listed. Links count as what they point to. */
 export function listFolder(folder: string): FolderEntry[] {
   const names = unlessUnreadable(() => readdirSync(folder)) ?? []
   return names.flatMap(name => {

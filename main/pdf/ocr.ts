@@ -14,7 +14,7 @@ export type OcrEngine = (
 
 /** A page takes seconds. */
 export interface OcrWatch {
-  /** It gives nothing then. */
+  /** Nothing is recognised any more when it is aborted. */
   signal?: AbortSignal
   /** How much of the page is read, from 0 to 1. */
   onProgress?: (share: number) => void

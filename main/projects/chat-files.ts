@@ -48,7 +48,7 @@ export class ChatFiles {
   readonly #lastSeq = new Map<string, number>()
   /** Records of chats that have no file yet, or whose file cannot be used now, by the path of the file. */
   readonly #waiting = new Map<string, ChatRecord[]>()
-  /** Of chats about documents with a password, by the ids of the chats. */
+  /** The seals of chats about documents with a password, by the ids of the chats. */
   readonly #seals = new Map<string, Seal>()
   /** What was read last, for a page that asks again and again: a long chat takes a tenth of a second. */
   #lastRead?: { path: string; stamp: string; seal: Seal | undefined; records: ChatRecord[] }

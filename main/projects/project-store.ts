@@ -272,7 +272,7 @@ export class ProjectStore {
     if (left) this.#moveChat(left, chat)
   }
 
-  /** Of documents that were lost in a crash, and not wanted back. */
+  /** Clears what belongs to documents that were lost in a crash, and not wanted back. */
   #clearOldDrafts(): void {
     const oldest = new Date(Date.now() - DRAFT_DAYS * 86_400_000).toISOString()
     for (const { chatId, updatedAt } of this.#chats.list(DEFAULT_ID))

@@ -18,7 +18,7 @@ export interface ProjectIndex {
   renaming?: { from: string; to: string }
 }
 
-/** Its files are those that no other project has. */
+/** The default project's files are those that no other one has. */
 export const DEFAULT_ID = 'default'
 
 export class StoredProjects {
@@ -33,7 +33,7 @@ export class StoredProjects {
     return join(this.folder, projectId)
   }
 
-  /** Its file may be damaged. */
+  /** The project's file may be damaged. */
   hasProject(id: string): boolean {
     return existsSync(this.#projectPath(id))
   }

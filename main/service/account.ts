@@ -114,7 +114,7 @@ export class KestroAccount {
       const replaced = await this.tokens.loadStoredToken()
       await this.tokens.saveToken(token, server)
       if (replaced && replaced.token !== token) void revokeTokenAt(replaced.server ?? server, replaced.token)
-      // It may tell of another user.
+      // The old profile may tell of another user.
       clearProfile(this.#folder)
       const check: ProfileCheck = user ? { status: 'ok', user } : await this.fetchProfile()
       signal.throwIfAborted()

@@ -109,7 +109,7 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     list: form<(query?: Partial<CloudDocsQuery>) => CloudDocumentPage | null>(),
     /** The first page as it was last seen. */
     listCached: form<() => CloudDocumentPage | null>(),
-    /** Of a document that is on its way, to be opened or as a copy. */
+    /** Stops the download of a document, to be opened or as a copy. */
     cancelDownload: form<(docId: string) => void>(),
     cancelUpload: form<(localPath: string) => void>(),
     /** With `force`, also over a version that somebody else has sent meanwhile. */

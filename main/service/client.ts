@@ -9,7 +9,7 @@ import type { TokenStore } from './token-store'
 export interface CallOptions {
   /** Until the answer begins; its body has all the time it needs. */
   timeoutMs?: number
-  /** Of the sign-in in whose name this is asked. Nothing is sent when another one has taken its place. */
+  /** The token of the sign-in in whose name this is asked. Nothing is sent when another one has taken its place. */
   token?: string
   /** Ends the waiting. */
   signal?: AbortSignal

@@ -22,7 +22,7 @@ export interface RecentEntry {
   mtimeMs: number
   sizeBytes: number
   starred: boolean
-  /** Of a document of the service: there may be copies of several. */
+  /** The version of a document of the service: there may be copies of several. */
   version?: number
 }
 
@@ -61,7 +61,7 @@ export interface ShellPageQuery {
   introduces: string
 }
 
-/** Of the shell's own page. */
+/** What the shell's own page asks. */
 export const HOME = channelTable('home', {
   requests: {
     recents: form<(query?: RecentQuery) => RecentPage>(),
@@ -108,7 +108,7 @@ export const HOME = channelTable('home', {
   },
 })
 
-/** Of the tab bar; coordinates are those of the shell's page. */
+/** What the tab bar asks; coordinates are those of the shell's page. */
 export const TABS = channelTable('tabs', {
   requests: {
     list: form<() => TabInfo[]>(),
@@ -124,7 +124,7 @@ export const TABS = channelTable('tabs', {
   events: { changed: form<TabInfo[]>() },
 })
 
-/** Of every page: the shell's, the editors' and those of small windows. */
+/** What every page asks: the shell's, the editors' and those of small windows. */
 export const PAGE = channelTable('page', {
   requests: {
     getLanguage: form<() => Lang>('page:get-language'),
@@ -163,7 +163,7 @@ export const DOCUMENT_KINDS: ReadonlyMap<string, EditorModule> = new Map([
 export const OPENABLE_DOC_RE = endingIn([...DOCUMENT_KINDS.keys()])
 /** Documents that the program knows but cannot open: the user is told. */
 export const KNOWN_UNSUPPORTED_DOC_RE = endingIn('doc rtf odt ppt pps odp ods xlsb pages key numbers'.split(' '))
-/** Of one drop; the user is told when there were more. */
+/** Files of one drop; the user is told when there were more. */
 export const MAX_DROPPED_FILES = 20
 
 export function isTheme(value: unknown): value is Theme {

@@ -12,13 +12,13 @@ import type { PageLimits } from './page-limits'
 export interface EditorHost {
   readonly kind: EditorModule
 
-  /** That of a new tab. One is loaded before anybody asks for a document. */
+  /** The page of a new tab. One is loaded before anybody asks for a document. */
   page(): PageOptions
 
   /** Adds the page of a new tab to the window; it stays hidden until the tab is activated. Without a path it begins a document. */
   openView(window: AppWindow, document: DocumentStart): View
 
-  /** Of a document without a file. It keeps this name when it is restored after a crash, until it has a file. */
+  /** The name of a document without a file. It keeps it when it is restored after a crash, until it has a file. */
   draftName?(view: View): string
 
   /** True also when the page does not tell in time. */
@@ -48,7 +48,7 @@ export interface EditorHost {
 
 export interface DocumentStart {
   path?: string
-  /** Of a new document that has a name before it has a file, and of a file that the program keeps for the user. */
+  /** The name of a new document that has none as a file yet, and of a file that the program keeps for the user. */
   title?: string
   /** A file of the program's own that holds what the new document begins with. */
   source?: string
@@ -72,7 +72,10 @@ export interface EditorShell {
   readonly limits: PageLimits
   /** The user sees this page, which may be the home screen. */
   isInFront(page: Page): boolean
-  /** Of a document that the user has asked for on this page a while ago. Whoever writes by now, there or elsewhere, is not interrupted. */
+  /**
+   * The place for a document that the user has asked for on this page a while ago. Whoever writes by now, there or elsewhere, is not
+   * interrupted.
+   */
   placeAfter(page: Page): TabPlace
   tabs(): TabInfo[]
   activateTab(id: string): void
@@ -125,7 +128,7 @@ export interface ShellDocuments {
   renamed(page: Page, oldPath: string, newPath: string): void
 }
 
-/** They begin in the folder that the user chose last in any of them, else in the given one. */
+/** File dialogs begin in the folder that the user chose last in any of them, else in the given one. */
 export interface ShellFileDialogs {
   open(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]>
   /** Begins in `folderFor` the page, unless the start path names a folder. */

@@ -3,7 +3,7 @@
 import type { EditorModule } from '../../common'
 import type { EditorHost, EditorShell } from './editor-host'
 
-/** They load the hosts. */
+/** What loads the hosts. */
 export type EditorEntries = Readonly<Record<EditorModule, (shell: EditorShell) => Promise<EditorHost>>>
 
 export class Editors {

@@ -19,7 +19,7 @@ export interface MenuActions {
   reloadActiveTab(isForced: boolean): Promise<void>
   checkForUpdates(): void
   openTerms(): void
-  /** Of the components that the program contains. */
+  /** Shows the notices of the components that the program contains. */
   showNotices(): void
 }
 

@@ -59,7 +59,7 @@ export class OwnWindows extends Tabs {
     await this.tabById(id)?.view.window.close()
   }
 
-  /** They have no order. */
+  /** Windows have no order. */
   reorderTab(): void {}
 
   /** A document has its whole window always. */

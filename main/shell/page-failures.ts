@@ -71,7 +71,7 @@ export function watchForFailures(runtime: Runtime, { page, name, isInSight, clos
   return {
     ask,
     async restart() {
-      // Its end is no failure.
+      // The end of the old page is no failure.
       isAsking = true
       await page.restart().finally(() => (isAsking = false))
       failure = undefined

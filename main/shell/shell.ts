@@ -29,11 +29,11 @@ import { UserSettings } from './user-settings'
 export interface ShellParts extends DocumentRecords {
   runtime: Runtime
   editors: EditorEntries
-  /** Of the channels on which the shell's page is heard. */
+  /** The channels on which the shell's page is heard. */
   tables: readonly TableParts[]
   /** Without home screen and tabs: documents of this kind in windows of their own. */
   only?: EditorModule
-  /** Of a document of the service, when the file is a copy of one. */
+  /** The version of a document of the service, when the file is a copy of one. */
   versionOfCopy?: (path: string) => number | null
 }
 
@@ -41,7 +41,7 @@ export interface ShellParts extends DocumentRecords {
 export interface Happenings {
   /** In the Help menu. */
   updatesWanted: []
-  /** Of one or two Word documents. */
+  /** The user wants to compare one or two Word documents. */
   comparisonWanted: [paths: string[]]
 }
 
@@ -113,7 +113,7 @@ export class Shell implements EditorShell {
       this.#current = new OwnWindows(this.runtime, this.#tabEvents)
       return
     }
-    // It is ready before the window is.
+    // The menu is ready before the window is.
     this.menuChanged()
     const query: ShellPageQuery = {
       lang: getUiLang(),

@@ -80,7 +80,7 @@ export class TabManager extends Tabs {
     })
     const hasGoneOn = id !== undefined && this.#activeId !== id
     if (isBehind || hasGoneOn) {
-      // It lays its document out for the room that it will have.
+      // The page lays its document out for the room that it will have.
       view.setBounds(this.#contentBounds(tab))
       this.events.listChanged()
     } else this.#show(tab.id)

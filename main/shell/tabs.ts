@@ -8,7 +8,7 @@ import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
 /** The order in which editors are asked about unsaved documents when the window closes. */
 const CLOSING_RANK: Record<EditorModule, number> = { sheets: 1, pdf: 2, markdown: 3, slides: 4, docs: 5 }
 
-/** Of the first document's tab, which is shown before there is one. */
+/** The id of the first document's tab, which is shown before there is one. */
 export const FIRST_ID = 't1'
 
 export interface EditorTab {
@@ -24,7 +24,7 @@ export interface EditorTab {
 }
 
 export interface PlaceOfTab extends TabPlace {
-  /** That of the tab which stands there already. */
+  /** The id of the tab which stands there already. */
   id?: string
   /** When the user has called it, by `takeTurn`. */
   turn?: number
@@ -79,7 +79,7 @@ export abstract class Tabs {
     return this.tabs.find(tab => tab.kind === kind && tab.filePath === path)
   }
 
-  /** Of the documents that have a file. */
+  /** The paths of the documents that have a file. */
   paths(): string[] {
     return [...new Set(this.tabs.flatMap(({ filePath }) => filePath ?? []))]
   }

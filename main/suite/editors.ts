@@ -19,7 +19,7 @@ export function editorEntries(userData: string, legalService: () => Promise<Lega
   }
   return {
     docs: async shell => {
-      // They are found while the page loads.
+      // Fonts are found while the page loads.
       void fontsFor(shell).then(found => found.prepare())
       const familyVerticalMetrics = async (family: string) => (await fontsFor(shell)).familyVerticalMetrics(family)
       const { lawyerAuthorName, readDocumentDefaultsSetting } = await import('../service')

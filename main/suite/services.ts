@@ -15,7 +15,7 @@ export interface Services {
   usage: Usage
 }
 
-/** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
+/** The services load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
 export async function connectServices(shell: Shell, projects: ProjectStore, given: GivenFiles): Promise<Services> {
   void installProxy(() => shell.runtime.desktop.readProxy(activeBrand().apiBaseUrl))
   const { ToolQuestions, WebAddresses } = await import('../ai')

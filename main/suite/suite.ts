@@ -50,7 +50,7 @@ export async function startSuite(beginning: Beginning): Promise<void> {
   shell.documents.expectNext().catch(error => console.error('[main] no page could be loaded ahead:', error))
 }
 
-/** Of the run before. */
+/** Offers what the run before has left. */
 async function offerUnsavedWork(shell: Shell): Promise<void> {
   const { findLeftWork, offerLeftWork } = await import('../hosts/shared')
   await offerLeftWork(shell, await findLeftWork(shell))

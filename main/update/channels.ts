@@ -8,7 +8,7 @@ export interface UpdateState {
   phase: 'available' | 'downloading' | 'downloaded' | 'error' | 'manual'
   version: string
   currentVersion: string
-  /** Of the download, from 0 to 100. */
+  /** How much of the download is there, from 0 to 100. */
   percent: number
   /** For the page's own language attribute. */
   lang: string

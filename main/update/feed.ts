@@ -72,7 +72,7 @@ export function parseManifest(manifest: string, key: KeyObject): Release {
   const signature = Buffer.from(comment.replace('# signature: ', ''), 'base64')
   if (!verify(null, Buffer.from(release), key, signature)) throw new FeedError('not-signed')
   const { version, files } = recordOf(JSON.parse(release))
-  // It names a folder.
+  // The version names a folder.
   if (!/^\d[\w.-]*$/.test(textOf(version))) throw new FeedError('not-signed', 'no version')
   return {
     version: textOf(version),

@@ -41,7 +41,7 @@ export class Updater {
   #dismissedVersion?: string
   #failedAttempts = 0
   #preparedVersion?: string
-  /** Its download goes on while the box is closed. */
+  /** The version whose download goes on while the box is closed. */
   #loadingVersion?: string
   #restarts = false
 

@@ -33,8 +33,8 @@ export async function readText(body: Body | null, mostBytes: number, signal?: Ab
 }
 
 /**
- * Of letters that join, or change beside others, written as such or by their numbers. A page that breaks a word of 100,000 of them into lines
- * measures all that is left for each, and answers nobody for a minute.
+ * A word of letters that join, or change beside others, written as such or by their numbers. A page that breaks a word of 100,000 of them
+ * into lines measures all that is left for each, and answers nobody for a minute.
  */
 const ENDLESS_WORD = /(?:[\u0590-\u18ff\ufb1d-\ufeff]|\\u(?:0[5-9a-f]|1[0-8]|f[b-e])[\da-f]{2}){300}/gi
 

@@ -14,7 +14,7 @@ export interface AttachedFile extends Attachment {
 
 export interface AttachedFiles {
   files: readonly AttachedFile[]
-  /** Of files that the model would get nothing of, in the user's words. He may be writing already, so no dialog takes his keys. */
+  /** Why the model would get nothing of some files, in the user's words. He may be writing already, so no dialog takes his keys. */
   problems: readonly string[]
   forgetProblems(): void
   /** Asks the user. */

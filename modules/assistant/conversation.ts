@@ -135,7 +135,7 @@ export class Conversation {
     if (last >= 0) void this.#answer()
   }
 
-  /** Of the latest answer. */
+  /** What stops the latest answer. */
   get stopped(): AbortSignal {
     return this.#stopping.signal
   }

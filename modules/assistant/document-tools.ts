@@ -9,7 +9,7 @@ import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
 export interface AssistantDocument {
   /** For the user's eyes. */
   name: string
-  /** It may tell the answer that waits for it what it does. */
+  /** Reads the document's text. It may tell the answer that waits for it what it does. */
   readText: (answer?: RunningAnswer) => string | Promise<string>
   /** As it reads once all changes are accepted, without what was said about it. Missing where the text holds nothing else. */
   readAgreed?: () => string | Promise<string>
@@ -40,7 +40,7 @@ export interface ReviewFinding {
   title: string
   /** How the clause must read. */
   position: string
-  /** Of the clause; missing where the contract has none. */
+  /** The words of the clause; missing where the contract has none. */
   quote?: string
 }
 
@@ -68,7 +68,7 @@ export interface TextSource {
 
 /** What is read of an attachment at once; hosts give no more. */
 export const SLICE_CHARS = 48_000
-/** Of what a tool answers. A model takes little more with the document, and cells alone may hold a hundred megabytes. */
+/** Characters that a tool answers. A model takes little more with the document, and cells alone may hold a hundred megabytes. */
 const MOST_TOLD_CHARS = 100_000
 const CUT = '… (cut here: it is too long. Ask for less at once)'
 
@@ -91,7 +91,7 @@ export function sourceOf(readText: () => string | Promise<string>): TextSource {
   }
 }
 
-/** It changes nothing. */
+/** The one tool that changes nothing. */
 export const READ_TEXT = 'read_text'
 
 export function readTextTool(label: string, sources: ReadonlyMap<string, TextSource>): AssistantTool {
@@ -137,7 +137,7 @@ async function toldMatches(source: TextSource, words: string): Promise<string> {
     total = piece.totalChars
   }
   const { source: pattern, flags } = findPattern({ text: words, matchCase: false, wholeWords: false })
-  // They may go on in the next line.
+  // The words may go on in the next line.
   const places = Array.from(text.matchAll(new RegExp(pattern.replaceAll(/\s+/g, String.raw`\s+`), flags)), ({ index }) => index)
   if (places.length === 0) return `"${words}" does not stand in it`
   const lines = places.slice(0, MOST_MATCHES).map(at => {

@@ -41,9 +41,11 @@ type Said = Extract<AgentMessage, { text: string }>
 
 /** Beside the document, a model of today holds about twice as much. What is older is left out. */
 const MOST_CHARS = 200_000
-/** Of the arguments and of the result of an earlier call: enough for numbers, ids and questions that it gave. */
+/** Characters of the arguments and of the result of an earlier call: enough for numbers, ids and questions that it gave. */
 const CALL_CHARS = 1_500
-/** Of a picture, for each that counts as text. Providers refuse requests of some 20 MB, and so would every later one be refused. */
+/**
+ * Characters of a picture, for each that counts as text. Providers refuse requests of some 20 MB, and so would every later one be refused.
+ */
 const PICTURE_CHARS = 75
 
 export class History {

@@ -32,7 +32,7 @@ export interface InterestRow {
 
 export interface Interest {
   rows: readonly InterestRow[]
-  /** Of the rows. */
+  /** The sum of the rows. */
   sum: number
   /** The sum, or the most that can be asked for. */
   total: number

@@ -23,7 +23,7 @@ const ENOUGH_DOCUMENTS = `Nothing was done: this answer has made ${MOST_DOCUMENT
 
 const LEAVES_MACHINE = 'Never put names or facts of the document into your wish: it leaves the user’s machine.'
 
-/** They serve one answer. */
+/** These tools serve one answer. */
 export function programTools({ api, document, canDraw, t }: ProgramToolOptions): AssistantTool[] {
   const { insertPicture } = document
   /** By title: a document may be longer than an answer. */

@@ -41,7 +41,7 @@ export function dataUrlOf(file: Blob): Promise<string> {
   })
 }
 
-/** Of a picture that stands in HTML. */
+/** The file of a picture that stands in HTML. */
 export function fileOfDataUrl(url: string): File {
   const [, type, digits = ''] = /^data:([^;]*);base64,(.*)$/s.exec(url) ?? []
   return new File([Uint8Array.from(atob(digits), letter => letter.charCodeAt(0))], '', { type })

@@ -4,7 +4,7 @@ import { trimSpans } from './pasted-spans'
 
 /** More comes faster as plain text. */
 const MOST_CELLS = 2_000_000
-/** They show what a column holds. */
+/** Rows that show what a column holds. */
 const MOST_MEASURED_ROWS = 200
 
 /** Undefined when there is more than one table, which would be lost, or none. Nothing of it is loaded or run: it belongs to no page. */
@@ -46,7 +46,7 @@ export function textOfCell(cell: HTMLElement): string {
 /** What the columns of a table share, in any unit. */
 export interface TableRoom {
   width: number
-  /** Of a letter or figure, and of the margins of a cell. */
+  /** The widths of a letter or figure, and of the margins of a cell. */
   letter: number
   margins: number
 }

@@ -34,7 +34,7 @@ export interface FindBarProps {
   /** May answer how many have been replaced, where that takes a while, or is less than what was found. */
   onReplaceAll?: (replacement: string, task: LongTask) => void | Promise<number>
   onClose: () => void
-  /** Of this kind of document alone. */
+  /** Options of this kind of document alone. */
   options?: readonly FindOption[]
 }
 
@@ -51,7 +51,7 @@ interface FindOption {
   progress?: { done: number; total: number }
 }
 
-/** Of the page's one document. A bar that is opened again with an empty field would delete what it is to replace. */
+/** The last replacement in the page's one document. A bar that is opened again with an empty field would delete what it is to replace. */
 let lastReplacement = ''
 
 export function FindBar(props: FindBarProps) {
@@ -89,7 +89,7 @@ export function FindBar(props: FindBarProps) {
     const tell = (done: number, total: number): void => setReplacing({ progress: { done, total }, stop: () => stopping.abort() })
     const running = run(replacement, { signal, tell })
     const count = await running?.finally(() => setReplacing(undefined))
-    // It may have been too late to stop.
+    // The replacing may have been too late to stop.
     if (!signal.aborted || count) setReplaced(count ?? matches?.total)
   }
   const works = options.flatMap(({ label, progress, onChange }) => (progress ? { label, progress, stop: () => onChange(false) } : []))

@@ -7,7 +7,7 @@ import { EDITOR_STRINGS } from './strings'
 import './notice.css'
 
 export interface PasswordFormProps {
-  /** Of the document. */
+  /** The name of the document. */
   name: string
   /** Why the last password did not open the document. */
   error: string | undefined

@@ -27,7 +27,7 @@ export interface WorkOptions<Version, Content> {
   save: (reading: Reading<Version, Content>, target: SaveTarget) => Promise<SaveReply<Version>>
   /** Makes a recovery copy; false when it has to be tried again. Missing where the host makes them. */
   keepSafe?: (content: Content, path: string | null) => Promise<boolean> | boolean
-  /** Of two versions that are not the same object. */
+  /** Whether two versions say the same without being one object. */
   isEqual?: (one: Version, other: Version) => boolean
 }
 

@@ -7,7 +7,7 @@ const BLINK_MS = 600
 
 export function sourceSelection(): Extension {
   return [
-    // Its own way to blink is an animation, for which the browser draws sixty frames a second.
+    // The cursor's own way to blink is an animation, for which the browser draws sixty frames a second.
     drawSelection({ cursorBlinkRate: 0 }),
     ViewPlugin.define(blinkingCursor),
     EditorView.theme({
@@ -20,7 +20,7 @@ export function sourceSelection(): Extension {
   ]
 }
 
-/** It is always seen while it moves. */
+/** The cursor is always seen while it moves. */
 function blinkingCursor(view: EditorView): PluginValue {
   let timer: ReturnType<typeof setInterval> | undefined
   const begin = (): void => {

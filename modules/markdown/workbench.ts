@@ -267,7 +267,7 @@ export class Workbench {
     return copy
   }
 
-  /** That of the file, without its extension. */
+  /** The name of the file, without its extension. */
   #exportName(): string {
     return fileNameOf(this.work.state.path ?? '').replace(/\.[^.]+$/, '') || (this.#session.suggestedName() ?? '')
   }
@@ -284,7 +284,7 @@ export class Workbench {
     return this.#options.api.saveImage(bytes, extension)
   }
 
-  /** Its pictures come to their places as files, if the document gets one. */
+  /** The text's pictures come to their places as files, if the document gets one. */
   async #insertText(source: string): Promise<void> {
     const parts = withoutPictures(source)
     const takesPictures = parts.length > 1 && (await this.#session.hasFile(this.#options.texts()('untitled')).catch(() => false))
@@ -295,7 +295,7 @@ export class Workbench {
     }
   }
 
-  /** They come behind the paragraph; documents open in a tab. */
+  /** Pictures come behind the paragraph; documents open in a tab. */
   #droppedOnPreview(event: DragEvent): void {
     const files = [...(event.dataTransfer?.files ?? [])]
     if (!this.#isOpen || !files.some(isPicture)) return

@@ -14,7 +14,7 @@ const WORDS: Partial<Record<AiErrorCode, SharedWord>> = {
   interrupted: 'aiInterrupted',
 }
 
-/** Of these the provider's part of the program says it in the user's words. */
+/** Codes that the provider's part of the program says in the user's words. */
 const IS_WORDED: readonly (AiErrorCode | undefined)[] = ['not-set-up', 'refused']
 
 export interface AiFailure {

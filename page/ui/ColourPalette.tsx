@@ -17,7 +17,7 @@ export interface PaletteColour {
   /** The editor's own name for it, such as a place in the document's theme. */
   value: string
   css: string
-  /** Else it is called by what it looks like, and by its code. */
+  /** The colour's name. Without one it is called by what it looks like, and by its code. */
   label?: string
 }
 
@@ -35,7 +35,7 @@ export interface ColourPaletteProps {
 export interface PaletteGroup {
   label: string
   colours: readonly PaletteColour[]
-  /** Those of a theme stand in ten columns, one for each of its colours. */
+  /** How many stand in a row: colours of a theme in ten columns, one for each of them. */
   columns: number
 }
 

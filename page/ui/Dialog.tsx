@@ -17,9 +17,9 @@ export interface DialogProps {
   initialFocus?: RefObject<HTMLElement | null>
   /** Something was typed: a press beside the dialog does not throw it away. */
   isChanged?: boolean
-  /** It is on its way, and the dialog waits for it. */
+  /** The answer is on its way, and the dialog waits for it. */
   isBusy?: boolean
-  /** It has something to say and no fields, so screen readers speak all of it at once. A plain text always is. */
+  /** The dialog has something to say and no fields, so screen readers speak all of it at once. A plain text always is. */
   isMessage?: boolean
   children?: ReactNode
 }

@@ -53,7 +53,7 @@ export function FileBadge({ ext, sizePx }: { ext: string; sizePx: number }) {
   )
 }
 
-/** Of a document that the legal service keeps. */
+/** The badge of a document that the legal service keeps. */
 export function ServiceFileBadge({ ext, sizePx }: { ext: string; sizePx: number }) {
   return <KindIcon kind={PICTURE_BY_EXTENSION.get(ext) ?? 'other'} sizePx={sizePx} />
 }

@@ -70,7 +70,7 @@ export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, ga
             finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
             onKeyDown={event => {
               if (event.key !== 'Tab') return
-              // It would lead out of the page, at whose end the menu stands.
+              // The key would lead out of the page, at whose end the menu stands.
               event.preventDefault()
               onClose()
             }}

@@ -81,7 +81,7 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
     // Pasted ones are shown by the editor, and the frame of the focus must not stay around another.
     if (optionsOf(list.current!).some(option => option === document.activeElement)) shown?.focus({ preventScroll: true })
   }, [current, isGrid])
-  // It stays here when the picture that has it is deleted. React tells of no blur then.
+  // The focus stays here when the picture that has it is deleted. React tells of no blur then.
   const hasFocus = useRef(false)
   useLayoutEffect(() => {
     if (hasFocus.current && !list.current!.contains(document.activeElement)) {
@@ -166,7 +166,7 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
               data-current={key === current ? '' : undefined}
               tabIndex={index === at ? 0 : -1}
               onPointerDown={event => press(event, index)}
-              // Of several that could have been dragged, this one.
+              // This one is selected alone, out of several that could have been dragged.
               onClick={event => isPlain(event) && selected.length > 1 && select(index, event)}
               onDoubleClick={() => onOpen?.(key)}
               onContextMenu={event => onContextMenu(event, index)}
@@ -188,7 +188,7 @@ function isPlain({ shiftKey, ctrlKey, metaKey }: Modifiers): boolean {
   return !shiftKey && !ctrlKey && !metaKey
 }
 
-/** Of the first row. */
+/** How many stand in the first row. */
 function columnsOf(options: readonly HTMLElement[]): number {
   const next = options.findIndex(option => option.offsetTop > options[0]!.offsetTop)
   return next < 0 ? options.length : next

@@ -22,7 +22,7 @@ import './toolbar.css'
 
 export interface ToolbarProps {
   label: string
-  /** Of the button with the groups for which the row has no room. */
+  /** The name of the button with the groups for which the row has no room. */
   moreLabel: string
   children?: ReactNode
 }

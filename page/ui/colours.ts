@@ -26,7 +26,7 @@ export function hexOf({ hue, saturation, brightness }: Hsv): string {
   return `${part(5)}${part(3)}${part(1)}`.toUpperCase()
 }
 
-/** Of what people paste: with or without "#", three digits or six. */
+/** The colour that people paste: with or without "#", three digits or six. */
 export function readHex(text: string): string | undefined {
   const [, digits] = /^\s*#?([\da-f]{3}|[\da-f]{6})\s*$/i.exec(text) ?? []
   return (digits?.length === 3 ? digits.replace(/./g, '$&$&') : digits)?.toUpperCase()

@@ -20,7 +20,7 @@ function stopsOf(region: Element): HTMLElement[] {
  */
 export function focusAtOnce(box: RefObject<HTMLElement | null>, first?: RefObject<HTMLElement | null>): boolean {
   const { activeElement } = document
-  // Its own first field may be another than the first stop.
+  // The box's own first field may be another than the first stop.
   const own = box.current?.contains(activeElement) ? activeElement : undefined
   const target = first?.current ?? (own as HTMLElement | undefined) ?? (box.current && firstStop(box.current))
   target?.focus()

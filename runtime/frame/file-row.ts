@@ -8,14 +8,14 @@ export interface FileRow extends FolderEntry {
   size?: number
   /** Milliseconds since 1970. */
   modified?: number
-  /** Its size and date have been asked for. */
+  /** The entry's size and date have been asked for. */
   isAsked?: boolean
 }
 
 export interface RowState {
   isActive: boolean
   isSelected: boolean
-  /** Its place in the list, and how many there are. */
+  /** The entry's place in the list, and how many there are. */
   index: number
   count: number
 }

@@ -5,7 +5,7 @@ import type { FileDetails, FolderListing, FoundPath } from '../folder-listing'
 import { ask } from './document'
 
 export class FolderVisits {
-  /** Of the folder that is on show. */
+  /** The listing of the folder that is on show. */
   listing: FolderListing = { path: '', separator: '/', entries: [] }
   readonly start: Promise<{ folder: string; name: string }>
   #here: string | undefined

@@ -3,7 +3,7 @@
 import { answer, ask } from './document'
 
 export interface WindowState {
-  /** Of the area for pages. */
+  /** The size of the area for pages. */
   content: { width: number; height: number }
   outer: { width: number; height: number }
 }

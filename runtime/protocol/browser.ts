@@ -118,7 +118,7 @@ export function startBrowser({ profileFolder, fonts, isHeadless, isDark = false,
     env: { ...environment(), ...(isDark && DARK), ...(fonts !== undefined && ownFonts(fonts, profileFolder)) },
   })
   const session = connect(child.stdio[4] as Readable, child.stdio[3] as Writable)
-  // It hangs up when it is sent too much at once. Then nobody can end it any more, and it would outlive the program.
+  // The browser hangs up when it is sent too much at once. Then nobody can end it any more, and it would outlive the program.
   child.stdio[4]!.once('close', () => setTimeout(() => child.kill('SIGKILL'), END_TIMEOUT_MS).unref())
   let said = ''
   child.stderr!.setEncoding('utf8').on('data', (text: string) => (said = (said + text).slice(-SAID_LENGTH)))
@@ -157,7 +157,7 @@ export function endForgotten(profileFolder: string): void {
     const isBrowser = readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0').includes(`--user-data-dir=${profileFolder}`)
     if (host === hostname() && isBrowser) process.kill(Number(id), 'SIGKILL')
   } catch {
-    // It has gone meanwhile.
+    // The browser has gone meanwhile.
   }
 }
 

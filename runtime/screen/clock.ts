@@ -7,7 +7,7 @@ export function wait(ms: number): Promise<void> {
 
 /** Documents count the time of a press from their own start, which this places on the clock that all processes share. */
 export async function readStartMs(session: Session): Promise<number> {
-  // It answers nothing until it has begun to measure.
+  // The page answers nothing until it has begun to measure.
   await session.send('Performance.enable', {})
   const { metrics } = await session.send('Performance.getMetrics')
   return metrics.find(({ name }) => name === 'NavigationStart')!.value * 1000

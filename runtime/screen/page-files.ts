@@ -30,7 +30,7 @@ export function contentType(path: string): string {
 
 export interface PagePolicy {
   nonce: string
-  /** Of the socket for large bytes. */
+  /** The port of the socket for large bytes. */
   port: number
   /** That the program serves. */
   schemes: readonly string[]

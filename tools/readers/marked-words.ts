@@ -6,7 +6,7 @@ import { slideSvg } from '../../main/slides/painting'
 import type { RenderSlide } from '../../main/slides/render/channels'
 import type { PrintedPage } from './printed-words'
 
-/** Of the slide's width. Lines break elsewhere where another font stands in. */
+/** A share of the slide's width. Lines break elsewhere where another font stands in. */
 const NEAR = 0.12
 
 /** By the words, in shares of the slide's width. */

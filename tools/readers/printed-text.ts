@@ -17,13 +17,13 @@ export interface PrintedText {
   /** The texts of cells, table by table. */
   tables: string[][]
   notes: string[]
-  /** Of headers and footers. */
+  /** The words of headers and footers. */
   running: string[]
 }
 
 export interface PrintedParagraph {
   text: string
-  /** Of a list item, from 0. */
+  /** The level of a list item, from 0. */
   level?: number
 }
 
@@ -72,7 +72,7 @@ function withoutObjects(nodes: readonly XNode[]): XNode[] {
     })
 }
 
-/** Of all its boxes, but for tables. */
+/** The paragraphs of all its boxes, but for tables. */
 function paragraphsOfSlide(slide: XNode): PrintedParagraph[] {
   return childrenOf(slide).flatMap(function texts(node): PrintedParagraph[] {
     const name = nameOf(node)

@@ -13,7 +13,7 @@ export interface WrittenParagraph {
   isJustified: boolean
   /** Begins a page by itself. */
   hasBreak: boolean
-  /** Of the numbering by which it is counted, with its fellows. */
+  /** The numbering by which it is counted, with its fellows. */
   numbering?: string
   isInTable: boolean
 }

@@ -15,7 +15,7 @@ export interface SheetText {
   rows: readonly (readonly (CellText | undefined)[])[]
   /** Elements behind the rows. */
   after?: string
-  /** Its first row holds the names of the columns. */
+  /** The table's first row holds the names of the columns. */
   table?: { name: string; ref: string; columns: readonly string[] }
 }
 

@@ -13,7 +13,7 @@ import type { Outcome } from '../damaged/reader'
 import { ROOT } from '../prepare.mjs'
 
 const FILES = 1_000
-/** Of the processor: others may need it, too. */
+/** Seconds of the processor: others may need it, too. */
 const MOST_SECONDS = 10
 /** For what waits for nothing: it counts from when the processor was last used. */
 const PATIENCE_MS = 120_000

@@ -33,7 +33,7 @@ const OWN_OBJECTS: Record<ObjectKind, string> = {
   boxes: '.text-box, svg.outline, hr, .diagram',
 }
 
-/** Of Latin letters: those from right to left stand in another order in a PDF. */
+/** Latin letters: those from right to left stand in another order in a PDF. */
 const FEWEST_LETTERS = 4
 
 export async function verify(office: Office): Promise<string[]> {

@@ -20,7 +20,7 @@ type Kind = (typeof KINDS)[number]
 /** What a person would come across, in a few words each. */
 type Repairs = Record<Kind, string[]>
 
-/** Of all documents, in all kinds. */
+/** Problems of all documents, in all kinds. */
 const MOST = 130
 /** The office program fails over these, or prints hundreds of pages of them. */
 const TOO_MUCH = /^broken|encrypted|table-huge/

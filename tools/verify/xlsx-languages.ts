@@ -15,7 +15,7 @@ import { Random } from '../readers/random'
 interface Writer {
   name: string
   language: Lang
-  /** Of his system, and of the other program. */
+  /** The language of his system, and of the other program. */
   locale: string
   shortDate: string
 }
@@ -110,7 +110,7 @@ interface Typing {
   random: Random
   number: (value: number) => string
   date: (serial: number) => string
-  /** That of a number format. */
+  /** The code of a number format. */
   code: (english: string) => string
 }
 

@@ -3,7 +3,7 @@
 import type { Calculator, CellPlace, MovedCells, Scalar } from '../../../main/xlsx/calculation'
 import type { WhatIfTable } from '../sheet'
 
-/** Each of them may take as long as the workbook. */
+/** Each cell may take as long as the workbook. */
 const MOST_CELLS = 2000
 
 export function calculateWhatIf(calculator: Calculator, sheet: number, { area, fromAbove, fromBeside }: WhatIfTable): void {

@@ -49,7 +49,7 @@ export function isTorn(stream: Buffer): boolean {
   return false
 }
 
-/** Of the part that begins there: some files end with an empty sheet that they do not list. */
+/** Whether the part that begins there has cells: some files end with an empty sheet that they do not list. */
 function hasCells(stream: Buffer, from: number): boolean {
   for (let at = from; at + 4 <= stream.length; at += 4 + stream.readUInt16LE(at + 2)) {
     const type = stream.readUInt16LE(at)

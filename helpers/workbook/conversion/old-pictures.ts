@@ -9,7 +9,7 @@ export interface OldPicture {
 
 /** Columns and rows with the parts of them that the picture leaves free, from 0 to 1. */
 export interface OldPicturePlace {
-  /** Of the workbook's pictures, from 0. */
+  /** The picture's number among those of the workbook, from 0. */
   picture: number
   from: { column: number; columnPart: number; row: number; rowPart: number }
   to: { column: number; columnPart: number; row: number; rowPart: number }

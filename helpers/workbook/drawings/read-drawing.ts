@@ -30,7 +30,7 @@ export interface DrawingContext {
 const CONTENTS = ['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']
 const ANCHORS = ['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']
 const LAST_INDEX = 10_000
-/** Of a coordinate, in EMU. */
+/** The largest value of a coordinate, in EMU. */
 const LARGEST = 27_273_042_316_900
 const MAX_GROUP_DEPTH = 20
 const DRAWING_PATH = /^xl\/drawings\/[\w./-]+\.xml$/

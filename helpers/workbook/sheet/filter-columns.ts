@@ -8,7 +8,7 @@ type Comparison = NonNullable<FilterColumnState['customs']>['filters'][number]
 
 const OPERATORS = ['notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'] as const
 
-/** Of columns that are filtered by what their values do not tell, as by colours, only that they are filtered. */
+/** Columns that are filtered by what their values do not tell, as by colours, say only that they are filtered. */
 export function readFilterColumns(filter: Element | undefined, date1904: boolean): FilterColumnState[] {
   return children(filter, 'filterColumn').flatMap((column): FilterColumnState[] => {
     const colId = indexOf(column.attributes['colId'], LAST_COLUMN)
@@ -83,7 +83,7 @@ function periodsOf(dates: readonly Element[], date1904: boolean): { from: number
       return next ? [{ from: Date.UTC(y, m - 1, d), to: Date.UTC(next[0]!, next[1]! - 1, next[2]) }] : []
     })
     .toSorted((a, b) => a.from - b.from)
-  // Of a day that is none, both ends are NaN.
+  // A day that is none has NaN at both ends.
   if (spans.length < dates.length || !spans.every(({ from, to }) => from < to)) return undefined
   const joined: { from: number; to: number }[] = []
   for (const { from, to } of spans) {

@@ -58,7 +58,7 @@ export function readPackedCells(sheet: Worksheet, range: CellRange, context: Cel
       const { formula, rich } = cell
       values[at] = cell.value
       styles[at] = cell.styleIndex ?? 0
-      // It looks plain although its row or column does not.
+      // A cell may look plain although its row or column does not.
       const isPlain = cell.value === null && cell.styleIndex === undefined
       if (formula !== undefined || rich || isPlain) more.push({ at, ...(formula !== undefined && { formula }), ...(rich && { rich }) })
     }

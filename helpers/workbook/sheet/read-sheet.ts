@@ -10,7 +10,7 @@ type RowLook = ReturnType<typeof readRowLook>
 
 /** In points. */
 const USUAL_HEIGHT = 15
-/** Of a line, in sizes of its letters. */
+/** The height of a line, in sizes of its letters. */
 const LINE_HEIGHT = 1.28
 const CELL_WITH_CONTENT = /<c [^>]*?\bs="(\d+)"[^>]*(?<!\/)>/g
 

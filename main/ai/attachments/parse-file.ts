@@ -9,7 +9,7 @@ import type { DocumentTextJobs } from './document-text.worker'
 export interface FileTextResult {
   ok: boolean
   kind: 'image' | 'text' | 'unsupported'
-  /** Of a picture, which is not read here. */
+  /** The type of a picture, which is not read here. */
   mime?: string
   text?: string
   error?: string

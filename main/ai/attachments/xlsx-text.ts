@@ -56,7 +56,7 @@ function partOf({ Id = '', Target = '' }: Record<string, string>): [id: string, 
 
 interface Texts {
   sharedStrings: readonly string[]
-  /** Of a number as it is stored, with the number of its cell's style. */
+  /** Shows a number, given as it is stored and with the number of its cell's style. */
   numberText: (stored: string, style: string | undefined) => string
 }
 

@@ -20,7 +20,7 @@ export type LoginProgress =
   /** "network", "expired", or what the cloud said. */
   | { phase: 'error'; error: string }
 
-/** Its message is a short reason. */
+/** The message is a short reason. */
 class LoginFlowError extends CodedError<'login'> {
   constructor(reason: string) {
     super('login', reason)

@@ -92,7 +92,7 @@ function installedEntry(resourcesFolder: string): string | undefined {
     try {
       return createRequire(place).resolve(TOOL_PACKAGE)
     } catch {
-      // It is not installed there.
+      // The tool is not installed there.
     }
   }
   return undefined

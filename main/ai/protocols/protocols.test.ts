@@ -393,7 +393,7 @@ test('models differ in what a request may say', async () => {
     ['openrouter', 'openai/gpt-5.6-sol', { max_tokens: 100, temperature: undefined }],
     ['openrouter', 'anthropic/claude-sonnet-5', { max_tokens: 100, temperature: 0.3 }],
     ['kimi', 'any', { temperature: undefined }],
-    // It sees no pictures.
+    // This model sees no pictures.
     ['glm', 'glm-5.3', { messages: expect.arrayContaining([{ role: 'user', content: 'See' }]) }],
   ] as const) {
     await stream(id, { model, messages: CONVERSATION.slice(0, 1) })

@@ -7,7 +7,7 @@ import { fetchText } from './fetch-text'
 
 const SERPER_URL = 'https://google.serper.dev'
 const TIMEOUT_MS = 15_000
-/** It answers no more pictures at once. */
+/** The service answers no more pictures at once. */
 const MOST_IMAGES = 10
 
 export async function serperWebSearch(

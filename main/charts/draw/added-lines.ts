@@ -6,7 +6,7 @@ import type { ChartPen, Rect } from './pen'
 import { trendOf, type Point } from './trends'
 
 const TREND_PT = 1.5
-/** Of a bar's cap, to either side. */
+/** The length of a bar's cap, to either side. */
 const CAP_PT = 3
 /** Between a trend and what is written of it, in sizes of the letters. */
 const ABOVE_TREND = 0.4

@@ -6,7 +6,7 @@ import type { RenderFill } from '../../office-graphics/paints'
 
 export interface DrawnChart {
   box: ChartBox
-  /** Of all its texts. */
+  /** The font of all texts. */
   fontFamily: string
   gridLines: ChartLine[]
   axisLines: ChartLine[]
@@ -22,7 +22,7 @@ export interface DrawnChart {
   legendBox?: ChartRect
   /** The colours of the legend. */
   swatches: ChartRect[]
-  /** Of pies, doughnuts and sunbursts. */
+  /** The slices of pies, doughnuts and sunbursts. */
   wedges?: ChartWedge[]
   /** Faces of what is drawn with depth. */
   paths?: ChartPath[]
@@ -101,7 +101,7 @@ export interface ChartMarker {
   color: string
   /** A circle without one. */
   shape?: MarkerShape
-  /** Of circles. */
+  /** The outline of circles. */
   border?: ChartOutline
 }
 

@@ -34,7 +34,7 @@ const MARK = 0.6
 const ROW = 1.5
 const BESIDE_KEY = 4
 const BESIDE_PLOT = 8
-/** Of the chart's width. */
+/** A share of the chart's width. */
 const WIDEST = 0.4
 
 export function legendOf(model: ChartModel, pen: ChartPen, items: readonly LegendItem[] = seriesItems(model, pen)): Legend {
@@ -76,7 +76,7 @@ export function legendOf(model: ChartModel, pen: ChartPen, items: readonly Legen
 
 function seriesItems(model: ChartModel, pen: ChartPen): LegendItem[] {
   const trends = model.series.flatMap(({ name, trendLines = [] }, index) => trendLines.map(line => ({ line, index, name })))
-  // They are counted behind all series.
+  // Trend lines are counted behind all series.
   const listed = trends.filter((_, at) => !model.unlisted?.includes(model.series.length + at))
   return [
     ...ownItems(model, pen),

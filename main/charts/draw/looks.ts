@@ -7,7 +7,7 @@ import { shadeOf } from '../parts'
 /** Between the bars of two categories, in percent of a bar. */
 export const DEFAULT_GAP_PCT = 150
 
-/** Of nets and walls, which are drawn even where the chart has no grid. */
+/** The colour of nets and walls, which are drawn even where the chart has no grid. */
 export const DEFAULT_GRID = '#D9D9D9'
 
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
@@ -36,7 +36,10 @@ export function seriesLine({ lineWidthPt = 2.25, dash }: Partial<ChartSeriesMode
   return { widthPx, ...(dash && { dash: dashArray(dash, widthPx) }) }
 }
 
-/** Of the theme, for one of `count` without a colour of its own. Where there are more than accents, each round has shades of its own. */
+/**
+ * The colour of the theme, for one of `count` without a colour of its own. Where there are more than accents, each round has shades of its
+ * own.
+ */
 export function paletteColor({ themePalette }: Pick<ChartModel, 'themePalette'>, index: number, count: number): string {
   const palette = themePalette?.length ? themePalette : PALETTE
   const color = palette[index % palette.length]!

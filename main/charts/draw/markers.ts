@@ -57,7 +57,7 @@ export function markerPath({ x, y, r, shape }: ChartMarker): { d: string; isFill
   return stroked && { d: stroked.map(pathOf).join(''), isFilled: false }
 }
 
-/** Of a label at a point with that radius. */
+/** The place of a label at a point with that radius. */
 export function besidePoint(
   place: PointLabelPlace = 'r',
   [x, y]: readonly [number, number],

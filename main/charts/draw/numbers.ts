@@ -65,7 +65,7 @@ function filledIn(model: ChartModel, series: ChartSeriesModel, category: number,
     case 'series':
       return name
     case 'share':
-      // Of nothing at all, nothing is a share of 0.
+      // Where there is nothing at all, nothing is a share of 0.
       return written((values[category] ?? 0) / (values.reduce<number>((sum, value) => sum + Math.abs(value ?? 0), 0) || 1), '0%')
     case 'place':
       return written(xValues?.[category])

@@ -41,12 +41,12 @@ export interface LabelLook {
 const DEFAULT_FONT = 'Calibri'
 const DEFAULT_TEXT_PT = 10
 const THINNEST_BORDER = 0.5
-/** Of a plot, in pixels. */
+/** The edge of a plot, in pixels. */
 const EDGE = 0.5
 
 export class ChartPen {
   readonly node: DrawnChart
-  /** Of texts that say nothing of themselves. */
+  /** The size of texts that say nothing of themselves. */
   readonly textSize: number
   readonly legend: { readonly size: number; readonly color: string; readonly bold?: boolean }
   /** Sizes in pixels, and colours, of the labels at the value axis and at the categories. */

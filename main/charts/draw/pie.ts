@@ -34,7 +34,7 @@ interface Disc {
   rx: number
   ry: number
   innerR: number
-  /** Of the wall below a tilted pie. */
+  /** The depth of the wall below a tilted pie. */
   depth: number
 }
 
@@ -45,22 +45,22 @@ interface PieLabel {
   y: number
   top: number
   look: LabelLook
-  /** Of the pie: -1 is left, 1 right. Those in their slices have none. */
+  /** The side of the pie: -1 is left, 1 right. Those in their slices have none. */
   side: number | undefined
 }
 
 const RESERVE_EMU = 144_000
-/** Of the radius: the height of the wall. */
+/** A share of the radius: the height of the wall. */
 const WALL = 0.38
 const MOST_HOLE_PCT = 90
 const DEFAULT_TILT_DEG = 30
-/** Of the radius: where labels stand. */
+/** A share of the radius: where labels stand. */
 const INSIDE = 0.66
 const OUTSIDE = 1.08
 /** Texts above and below the pie are centred. */
 const ASIDE = 0.3
 const LINE = 1.2
-/** Of the chart, for the lines of a text beside the pie. */
+/** A share of the chart, for the lines of a text beside the pie. */
 const WIDEST_LABEL = 0.28
 const LEAST_SCALE = 0.5
 

@@ -33,7 +33,7 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
   const names = pen.widest(categories, size) + beside
   const [w, h] = [box.w - 2 * pad - left - right - 2 * names, box.h - 2 * pad - top - bottom - 2 * (size + beside)]
   const radius = Math.max(Math.min(w, h) / 2, 5)
-  // Its numbers stand below each other.
+  // The numbers stand below each other.
   const range = ppTicks({ ...values.axisRange(valAxis), isLegacy: true, maxIntervals: Math.max(2, Math.floor(radius / (size * LINE))) })
   const cx = pad + names + w / 2 + left
   const cy = pad + size + beside + h / 2 + top

@@ -10,9 +10,9 @@ import { drawPoints, pointsOf, type SeriesPoint } from './points'
 import type { Point } from './trends'
 import { boundsOf, least, most, ppTicks, type Ticks } from './ticks'
 
-/** Of the plot's shorter side: the widest bubble. */
+/** A share of the plot's shorter side: the widest bubble. */
 const LARGEST_BUBBLE = 0.25
-/** Of the highest value. */
+/** A share of the highest value. */
 const FAR_SHARE = 1 / 6
 
 export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {

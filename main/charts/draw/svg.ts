@@ -7,7 +7,7 @@ import { Definitions, element, fillPaint, fontList, moved, pointList, short } fr
 
 /** Letters begin so far below the upper edge of their text, in sizes. */
 export const BASELINE = 0.95
-/** Of half a marker's size. */
+/** A share of half a marker's size. */
 export const MARKER_LINE = 0.35
 export const HAIRLINE = 0.75
 

@@ -55,7 +55,7 @@ function at<Value>(list: readonly Value[] | undefined, places: readonly number[]
   return list && places.map(place => list[place]!)
 }
 
-/** Of each step, the places of the lowest and the highest value in their order. */
+/** The places of the lowest and the highest value of each step, in their order. */
 function extremes(values: Values, starts: readonly number[], step: number): number[] {
   return starts.flatMap(start => {
     let [low, high] = [start, start]

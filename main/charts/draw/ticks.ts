@@ -81,7 +81,7 @@ function powerTicks({ from, to, isFromFixed, isToFixed }: TickOptions, logBase: 
   return { min, max, ticks: ticks.filter(tick => tick >= min && tick <= max), step: logBase, logBase }
 }
 
-/** Of a value on an axis, from 0 to 1. */
+/** The place of a value on an axis, from 0 to 1. */
 export function shareOf(value: number, { min, max, logBase }: AxisRange): number {
   if (logBase) return Math.log(Math.max(value, min) / min) / (Math.log(max / min) || 1)
   return (value - min) / (max - min || 1)

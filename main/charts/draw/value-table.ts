@@ -52,7 +52,7 @@ export class ValueTable {
     })
   }
 
-  /** Of all that is drawn. */
+  /** The ends of all that is drawn. */
   ends(): number[] {
     if (!this.isStacked)
       return this.#series.flatMap((values, series) => (this.#stacked[series] ? values : [])).filter(value => value !== null)

@@ -121,7 +121,7 @@ function nameChange(xml: string, { element, name: place }: SeriesPlaces, name: s
   if (name === nameOf(xml, place)) return []
   if (place && 'holder' in place) return listChanges(xml, place, [name])
   if (place) return [{ from: place.from, to: place.to, insert: seriesNameXml(name) }]
-  // It stands after the two numbers that every series begins with.
+  // The name stands after the two numbers that every series begins with.
   const series = xml.slice(element.from, element.to)
   const at = element.from + (new ElementFinder(series).next('c:order')?.to ?? element.contentFrom - element.from)
   return [{ from: at, to: at, insert: seriesNameXml(name) }]

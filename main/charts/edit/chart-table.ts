@@ -4,7 +4,9 @@ import { numberOf } from '../parts'
 
 export interface ChartData {
   categories: readonly string[]
-  /** They are numbers, as the file writes them: where the points of all series stand. A word among them would move every point. */
+  /**
+   * The categories are numbers, as the file writes them: where the points of all series stand. A word among them would move every point.
+   */
   arePlaces?: boolean
   /** Null is a gap. */
   series: readonly ChartColumn[]
@@ -20,7 +22,7 @@ export interface ChartColumn {
 export interface SeriesData extends ChartColumn {
   /** Where its points stand from left to right. */
   places?: readonly (number | null)[]
-  /** Of its bubbles. */
+  /** The sizes of its bubbles. */
   sizes?: readonly (number | null)[]
 }
 

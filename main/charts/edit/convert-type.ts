@@ -32,7 +32,7 @@ import { editOnlyPlot, plotNames, withoutUnfitPositions } from './plots'
 import { FILLS } from './points'
 import { LABELS_ORDER, PLOT_ORDER, SERIES_ORDER, SHAPE_ORDER } from './schema-orders'
 
-/** Of a chart with one plot. */
+/** The type of a chart with one plot. */
 type PlainType = Exclude<EditableType, 'combo'>
 
 const CONVERTIBLE = EDITABLE_TYPES.map(type => CHARTS[type].plots[0])
@@ -140,7 +140,7 @@ function convertedPlot(oldXml: string, plot: string, type: PlainType): string {
   return plotXml({ type, grouping, series, axes }) + (hadAxes ? '' : newAxesXml(type))
 }
 
-/** Of the whole plot. */
+/** The labels of the whole plot. */
 function fittingLabels(plot: string, target: string): string {
   return editChild(childNamed(plot, 'c:dLbls') ?? '', LABELS_ORDER, 'c:dLblPos', () => aboveXml(target) || undefined)
 }

@@ -14,7 +14,7 @@ export function setPointColors(chartXml: string, seriesIndex: number, colors: By
   return editSeries(chartXml, seriesIndex, series => editPoints(series, colors, setFill))
 }
 
-/** Of a whole series: the first, the only one that most pies have. */
+/** Pulls the slices of a whole series out: the first, the only one that most pies have. */
 export function setSeriesExplosion(chartXml: string, percent: number): string {
   return editFirstPie(chartXml, 'Only pie and doughnut charts support explosion.', series =>
     putSetting(series, SERIES_ORDER, 'explosion', percent),
@@ -44,7 +44,7 @@ function editPoints<T>(series: string, changes: ByPosition<T>, edit: (point: str
   return addChildren(withoutChildren(series, ['c:dPt']), SERIES_ORDER, 'c:dPt', all.join(''))
 }
 
-/** Its line and effects stay. */
+/** The line and the effects of the point stay. */
 function setFill(point: string, color: string | null): string {
   return editChild(point, POINT_ORDER, 'c:spPr', (shape = '<c:spPr/>') =>
     addChildren(withoutChildren(shape, FILLS), SHAPE_ORDER, 'a:solidFill', color === null ? '' : fillXml(color)),

@@ -35,8 +35,8 @@ export const AXIS_ORDER = words(`
 
 export const SCALING_ORDER = words('logBase orientation max min extLst')
 
-/** Of shape properties, up to the line. */
+/** The order of shape properties, up to the line. */
 export const SHAPE_ORDER = ['a:xfrm', 'a:custGeom', 'a:prstGeom', 'a:solidFill', 'a:ln']
 
-/** Of a line, up to its dashes. */
+/** The order of what belongs to a line, up to its dashes. */
 export const LINE_ORDER = ['a:solidFill', 'a:prstDash', 'a:custDash']

@@ -12,7 +12,7 @@ export interface PointList {
   cache: MarkupElement
   count?: MarkupElement
   reference?: MarkupElement
-  /** Of numbers. */
+  /** The format of numbers. */
   format?: string
   formatCode?: MarkupElement
   length: number
@@ -53,7 +53,7 @@ function pointList(xml: string, finder: ElementFinder, holder: MarkupElement): P
   const stored = source.name.endsWith('Lit') ? source : inside.find(({ name }) => name.endsWith('Cache'))
   if (!stored) return undefined
   const children = [...finder.children(stored.contentFrom, stored.contentTo)]
-  // Of labels with several levels, the innermost stands first.
+  // Labels with several levels have the innermost first.
   const cache = children.find(({ name }) => name === 'c:lvl') ?? stored
   const points = [...finder.children(cache.contentFrom, cache.contentTo)].filter(({ name }) => name === 'c:pt')
   const placed = new Map(points.map(point => [intAttr(xml.slice(point.from, point.contentFrom), 'idx') ?? -1, point]))

@@ -15,7 +15,7 @@ export function chartSettings(values: Readonly<Record<string, string | number | 
     .join('')
 }
 
-/** Of the chart, or of an axis. One that runs upwards is turned by a quarter. */
+/** The title of the chart, or of an axis. One that runs upwards is turned by a quarter. */
 export function chartTitleXml(text: string, runsUpwards = false): string {
   const body = runsUpwards ? '<a:bodyPr rot="-5400000" vert="horz"/>' : '<a:bodyPr/>'
   const run = `<a:r><a:t>${escapeXmlText(text)}</a:t></a:r>`

@@ -6,7 +6,7 @@ import { axisIdsXml, axisXml, chartSettings } from './chart-markup'
 const SECOND_CATEGORY_AXIS = 100_000_003
 const SECOND_VALUE_AXIS = 100_000_004
 
-/** Of the line in a combined chart. They stand behind those of the columns. */
+/** The axes of the line in a combined chart. They stand behind those of the columns. */
 export const SECOND_AXES =
   axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max' }) +
   axisXml({ name: 'catAx', id: SECOND_CATEGORY_AXIS, crossing: SECOND_VALUE_AXIS, side: 'b', isHidden: true })

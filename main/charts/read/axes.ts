@@ -36,7 +36,7 @@ export interface Plot {
   isStock?: boolean
 }
 
-/** Of the values in other plots than the main one. One that is deleted leaves them to the first. */
+/** The axis of the values in other plots than the main one. One that is deleted leaves them to the first. */
 export function secondaryAxisOf(plotArea: XNode, main: XNode): XNode | undefined {
   const pointAxis = pointAxisOf(plotArea, main)
   return otherValueAxes(plotArea, main).find(axis => axis !== pointAxis && !isSet(axis, 'c:delete'))

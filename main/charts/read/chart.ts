@@ -55,9 +55,9 @@ const OTHER_PLOTS = [
 const TIME_UNITS: readonly TimeUnit[] = ['days', 'months', 'years']
 const SOLID = ['c:bar3DChart', 'c:area3DChart', 'c:line3DChart', 'c:pie3DChart', ...SURFACES]
 const BLANKS = ['zero', 'span'] as const
-/** Of series that say nothing of theirs, in each look of a style; the usual one in the first. */
+/** The widths of lines whose series say nothing of theirs, in each look of a style; the usual one in the first. */
 const LINE_WIDTHS_PT = [undefined, 3.75, 3.75, 5.25, 3.75, 3.75]
-/** Of titles in charts that name no size at all. */
+/** The size of titles in charts that name none at all. */
 const TITLE_PT = 18
 
 /** Nothing for a text that is no chart, has no values, or shows them in a way that is not drawn here. */

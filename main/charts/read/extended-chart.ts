@@ -22,7 +22,7 @@ const PLAIN_KINDS: Partial<Record<string, ChartKind>> = {
   treemap: 'pie',
 }
 
-/** Of whichever sort the part is. */
+/** Reads a part of whichever sort it is. */
 export function readAnyChart(xml: string, theme: ChartTheme | undefined, reading?: ChartReading): ChartModel | undefined {
   if (!xml.includes('<cx:chartSpace')) return parseChartXml(xml, theme, reading)
   return parseChartExXml(xml, theme, reading) ?? plainChart(rootOf(xml), theme)

@@ -28,7 +28,7 @@ export function readNumPoints(node: XNode, room: PositionRoom): (number | null)[
   return cache ? readPoints(cache, room).map(numberOf) : []
 }
 
-/** That of the cells, as far as the part remembers it. */
+/** The format of the cells, as far as the part remembers it. */
 export function formatOf(numbers: XNode): string | undefined {
   const cache = findChild(at(numbers, 'c:numRef'), 'c:numCache') ?? at(numbers, 'c:numLit')
   const format = textOf(at(cache, 'c:formatCode'))

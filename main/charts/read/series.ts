@@ -37,7 +37,7 @@ export interface SeriesReading {
   inPart: readonly XNode[]
 }
 
-/** Of a plot. Other programs let a whole chart have no more. */
+/** Series of a plot. Other programs let a whole chart have no more. */
 const MOST_SERIES = 255
 const MARKERS: readonly MarkerShape[] = ['circle', 'dash', 'diamond', 'dot', 'plus', 'square', 'star', 'triangle', 'x']
 /** What a label may be asked to fill in; other programs show it in their language while it is edited. */
@@ -151,7 +151,7 @@ export function referenceIn(source: XNode): string | undefined {
   return (reference && textOf(at(reference, 'c:f'))) || undefined
 }
 
-/** Of line and fill the preferred one, else the other. */
+/** The preferred colour of line and fill, else the other. */
 function serColor(node: XNode, theme: ChartTheme | undefined, preferLine: boolean): string | undefined {
   const spPr = at(node, 'c:spPr')
   const line = fillColorIn(at(spPr, 'a:ln'), theme)
@@ -168,7 +168,7 @@ function variedFill(spPr: XNode, theme: ChartTheme | undefined): Fill | undefine
   return fill?.type === 'gradient' || fill?.type === 'pattern' ? fill : undefined
 }
 
-/** Of single points, where they have others than their series: with words of their own, those of cells, or none at all. */
+/** The labels of single points, where they have others than their series: with words of their own, those of cells, or none at all. */
 function pointLabels(node: XNode, room: PositionRoom): (PointLabel | null)[] | undefined {
   const labels = at(node, 'c:dLbls')
   const cells = cellTexts(node, room)

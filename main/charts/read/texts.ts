@@ -78,7 +78,7 @@ export function typedText(holder: XNode): string | undefined {
   return text.trim() ? text : undefined
 }
 
-/** Of a title, measured from the edges of the chart. */
+/** The place of a title, measured from the edges of the chart. */
 export function edgePlace(title: XNode): { x: number; y: number } | undefined {
   const layout = at(title, 'c:layout', 'c:manualLayout')
   const [x, y] = ['c:x', 'c:y'].map(name => Number.parseFloat(valOf(layout, name) ?? ''))

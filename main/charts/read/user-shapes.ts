@@ -93,7 +93,7 @@ function pictureIn(fill: XNode): Fill | undefined {
   }
 }
 
-/** Of a group: they stand in its own measures. */
+/** The members of a group: they stand in its own measures. */
 function membersOf(group: XNode, place: Place, theme: ChartTheme | undefined, depth: number): ChartUserShape[] {
   const frame = at(group, 'cdr:grpSpPr', 'a:xfrm')
   const number = (holder: XNode, name: string): number => intAttr(holder, name) ?? 0

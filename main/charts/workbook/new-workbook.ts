@@ -20,7 +20,7 @@ interface WorkbookCell {
 }
 
 const SHEET_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
-/** Of other workbooks, or none that a sheet can have. */
+/** Names of sheets in other workbooks, or ones that no sheet can have. */
 const NO_SHEET = /[[\]*?:/\\]|^$/
 
 /** Not packed: the package that it becomes a part of does that. */

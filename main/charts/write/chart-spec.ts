@@ -54,7 +54,7 @@ export function slideKindOf({ kind, series, grouping, pseudo3D, bar3D, holePct =
       if (grouping === 'stacked') return 'barStacked'
       return isSolid ? 'bar3D' : 'bar'
     default: {
-      // Of types that are drawn alike, the first one is the usual.
+      // Among types that are drawn alike, the first one is the usual.
       const type = CHART_TYPES.find(one => CHARTS[one].drawnAs === kind)
       return type && (CHARTS[type].onSlides.kind as SlideKind)
     }
@@ -82,7 +82,7 @@ export function buildChartSpaceXml(spec: ChartSpec, workbookId: string): string 
   )
 }
 
-/** Its cells are those that the chart's references name. */
+/** A workbook whose cells are those that the chart's references name. */
 export function chartWorkbook({ kind, categories, series }: ChartSpec): Uint8Array {
   return buildChartWorkbook({
     categories: hasPlaces(kind, categories) ? positionsOf(categories) : categories,

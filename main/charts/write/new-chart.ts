@@ -71,7 +71,7 @@ const TEXT_PT = 10
 /** For series and slices without a colour of their own. */
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47', '#264478', '#9E480E', '#636363', '#997300']
 
-/** Of all texts that say nothing of themselves. A title is a fifth larger. */
+/** The size of all texts that say nothing of themselves. A title is a fifth larger. */
 export function textOfSize(pt: number): string {
   const text = `<a:p><a:pPr><a:defRPr sz="${100 * pt}"/></a:pPr><a:endParaRPr lang="en-US"/></a:p>`
   return `<c:txPr><a:bodyPr/><a:lstStyle/>${text}</c:txPr>`

@@ -33,9 +33,9 @@ interface Block extends WordSet {
   joints: string
   /** Bookmarks of a paragraph that both versions have and refer to. */
   targets: string[]
-  /** Of "fields". */
+  /** The members of "fields". */
   members?: XmlChild[]
-  /** It stands elsewhere in the other version, with the same words. */
+  /** The name of its move: it stands elsewhere in the other version, with the same words. */
   move?: string
 }
 
@@ -190,7 +190,7 @@ function between(olds: readonly Block[], nows: readonly Block[]): Match[] {
 }
 
 const SHORT_LINE = 40
-/** Of a paragraph that was split off or joined: how much of it the other version has in its neighbour. */
+/** How much of a paragraph that was split off or joined the other version has in its neighbour. */
 const SHARE_OF_SPLIT = 0.6
 const LETTERS_TO_SPLIT = 15
 

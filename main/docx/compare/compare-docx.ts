@@ -57,7 +57,7 @@ interface Version {
   body: readonly XmlChild[]
   notes: NoteTexts
   looks: StyleLooks
-  /** Of parts that it lacks: empty. */
+  /** The text of a part; empty for one that is missing. */
   textOf(path: string | undefined): Promise<string>
 }
 
@@ -159,7 +159,7 @@ class VersionPair {
     }
   }
 
-  /** Of headers that the new version has no more, the text was deleted. */
+  /** The text of headers that the new version has no more was deleted. */
   async #emptyOldHeaders(): Promise<void> {
     const { editor } = this.#now.parts
     for (const { old, now } of this.#sections.compared.values()) {

@@ -85,7 +85,7 @@ function placesOfUnique(likeness: Likeness, side: 'old' | 'new', [from, to]: Ran
   return places
 }
 
-/** Of pairs in any order, those that follow each other on both sides and gain most together. */
+/** The pairs, given in any order, that follow each other on both sides and gain most together. */
 function heaviestChain(pairs: readonly Pair[], { gain }: Likeness): Pair[] {
   const sorted = pairs.toSorted(([oldA, newA], [oldB, newB]) => newA - newB || oldB - oldA)
   // The best chain that ends with an old item up to each, kept in a tree whose nodes sum up the ones below them.

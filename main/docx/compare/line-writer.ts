@@ -16,7 +16,7 @@ type Status = 'same' | 'ins' | 'del'
 interface Written {
   status: Status
   xml: string
-  /** Of a run. */
+  /** The format of a run. */
   format?: string
   oldFormat?: string
   text?: string

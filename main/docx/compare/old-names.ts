@@ -15,7 +15,7 @@ const NUMBERING_ORDER = ['w:numPicBullet', 'w:abstractNum', 'w:num', 'w:numIdMac
 /** What names a style, and what names a list. */
 const NAMED = /<w:(pStyle|rStyle|tblStyle|basedOn|next|link|numStyleLink|styleLink|numId)(\s[^<>]*?)w:val="([^"]*)"/g
 const STYLE_ID = /(<w:style\s[^<>]*?w:styleId=")([^"]*)/g
-/** Of a list's definition: how it is shown in menus, and numbers that its program gave it. */
+/** What nobody sees of a list's definition: how it is shown in menus, and numbers that its program gave it. */
 const UNSEEN = ['w:nsid', 'w:tmpl', 'w:name', 'w:lvlPicBulletId']
 
 interface List {

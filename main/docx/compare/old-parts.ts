@@ -44,7 +44,7 @@ export class OldParts {
     this.#now = now
   }
 
-  /** Those of a text whose two versions lie in these parts. */
+  /** The references of a text whose two versions lie in these parts. */
   async referencesOf(oldOwner: string | undefined, newOwner: string): Promise<References> {
     const [old, now] = [this.#old.editor, this.#now.editor]
     const oldRelationships = oldOwner === undefined ? [] : await old.relationshipsOf(oldOwner)

@@ -3,7 +3,7 @@
 import { rawAttr, setAttrs } from '../../office-graphics/markup'
 import { earlierBookmarkName } from '../parts/bookmarks'
 
-/** Of numbers as text; what is none counts as 0. */
+/** The largest of numbers as text; what is none counts as 0. */
 export function largestOf(numbers: Iterable<string | undefined>): number {
   let largest = 0
   for (const number of numbers) largest = Math.max(largest, Number(number) || 0)
@@ -29,8 +29,8 @@ export function withoutOwnNumbers(xml: string): string {
 }
 
 /**
- * Of bookmarks those stay that lie in the text as a whole, under another name where somebody else has theirs; comments go, since nothing
- * tracks them, and so do the numbers of controls (`w:id`), which need none.
+ * Bookmarks stay that lie in the text as a whole, under another name where somebody else has theirs; comments go, since nothing tracks
+ * them, and so do the numbers of controls (`w:id`), which need none.
  */
 export function withNewNumbers(xml: string, taken: ReadonlySet<string | undefined>, newNumber: () => number): string {
   const plain = xml.replace(/<w:(?:comment(?:RangeStart|RangeEnd|Reference)|id)\s[^<>]*\/>/g, '')

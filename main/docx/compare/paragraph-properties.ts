@@ -22,7 +22,7 @@ export function paragraphProperties(now: string, old: string, story: Story): str
   return joinedProperties([{ name: '', xml: contentOf(own) + mark + section + record }])
 }
 
-/** Of a `w:pPr`, what is about the paragraph and neither its end nor its section. */
+/** What a `w:pPr` says of the paragraph, and neither of its end nor of its section. */
 export function paragraphLook(pPr: string): string {
   return joinedProperties(childrenOf(pPr).filter(({ name }) => name !== 'w:rPr' && name !== 'w:sectPr'))
 }

@@ -20,7 +20,7 @@ export function tidied(xml: string): string {
     .replace(/<w:(?:proofErr|lastRenderedPageBreak)(?:\s[^<>]*)?\/>/g, '')
 }
 
-/** Of the main part, with all tracked changes accepted. */
+/** The body of the main part, with all tracked changes accepted. */
 export function bodyOf(documentXml: string): XmlChild[] {
   const { elements } = scanBody(documentXml)
   return splitXmlChildren(settledBlocks(elements.map(({ start, end }) => documentXml.slice(start, end)).join(''), true))

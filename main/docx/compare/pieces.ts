@@ -32,7 +32,7 @@ export type Identity = (xml: string) => string
 const WORD =
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]|(?:(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}])[\p{L}\p{M}\p{N}])+(?:[.,'’/-][\p{L}\p{M}\p{N}]+)*|\s+|[^]/gu
 const TAGS = /^w:(?:bookmark|comment|perm|customXml\w+|move\w+)(?:Range)?(?:Start|End)$/
-/** They hold runs and say nothing of them. */
+/** Elements that hold runs and say nothing of them. */
 const THIN = ['w:smartTag', 'w:customXml']
 /** Every program finds their results anew, page by page. */
 const FOUND_ANEW = /^\s*(?:PAGE|NUMPAGES|SECTIONPAGES|SECTION|DATE|TIME)\b/i
@@ -40,7 +40,7 @@ const FOUND_ANEW = /^\s*(?:PAGE|NUMPAGES|SECTIONPAGES|SECTION|DATE|TIME)\b/i
 /** One child of a run in a run of its own, or an element beside runs. */
 interface Unit {
   name: string
-  /** Of a child of a run. */
+  /** The format of a child of a run. */
   format?: string
   xml: string
 }
@@ -196,7 +196,7 @@ function fieldType({ name, xml }: Unit): string | undefined {
   return name === 'w:fldChar' ? rawAttr(xml, 'w:fldCharType') : undefined
 }
 
-/** Of a field that goes on in the next paragraph, its beginning: all before its result. */
+/** The beginning of a field that goes on in the next paragraph: all before its result. */
 function endOfField(units: readonly Unit[], from: number): number {
   if (fieldType(units[from]!) !== 'begin') return from
   let depth = 0

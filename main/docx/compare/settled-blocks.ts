@@ -14,7 +14,7 @@ export function settledBlocks(xml: string, isAccepted: boolean): string {
 
 function settledChildren(blocks: readonly XmlChild[], isAccepted: boolean): XmlChild[] {
   const settled: XmlChild[] = []
-  /** Of paragraphs whose ends are gone: what begins the next one. */
+  /** What begins the next paragraph, as long as the ends of those before are gone. */
   let begun: { pPr: string; content: string } | undefined
   const end = (): void => {
     if (begun) settled.push({ name: 'w:p', xml: `<w:p>${begun.pPr}${begun.content}</w:p>` })

@@ -18,7 +18,7 @@ const MOST_LEVELS = 20
 export class StyleLooks {
   readonly #styles: ReadonlyMap<string, string>
   readonly #standard: string | undefined
-  /** Of the theme, for headings ("major") and text ("minor"). */
+  /** The fonts of the theme, for headings ("major") and text ("minor"). */
   readonly #fonts: ReadonlyMap<string, string>
   readonly #defaults: Record<Kind, Said>
   readonly #inherited = new Map<string, Said>()

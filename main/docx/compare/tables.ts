@@ -36,7 +36,7 @@ interface Table {
   others: XmlChild[]
 }
 
-/** Of both versions, in order. */
+/** The columns of both versions, in order. */
 type Column = { old?: number; now?: number }
 
 /** What the cells of both versions hold is merged as any other paragraphs. */

@@ -82,7 +82,7 @@ export interface ImageBlock extends BlockBase, ImageMeta {
   type: 'image'
   imageDataUrl: string
   format?: ParagraphFormat
-  /** Of the paragraph that holds the picture. */
+  /** The style of the paragraph that holds the picture. */
   strayStyleId?: string
   strayFormat?: ParagraphFormat
 }
@@ -99,7 +99,7 @@ export type FieldDisplay =
       indentLeft?: number
       wordsAt?: number
       anchor?: string
-      /** Of the field that begins with this line. */
+      /** The instruction of the field that begins with this line. */
       instruction?: string
       szHalfPoints?: number
     } & LineSpacing)
@@ -113,7 +113,7 @@ export interface PassthroughBlock extends BlockBase, ImageMeta, DrawingDisplay {
   styleId?: string
   fieldDisplay?: FieldDisplay
   strayStyleId?: string
-  /** Of the paragraph that holds the drawing, or that boxes are anchored to. */
+  /** The format of the paragraph that holds the drawing, or that boxes are anchored to. */
   strayFormat?: ParagraphFormat
   brokenImage?: true
 }

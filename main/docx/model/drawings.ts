@@ -24,7 +24,7 @@ export interface DocTextbox {
   txbxIndex?: number
   shapeId?: string
   readOnly?: boolean
-  /** Of a gradient the mean colour. */
+  /** The colour of the filling; of a gradient the mean one. */
   fill?: string
   gradient?: Gradient
   fillImageDataUrl?: string
@@ -38,7 +38,7 @@ export interface DocTextbox {
   prst?: string
   /** How the handles of its outline stand, by their names. */
   adjust?: Record<string, number>
-  /** Of a connector that goes round corners. */
+  /** The way of a connector that goes round corners. */
   bend?: { preset: string; flipH: boolean; flipV: boolean; hasHead: boolean; hasTail: boolean }
   pathData?: CustGeomPaths
   rotDeg?: number
@@ -58,7 +58,7 @@ export interface DocTextbox {
   pageRelX?: boolean
   pageRelV?: boolean
   behind?: boolean
-  /** Of a box that is aligned on its page: how far below the start of the page's text it stands. */
+  /** How far below the start of the page's text a box stands that is aligned on its page. */
   pageYEmu?: number
   /** Drawings of the document cover each other in this order. */
   layer?: number
@@ -118,7 +118,7 @@ export interface ChartDisplay {
 /** What could be read of a drawing. */
 export interface DrawingDisplay {
   textboxes?: DocTextbox[]
-  /** Of boxes that have their lines to themselves. */
+  /** The alignment of boxes that have their lines to themselves. */
   boxAlign?: 'center' | 'right'
   chartDisplay?: ChartDisplay
   diagramDisplay?: DiagramDisplay

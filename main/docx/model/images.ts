@@ -33,7 +33,7 @@ export interface DrawingEdit {
   offsetYEmu?: number
   /** Among the floating ones. */
   zOrder?: number
-  /** Of its paragraph. */
+  /** The alignment of its paragraph. */
   align?: 'left' | 'center' | 'right'
 }
 

@@ -35,7 +35,7 @@ export interface NumberingLevel {
   lvlText: string
   start: number
   customFormat?: string
-  /** Of numbers in words. */
+  /** The language of numbers in words. */
   language?: string
   isLegal?: true
   restartsBelow?: number
@@ -108,7 +108,7 @@ export interface PageBorderProps {
   spacePt: number
   widthPt: number
   color?: string
-  /** Of lines that are several beside each other. */
+  /** The style of lines that are several beside each other. */
   style?: string
   /** Where they are not all alike: those that there are. */
   sides?: Partial<Record<PageSide, PageLine>>

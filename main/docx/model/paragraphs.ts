@@ -13,7 +13,7 @@ export interface TabStop {
 export type ParagraphAlign = 'left' | 'center' | 'right' | 'justify' | 'distribute'
 export type BorderSide = 't' | 'b' | 'l' | 'r'
 
-/** Of paragraphs that say nothing of their own. */
+/** The indents of paragraphs that say nothing of their own. */
 export interface ParagraphIndent {
   leftTwips?: number
   rightTwips?: number
@@ -40,7 +40,7 @@ export interface ParagraphFormat {
   pageBreakBefore?: boolean
   keepNext?: boolean
   keepLines?: boolean
-  /** Its lines have no numbers and are not counted. */
+  /** The lines of the paragraph have no numbers and are not counted. */
   suppressLineNumbers?: boolean
   snapToGrid?: false
   widowControl?: boolean
@@ -54,7 +54,7 @@ export interface ParagraphFormat {
   /** `style` is missing for a single line. */
   borderLines?: Partial<Record<BorderSide, { style?: string; color?: string; szPt?: number; spacePt?: number }>>
   tabStops?: TabStop[]
-  /** Of a frame around the paragraph; what follows stands beside it. */
+  /** The alignment of a frame around the paragraph; what follows stands beside it. */
   frameXAlign?: 'left' | 'center' | 'right'
   dropCap?: { type: 'drop' | 'margin'; lines: number }
   /** Size and font of the mark of an empty paragraph. */

@@ -22,7 +22,7 @@ export interface StyleDisplay extends LineSpacing {
   italicCs?: boolean
   sizeCsHalfPoints?: number
   rtl?: boolean
-  /** Of paragraphs; alignments and indents are those of the file, not swapped. */
+  /** The direction of paragraphs; alignments and indents are those of the file, not swapped. */
   bidi?: boolean
   underline?: boolean
   underlineStyle?: UnderlineStyle
@@ -68,7 +68,7 @@ export interface TableRegionDisplay {
   /** `w:jc` of its paragraphs. */
   paraJc?: string
   paraIndent?: ParagraphIndent
-  /** Its row is repeated on every page. */
+  /** The row is repeated on every page. */
   isHeader?: true
 }
 
@@ -100,7 +100,7 @@ export interface StyleInfo {
   /** "none": the style switches off the numbering of the style it is based on. */
   numPr?: ListReference | 'none'
   isDefault?: true
-  /** Of the paragraph that follows when this one is written to its end; missing when it has the same. */
+  /** The style of the paragraph that follows when this one is written to its end; missing when it has the same. */
   next?: string
   /** A character style that only carries the run format of a paragraph style. */
   linkedCharShell?: true

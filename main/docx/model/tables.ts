@@ -60,7 +60,7 @@ export interface TableCellModel {
   nestedTableAnchors?: number[]
   bold?: boolean
   color?: string
-  /** Of text that names none, as the table's style has it. */
+  /** The look of text that names none, as the table's style has it. */
   italic?: boolean
   sizeHalfPoints?: number
   /** The same of paragraphs: their `w:jc`. */

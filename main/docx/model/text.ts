@@ -14,7 +14,7 @@ export interface RevisionInfo {
 
 export interface RevisionRecord extends RevisionInfo {
   kind: 'ins' | 'del'
-  /** Of a deletion: what somebody deleted had been inserted, and neither is decided. */
+  /** The insertion that a deletion took back: what somebody deleted had been inserted, and neither is decided. */
   insertion?: RevisionInfo
 }
 
@@ -31,7 +31,7 @@ export interface RunLink {
 
 /** A content control in a line: what a form or a template fills in. */
 export interface InlineControl {
-  /** Its properties: what stands before its content. */
+  /** The properties of the control: what stands before its content. */
   xml: string
   /** What it held when it was read. */
   text: string
@@ -67,7 +67,7 @@ export interface RunImage {
   pageYEmu?: number
 }
 
-/** Of lines under the text that are not plain ones. */
+/** The styles of lines under the text that are not plain ones. */
 export type UnderlineStyle = 'double' | 'dotted' | 'dashed' | 'wavy' | 'thick'
 
 /** What a tint or shade of the theme looks like, as long as the text has the `color` that was read. */
@@ -99,7 +99,7 @@ export interface CharacterFormat {
   /** `font` fills in for an empty East Asian slot of the theme. */
   eaSlotEmpty?: true
   fontAscii?: string
-  /** Those of `font` and `fontAscii` that came from the theme. */
+  /** What of `font` and `fontAscii` came from the theme. */
   themeRFonts?: { font?: string; fontAscii?: string }
   /** The complex-script font as written; `csFont` is the one that theme references resolve to. */
   fontCs?: string

@@ -21,7 +21,7 @@ interface OpenElement {
 const ATTRIBUTE = /([^\s=/"'<>]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 const NAME = /^<\s*([^\s/>]+)/
 
-/** Of the other vocabulary that the standard knows. */
+/** Whether the XML has the other vocabulary that the standard knows. */
 export function isStrict(xml: string): boolean {
   return xml.includes(STRICT)
 }

@@ -17,9 +17,9 @@ export interface BookmarkSpanRecorder {
   visit(node: XNode, runs: readonly DocRun[]): void
   /** The spans by name; nothing when no bookmark encloses a part of the paragraph. */
   spans(runs: readonly DocRun[]): ParagraphBlock['hiddenBookmarkSpans']
-  /** Of the bookmarks that people have named, also those around the whole paragraph. */
+  /** The spans of the bookmarks that people have named, also those around the whole paragraph. */
   namedSpans(runs: readonly DocRun[]): ParagraphBlock['bookmarkSpans']
-  /** Of those that enclose no text of this paragraph, or text of others too. */
+  /** The tags of bookmarks that enclose no text of this paragraph, or text of others too. */
   otherTags(): ParagraphBlock['bookmarkTags']
 }
 

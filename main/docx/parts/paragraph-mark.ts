@@ -53,8 +53,8 @@ function paragraphMarkRecordXml(record: RevisionRecord): string {
 }
 
 /**
- * Of a paragraph's mark, or of a row. The format has an element for each change, the model one record for both: what was inserted may have
- * been deleted since.
+ * The record of a paragraph's mark, or of a row. The format has an element for each change, the model one record for both: what was
+ * inserted may have been deleted since.
  */
 export function cellMarkRecord(ins: RevisionInfo | undefined, del: RevisionInfo | undefined): RevisionRecord | undefined {
   if (!del) return ins && { kind: 'ins', ...ins }

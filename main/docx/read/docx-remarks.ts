@@ -4,7 +4,7 @@ import type { CellParagraph, DocBlock, DocRun, ParsedDocx, RevisionRecord, Table
 import { clauseNumbers, documentText } from './docx-to-text'
 import { parseDocx } from './parse-docx'
 
-/** Of the words that name a place. */
+/** Letters of the words that name a place. */
 const MOST_QUOTED = 60
 
 /** The text with marks of its structure, and all of that below it. */

@@ -9,7 +9,7 @@ import { parseRels, resolveMainDocumentPath } from '../package'
 /** As `lettersOf` gives them. */
 export interface ShownWords {
   body: readonly string[]
-  /** Of each header, footer, note and comment. */
+  /** The words of each header, footer, note and comment. */
   beside: readonly (readonly string[])[]
 }
 

@@ -51,7 +51,7 @@ export async function parseDocx(
   const read = (xml: string): Promise<ParsedDocx> => parseText(bytes, zip, xml, surroundings, converters)
   const beginning = onBeginning && beginningOf(documentXml)
   if (beginning) onBeginning(await read(beginning))
-  // It takes a moment, for which nobody should wait who sees nothing yet.
+  // Reading the first pages by themselves takes a moment, for which nobody should wait who sees nothing yet.
   const { xml, lacksContent } = mendedPart(mainPath, documentXml, true)
   surroundings.isMended = lacksContent
   return read(xml)

@@ -14,7 +14,7 @@ export interface ListLevel {
   start?: number
 }
 
-/** Of a list that is there already: what is absent stays as it is. */
+/** The level of a list that is there already: what is absent stays as it is. */
 export interface LevelEdit extends Partial<ListLevel> {
   numId: string
   ilvl: number

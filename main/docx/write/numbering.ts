@@ -6,7 +6,7 @@ import { valued } from '../markup/valued-elements'
 import { editLevel, type LevelEdit, type ListLevel } from './list-levels'
 
 export interface NumberingEdits {
-  /** They change every list of the same definition. */
+  /** Levels change every list of the same definition. */
   levels?: readonly LevelEdit[]
   newDefs?: readonly { numId: string; kind: 'bullet' | 'ordered'; levels?: readonly ListLevel[] }[]
   /** Lists that count anew on a definition that is there already; start values by level. */

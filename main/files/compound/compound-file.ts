@@ -98,7 +98,7 @@ class Sectors {
   }
 }
 
-/** They fill sectors themselves. The header lists the first of these; the last number of a list tells where it goes on. */
+/** Lists of links fill sectors themselves. The header names the first of these; the last number of a list tells where it goes on. */
 function readLinks(file: Buffer, content: Buffer, sectorBytes: number): Buffer {
   const sector = (at: number): Buffer => content.subarray(at * sectorBytes, (at + 1) * sectorBytes)
   const needed = Math.ceil((content.length / sectorBytes) * (LINK_BYTES / sectorBytes))

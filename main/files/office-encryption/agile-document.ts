@@ -119,7 +119,9 @@ function readCipher(attributes: Attributes): AgileCipher {
 
 type Attributes = Partial<Record<string, string>>
 
-/** Of the first element of that name, under any prefix. The XML is made by programs, and holds neither texts nor comments. */
+/**
+ * The attributes of the first element of that name, under any prefix. The XML is made by programs, and holds neither texts nor comments.
+ */
 function attributesOf(xml: string, element: string): Attributes {
   const tag = new RegExp(`<(?:\\w+:)?${element}\\s([^>]*)>`).exec(xml)?.[1] ?? ''
   return Object.fromEntries(Array.from(tag.matchAll(/(\w+)="([^"]*)"/g), ([, name, value]) => [name, value]))

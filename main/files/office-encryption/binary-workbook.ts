@@ -16,7 +16,7 @@ const PLAIN = new Set([0x809, FILE_PASS, 0x194, 0x195, 0xe1, 0x196, 0x138])
 const HEADER_BYTES = 4
 /** Each has a key of its own. */
 const BLOCK_BYTES = 1024
-/** Of passwords that are shorter than what they are mixed with. */
+/** What fills passwords up that are shorter than what they are mixed with. */
 const FILLING = Buffer.from('bbffffbaffffb98000be0f00bf0f00', 'hex')
 const ABOUT = ['\u0005SummaryInformation', '\u0005DocumentSummaryInformation', '\u0001CompObj']
 

@@ -1,6 +1,6 @@
 // What pages learn of passwords.
 
-/** Of the password that a document asks for before it may be changed, as the document has it. Hash and salt are base64. */
+/** The hash of the password that a document asks for before it may be changed, as the document has it. Hash and salt are base64. */
 export interface DocumentPasswordHash {
   hash: string
   salt: string

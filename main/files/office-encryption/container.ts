@@ -7,7 +7,7 @@ import type { EncryptedStreams } from './agile-document'
 const TRANSFORM_ID = '{FF9A3F03-56EF-4613-BDD5-5A41C1D07246}'
 const VERSIONS = numbers(1, 1, 1)
 
-/** They tell other programs that the stream "EncryptedPackage" is to be decrypted. */
+/** Streams that tell other programs to decrypt "EncryptedPackage". */
 const DATA_SPACES = {
   Version: [text('Microsoft.Container.DataSpaces'), VERSIONS],
   DataSpaceMap: [numbers(8, 1, 0x68, 1, 0), text('EncryptedPackage'), text('StrongEncryptionDataSpace')],
@@ -40,7 +40,7 @@ function numbers(...values: number[]): Buffer {
   return Buffer.from(Uint32Array.from(values).buffer)
 }
 
-/** Its length in bytes comes first, and it ends on a multiple of four. */
+/** A text begins with its length in bytes, and ends on a multiple of four. */
 function text(value: string): Buffer {
   const bytes = Buffer.from(value, 'utf16le')
   return Buffer.concat([numbers(bytes.length), bytes, Buffer.alloc(-bytes.length & 3)])

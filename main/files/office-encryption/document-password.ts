@@ -16,7 +16,7 @@ const NEW = { spinCount: 100_000, algorithmSid: 14 }
 const MOST_ROUNDS = 10_000_000
 
 const MOST_CHARACTERS = 15
-/** Of the checksum whose bits make the high half of the key. */
+/** The polynomial of the checksum whose bits make the high half of the key. */
 const POLYNOMIAL = 0x1021
 
 /** Without `like` a new salt is taken; with that of a document the hashes are equal when the passwords are. */

@@ -25,7 +25,7 @@ export function isEncryptedOfficeFile(bytes: Uint8Array): boolean {
   return isCompoundFile(bytes) && Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).includes(ENCRYPTED_PART)
 }
 
-/** Of the password that a document asks for before it may be changed. `like` is what the document says of its own. */
+/** The hash of the password that a document asks for before it may be changed. `like` is what the document says of its own. */
 export function hashDocumentPassword(password: string, like?: Omit<DocumentPasswordHash, 'hash'>): Promise<DocumentPasswordHash> {
   return inWorker('documentPasswordHash', password, like)
 }

@@ -12,7 +12,7 @@ const SIZE_BYTES = 8
 /** Where the length of the header stands, and behind it the header itself. */
 const [HEADER_SIZE, HEADER] = [8, 12]
 const KEY_BITS = 16
-/** Of SHA-1. */
+/** The length of a SHA-1 hash. */
 const HASH_BYTES = 20
 const HASHED_BYTES = 64
 

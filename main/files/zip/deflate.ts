@@ -15,7 +15,7 @@ const SMALL = 32 * 1024
 /** So much is unpacked before others get their turn. */
 const IN_A_TURN = 4 * 1024 * 1024
 let unpackedInTurn = 0
-/** Of packed bytes, at a damaged place. */
+/** Packed bytes that are lost at a damaged place, at least. */
 const LEAST_LOST = 1024
 
 /** Fails when the bytes hold more than `size`, so that a lying archive cannot fill the memory. */
@@ -69,7 +69,7 @@ export async function inflatedIncludes(packed: ReadonlyBytes, text: string): Pro
   for await (const piece of unpacking as AsyncIterable<Buffer>) {
     const bytes = Buffer.concat([tail, piece])
     if (bytes.includes(text)) return true
-    // It may begin in this piece and end in the next.
+    // The text may begin in this piece and end in the next.
     tail = bytes.subarray(Math.max(0, bytes.length - Buffer.byteLength(text)))
   }
   return false

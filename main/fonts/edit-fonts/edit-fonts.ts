@@ -19,7 +19,7 @@ const STYLE = /[-,].*$/
 const MAC = '/System/Library/Fonts/Supplemental/'
 const WINDOWS = 'C:\\Windows\\Fonts\\'
 
-/** Of each style the file names on macOS, on Windows and in the program, in which order they are tried everywhere. */
+/** The files of each style, by their names on macOS, on Windows and in the program. Everywhere they are tried in this order. */
 const FACES: Readonly<Record<string, Readonly<Record<StyleWord, readonly [string, string, string]>>>> = {
   arial: {
     regular: ['Arial', 'arial', 'LiberationSans-Regular'],

@@ -44,7 +44,7 @@ function outlinesIn(readAt: ReadAt, tables: NonNullable<ReturnType<typeof readTa
   return glyph => !hasOutlines || (glyph + 1 < count && placeOf(glyph + 1) > placeOf(glyph))
 }
 
-/** Those of two units, such as emoji. PDFium writes none of them, whatever the font has. */
+/** Whether the text has letters of two units, such as emoji. PDFium writes none of them, whatever the font has. */
 export function hasWideLetters(text: string): boolean {
   return /[\uD800-\uDFFF]/.test(text)
 }

@@ -10,7 +10,7 @@ export interface EmbeddableFace {
   descent: number
   bbox: { minX: number; minY: number; maxX: number; maxY: number }
   italicAngle: number
-  /** Its outlines are not TrueType. */
+  /** The font's outlines are not TrueType. */
   cff: boolean
   post: { isFixedPitch: boolean }
   head: { macStyle: { italic: boolean } }
@@ -27,7 +27,7 @@ interface EmbeddableGlyph {
 
 const HEADER_MAX = 512
 
-/** Of a font that was cut down to this text, in thousandths of its size. Nothing for one that cannot be measured. */
+/** The measures of a font that was cut down to this text, in thousandths of its size. Nothing for one that cannot be measured. */
 export function embeddableFace(font: Uint8Array, text: string): EmbeddableFace | undefined {
   const readAt = readerOf(font)
   const advances = parseFaceAdvances(readAt, 0)

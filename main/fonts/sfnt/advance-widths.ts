@@ -5,7 +5,7 @@ import { readTable, readTableDir, type ReadAt } from './tables'
 
 export interface FaceAdvances {
   unitsPerEm: number
-  /** Of the first glyphs; all later ones are as wide as the last of these. */
+  /** The widths of the first glyphs; all later ones are as wide as the last of these. */
   advances: Uint16Array
   cmap: CharacterMap
   /** By code point, in units of the font: texts have few letters, and many of each. */

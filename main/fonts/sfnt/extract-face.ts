@@ -3,7 +3,7 @@
 import { COLLECTION, FontFileError, readTableDir, type ReadAt } from './tables'
 
 interface Table {
-  /** Its tag and checksum, as its record begins. */
+  /** The tag and checksum of the table, as its record begins. */
   start: Buffer
   length: number
   /** May end early, where the file does. */

@@ -28,7 +28,7 @@ export const SCRIPT_FAMILIES: Record<ComplexScript, readonly string[]> = {
   hebrew: ['Tahoma', 'Noto Sans Hebrew', 'DejaVu Sans', 'Liberation Sans'],
   thai: ['Thonburi', 'Leelawadee UI', 'Noto Sans Thai', 'Loma', 'Garuda'],
   devanagari: ['Devanagari MT', 'Nirmala UI', 'Noto Sans Devanagari', 'Lohit Devanagari'],
-  // Its fonts have no letters, and the text around an emoji has some.
+  // Fonts for emoji have no letters, and the text around an emoji has some.
   emoji: [],
 }
 

@@ -8,7 +8,7 @@ export interface FontFolders {
   installed: readonly string[]
   /** Fonts that pages do not find by name: the system's reserve, and what an office suite keeps to itself. */
   hidden: readonly string[]
-  /** Each of their subfolders has a folder "CloudFonts", and that has one for each family that such a suite has fetched. */
+  /** Folders whose subfolders each have a folder "CloudFonts", with one for each family that such a suite has fetched. */
   cloudCaches: readonly string[]
 }
 

@@ -12,7 +12,7 @@ export interface FaceReference {
 }
 
 export interface FontIndex {
-  /** Of every font file, also of those without names. */
+  /** The paths of every font file, also of those without names. */
   paths: ReadonlySet<string>
   byPs: ReadonlyMap<string, FaceReference>
   byFamily: ReadonlyMap<string, readonly FaceReference[]>

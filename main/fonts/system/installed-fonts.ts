@@ -20,8 +20,8 @@ export function shippedFonts(resources: string): string {
 }
 
 /**
- * Those of the program are among them on Linux, where the browser finds them by their names as well. They come first: of two versions
- * of a face the browser takes the newer one.
+ * The program's own fonts are among them on Linux, where the browser finds them by their names as well. They come first: of two versions of
+ * a face the browser takes the newer one.
  */
 export function installedFontPlaces({ resources, cacheFolder }: FontPlaces): SystemFontsOptions {
   const own = PLATFORM === 'linux' ? [shippedFonts(resources)] : []

@@ -22,7 +22,7 @@ export interface ScanRequest {
 
 /** Files two levels below a folder are found; that is as deep as the systems put them. */
 const DEPTH = 2
-/** Of the form of the list, and of what its names mean. */
+/** The version of the list's form, and of what its names mean. */
 const VERSION = 2
 
 export function scanFonts({ folders, listFile }: ScanRequest): ScannedFile[] {
@@ -55,7 +55,7 @@ function facesOf(readAt: ReadAt): ScannedFace[] {
   })
 }
 
-/** Its form is ours as long as the version is: the file is written whole, or not at all. */
+/** The list's form is ours as long as the version is: the file is written whole, or not at all. */
 function readList(listFile: string): ScannedFile[] {
   const list = readJsonFile(listFile)
   return list.version === VERSION ? (listOf(list.files) as unknown as ScannedFile[]) : []

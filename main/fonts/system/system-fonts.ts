@@ -107,7 +107,7 @@ export class SystemFonts {
     return null
   }
 
-  /** Of the family's regular face; null when it is not installed or has none. */
+  /** The measures of the family's regular face; null when it is not installed or has none. */
   async familyVerticalMetrics(family: string): Promise<VerticalMetrics | null> {
     const key = fontNameKey(family)
     if (key === '' || this.#missing.has(key)) return null

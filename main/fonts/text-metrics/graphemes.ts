@@ -26,7 +26,7 @@ const OTHER_ADVANCE = 0.52
 
 /** Western letters, digits and signs stand alone. Asking for each of them takes ten times as long. */
 const ALL_ALONE = /^[\u0020-\u02ff]*$/
-/** Its time grows with the square of the length. */
+/** The time that it takes grows with the square of the length. */
 const SEGMENTED_AT_ONCE = 500
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 

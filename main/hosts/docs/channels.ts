@@ -235,7 +235,7 @@ export const DOCS = channelTable('docs', {
     focusWindow: form<(id: string) => void>(),
   },
   asking: {
-    /** Of the kinds that a document can hold: PNG, JPEG and GIF. */
+    /** Offers pictures of the kinds that a document can hold: PNG, JPEG and GIF. */
     pickImage: form<() => PickedImage | null>(),
     /** Lets the user choose documents that are to go into the same PDF. */
     pickForPdf: form<() => PdfPart[]>(),

@@ -11,19 +11,19 @@ export type DocsStage =
   /** The page loads, or asks for a password: nothing can be lost. */
   | 'empty'
   | 'open'
-  /** Its tab goes without an answer from the page: what is kept is offered when the document opens next. */
+  /** The tab goes without an answer from the page: what is kept is offered when the document opens next. */
   | 'lost'
   /**
-   * Its tab is closed, its work saved or given up: nothing is written for it any more. A page that ended otherwise may have sent its
-   * last work just before.
+   * The tab is closed, its work saved or given up: nothing is written for it any more. A page that ended otherwise may have sent its last
+   * work just before.
    */
   | 'closed'
 
 export interface DocsView {
   readonly page: View
-  /** Of the document that the page shows. */
+  /** The file of the document that the page shows. */
   file: OpenFile
-  /** Of all that it has shown. */
+  /** The files of all that it has shown. */
   readonly files: Set<OpenFile>
   /** Missing until the first save. */
   readonly path: string | undefined
@@ -34,7 +34,7 @@ export interface DocsView {
   readonly content?: AiDocContent
   /** A document without a file may begin as a copy of this one, under this name. */
   readonly model?: { path: string; title: string }
-  /** It shows what has changed between two versions. */
+  /** The two versions between which the page shows what has changed. */
   readonly versions?: ComparedVersions
   /** What the page began with, by which a save tells what was malformed before. */
   opened?: ReadonlyBytes

@@ -12,7 +12,7 @@ export interface MarkdownContext {
   readonly conversions: MarkdownConversions
   readonly discarded: DiscardedImages
   readonly files: OpenFiles
-  /** Of every document, open or not. */
+  /** The texts of every document, open or not. */
   readonly unsaved: { texts: () => Promise<string[]> }
   readonly views: PageRecords<MarkdownView>
   /** Where links lead in the files that they name, by the path, until the page has gone there. */
@@ -27,7 +27,7 @@ export interface MarkdownView {
   readonly path: string | undefined
   /** As the file has them. */
   letters?: Letters
-  /** Of the file as others have left it, until the page shows that. */
+  /** The state of the file as others have left it, until the page shows that. */
   offeredState?: DiskState
   /** As the page told it last. */
   isDirty: boolean

@@ -4,7 +4,7 @@ import { readFileSync, statSync } from 'node:fs'
 import { answerWorkerCalls } from '../../files'
 import { isEndless } from '../../office-graphics/pictures'
 
-/** Of a larger one nobody would see the end. */
+/** Nobody would see the end of a larger one. */
 const MOST_BYTES = 50 * 1024 * 1024
 
 const jobs = {

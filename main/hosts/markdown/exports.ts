@@ -33,7 +33,7 @@ export async function openInDocs({ shell, conversions }: MarkdownContext, { page
     const document = await page.ask(MARKDOWN.questions.wordCopy, { check: nullable(wordCopy) })
     if (!document) return
     const name = exportName(document.suggestedName)
-    // It gets a place of the user's own with its first save.
+    // The file gets a place of the user's own with its first save.
     const source = await conversions.write(`${name}.docx`, document.bytes)
     await shell.documents.openTab('docs', { title: name, source })
   } catch (error) {

@@ -3,7 +3,7 @@
 import { dirname, resolve } from 'node:path'
 import type { MarkdownContext, MarkdownView } from './context'
 
-/** Of another computer, which would learn who asks it. */
+/** A folder of another computer, which would learn who asks it. */
 const ELSEWHERE = /^\/\//
 
 /**

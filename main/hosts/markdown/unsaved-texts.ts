@@ -13,7 +13,7 @@ export function readUnsavedText(copy: Uint8Array): string | undefined {
   return typeof text === 'string' ? text : undefined
 }
 
-/** Of every document, open or not. */
+/** The texts of every document, open or not. */
 export async function unsavedTexts(recovery: RecoveryCopies): Promise<string[]> {
   return (await recovery.readAll()).flatMap(copy => readUnsavedText(copy) ?? [])
 }

@@ -45,7 +45,7 @@ export type PageInsertion =
 export type PageChange =
   /** All pages of a file that the user picks come in place of these. */
   | { do: 'replace'; pages: number[] }
-  /** Of all pages, in points, as they are shown. */
+  /** The size of all pages, in points, as they are shown. */
   | { do: 'resize'; width: number; height: number }
   /** `part`: left, top, right and bottom from 0 to 1, as the page is shown. */
   | { do: 'crop'; pages: number[]; part: [number, number, number, number] }

@@ -15,7 +15,7 @@ export interface PdfParts {
 }
 
 export interface PdfContext extends PdfParts {
-  /** Else as the system knows him; empty when nobody has a name for him. */
+  /** The service's name for him, else the system's; empty when nobody has one. */
   profileName: PdfParts['profileName']
   readonly shell: EditorShell
   readonly views: PageRecords<PdfView>

@@ -110,7 +110,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     keepUnsaved: checked([text], (view, changes) => keepUnsaved(context, view, changes)),
     nameUntitled: checked([text], async (view, words) => {
       const isNamed = await view.file.nameAfter(words)
-      // It goes by the name.
+      // The copy goes by the name.
       if (isNamed) view.isEarlierKept = false
       return isNamed
     }),

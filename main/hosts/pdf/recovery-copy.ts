@@ -8,7 +8,7 @@ import type { PdfContext, PdfView } from './context'
 interface UnsavedWork {
   /** In the page's own words. */
   changes: string
-  /** They mean nothing without the document beside them. */
+  /** Changes to an earlier document mean nothing without it beside them. */
   isOfEarlier: boolean
   /** The document to which they belong, in base64. */
   document?: string

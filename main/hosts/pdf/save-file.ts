@@ -76,12 +76,12 @@ export async function writePdf(context: PdfContext, view: PdfView, bytes: Readon
   return true
 }
 
-/** Of the document, or of another one that the user has chosen. */
+/** Failures of the document's file, or of another one that the user has chosen. */
 const FILE_FAILURES = new Map<string, Parameters<typeof tPdf>[0]>([
   ['protected-file', 'protectedFile'],
   ['damaged-file', 'damagedFile'],
 ])
-/** Of disks and folders. */
+/** Codes of disks and folders. */
 const SYSTEM_FAILURE = /^E[A-Z]+$/
 
 /** Failures become a sentence for the user. */

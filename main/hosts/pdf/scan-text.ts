@@ -5,7 +5,7 @@ import type { ScanText } from './channels'
 
 /** Smudges are read as letters too. */
 const LEAST_CONFIDENCE = 0.3
-/** Of the height of a line's box, above and below its letters. */
+/** A share of the height of a line's box, above and below its letters. */
 const MARGIN = 0.1
 /** As PDFium marks words that go on in the next line. */
 const DIVIDES_WORD = '\u00ad'

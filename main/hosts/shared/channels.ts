@@ -19,7 +19,7 @@ export const DOCUMENT = channelTable('document', {
   messages: {
     /** The user does not want to wait any longer. */
     stopTask: form<() => void>(),
-    /** It could not be drawn any more. Loaded anew, it is offered what is kept of its unsaved work. */
+    /** The page could not be drawn any more. Loaded anew, it is offered what is kept of its unsaved work. */
     loadAgain: form<() => void>(),
   },
   events: {

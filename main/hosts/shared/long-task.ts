@@ -6,7 +6,7 @@ import { DOCUMENT, type TaskProgress } from './channels'
 export interface LongTask {
   /** Aborted when the user stops the work, or closes its page. */
   readonly signal: AbortSignal
-  /** Of pages, files or whatever is counted, also in part. Until it is called, nobody knows. */
+  /** Counts pages, files or whatever the task takes, also in part. Until it is called, nobody knows how far the task is. */
   readonly tell: (done: number, total: number) => void
 }
 

@@ -9,14 +9,14 @@ const jobs = {
     merged.setTitle(title)
     for (const [index, bytes] of pdfs.entries()) {
       const pdf = await PDFDocument.load(bytes, { updateMetadata: false })
-      // It is the program's work, and not that of a library.
+      // The file is the program's work, and not that of a library.
       if (index === 0) merged.setCreator(pdf.getCreator() ?? '')
       for (const page of await merged.copyPages(pdf, pdf.getPageIndices())) merged.addPage(page)
     }
     return merged.save()
   },
 
-  /** Of each page, as it is printed. */
+  /** The size of each page, as it is printed. */
   async measure(bytes: Uint8Array): Promise<{ widthPt: number; heightPt: number }[]> {
     const pdf = await PDFDocument.load(bytes, { updateMetadata: false, ignoreEncryption: true, parseSpeed: ParseSpeeds.Fastest })
     return pdf.getPages().map(page => {

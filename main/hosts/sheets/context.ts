@@ -47,11 +47,11 @@ export interface OpenWorkbook {
   readonly session: WorkbookSession
   /** What the user's file is. Old workbooks stay as they are, and are saved elsewhere. */
   readonly format: 'workbook' | 'csv' | 'old'
-  /** Its content comes from a recovery copy: the file has less. */
+  /** The content comes from a recovery copy: the file has less. */
   readonly isRestored: boolean
   /** Very large sheets take too long to be kept safe every half minute. */
   readonly hasRecovery: boolean
-  /** Of a text file: the sheet that it is, and the SHA-256 of the file that says the same as the session. */
+  /** What only a text file has: the sheet that it is, and the SHA-256 of the file that says the same as the session. */
   readonly csv?: {
     sheetId: string
     hash?: string
@@ -66,7 +66,7 @@ export interface WorkbookSession {
   readonly snapshotPath: string
   /** By the ids that pages know. */
   readonly sheetNames: ReadonlyMap<string, string>
-  /** Its list of texts is damaged. */
+  /** The list of texts is damaged. */
   readonly lacksTexts: boolean
   /** Some of its pictures are. */
   readonly lacksPictures: boolean

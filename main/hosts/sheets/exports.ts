@@ -11,7 +11,9 @@ import { tSheets, type SheetsTextKey } from './texts'
 
 type NamedPaper = Extract<WorkbookExportPdfRequest['pageSize'], string>
 
-/** Of the parts of one document. Ten thousand pages of text take a tenth of it; a page that was taken over could else fill the memory. */
+/**
+ * Bytes of the parts of one document. Ten thousand pages of text take a tenth of it; a page that was taken over could else fill the memory.
+ */
 const MOST_PRINTED_BYTES = 500_000_000
 
 /** In inches, upright. */

@@ -35,7 +35,7 @@ export function createSheetsHost(
     page: () => editorTab('sheets', SHEETS),
 
     openView(window, document) {
-      // It is ready when the page is.
+      // The helper is ready when the page is.
       context.helper.start()
       const page = window.addView(this.page())
       const view = createSheetsView(page, context.files.ofPage(page, document))

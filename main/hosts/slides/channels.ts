@@ -43,14 +43,14 @@ export interface DeckState {
   /** Slides had lost some of their tags, and maybe more. */
   lacksContent?: true
   sections: DeckSection[]
-  /** Of the first slide, as "#RRGGBB": light, dark, light, dark, and six accents, without those that are missing. */
+  /** The colours of the first slide, as "#RRGGBB": light, dark, light, dark, and six accents, without those that are missing. */
   themeColours: string[]
   /** Another number after every change, and the old one again when that is undone. */
   state: number
   canUndo: boolean
   canRedo: boolean
   isUnsaved: boolean
-  /** It has come back after a crash, and no file has it yet. */
+  /** The deck has come back after a crash, and no file has it yet. */
   isRestored?: true
 }
 
@@ -130,7 +130,7 @@ export interface TextTarget {
   slide: string
   el: string
   group?: string
-  /** Of a table, as the cells of its `TableNode` tell. */
+  /** The cell of a table, as the cells of its `TableNode` tell. */
   cell?: { row: number; col: number }
 }
 

@@ -34,7 +34,7 @@ export interface SlidesView {
   readonly page: Page
   /** The file that its tab was opened for. Afterwards the session tells. */
   readonly startPath?: string | undefined
-  /** Of a deck without a file that an earlier session has left. */
+  /** The name of a deck without a file that an earlier session has left. */
   readonly draftName?: string | undefined
   session?: DeckSession
   /** Until it has a deck. */
@@ -45,7 +45,7 @@ export interface SlidesView {
   audience?: { page: Page; last?: ShowMessage }
   /** The page is an audience's. */
   presenter?: SlidesView
-  /** It has been told that it may close, so it keeps no unsaved work. */
+  /** The page has been told that it may close, so it keeps no unsaved work. */
   mayGo?: boolean
 }
 

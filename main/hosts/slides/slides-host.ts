@@ -36,7 +36,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
 
     openView(window, { path, content }) {
       const page = window.addView(this.page())
-      // It may still begin while the page loads.
+      // The thread may still begin while the page loads.
       const view: SlidesView = { page, startPath: path, ...(content as DraftStart | undefined), thread: context.threads.take() }
       context.views.add(page, view)
       page.destroyed.listen(() => leaveDeck(context, view))

@@ -10,7 +10,7 @@ import type { StyleTemplate } from './channels'
 import { tSlides } from '../../slides/texts'
 
 const MAX_NAME = 64
-/** Of everything that a style says: a description of some pages. All are read whenever the list is shown. */
+/** Letters of everything that a style says: a description of some pages. All are read whenever the list is shown. */
 const MAX_TEXT = 100_000
 const UNSAFE = /[/\\:*?"<>|]/g
 

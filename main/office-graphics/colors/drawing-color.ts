@@ -34,10 +34,10 @@ export interface DrawingColor {
 
 type Modifier = (rgb: Rgb, amount: number) => Rgb
 
-/** Of a circle, in the unit of angles. */
+/** A degree of a circle, in the unit of angles. */
 const DEGREE = 60_000 / 100_000
 
-/** They work in the order in which they stand: a soft fill is another when its saturation grows before it fades. */
+/** Modifiers work in the order in which they stand: a soft fill is another when its saturation grows before it fades. */
 const MODIFIERS = new Map<string, Modifier>([
   ['hueOff', (rgb, amount) => hueRgb(rgb, amount / DEGREE, 0)],
   ['satOff', (rgb, amount) => hueRgb(rgb, 0, amount)],
@@ -58,7 +58,7 @@ export function drawingColor(holder: XNode | undefined, palette: DrawingPalette)
   return undefined
 }
 
-/** Of a name such as "accent1" or "tx1". Black and white stand even where the theme names none. */
+/** The colour of a name such as "accent1" or "tx1". Black and white stand even where the theme names none. */
 export function schemeColor(name: string | undefined, { theme, colorMap, placeholder }: DrawingPalette): Rgb | undefined {
   if (name === 'phClr') return digitsRgb(placeholder)
   const slot = schemeSlotOf((name && colorMap?.[name]) ?? name)

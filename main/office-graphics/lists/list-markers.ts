@@ -16,12 +16,12 @@ export interface NumberingLevel {
   start: number
   /** An enumeration, with the format "custom" only. */
   customFormat?: string
-  /** Its markers show the numbers of all levels as plain ones: "Article II" has a clause 2.1. */
+  /** The markers of this level show the numbers of all levels as plain ones: "Article II" has a clause 2.1. */
   isLegal?: boolean
   /** Restarts below an item of this many levels or fewer; with 0 never. Usually below any shallower item. */
   restartsBelow?: number
   font?: string
-  /** Of numbers in words. */
+  /** The language of numbers in words. */
   language?: string
 }
 
@@ -44,7 +44,7 @@ export interface ListMarkerInfo {
 const LAST_LEVEL = 8
 /** More than any application lets a user type; the rest of a longer text is left out of every marker. */
 const MAX_LEVEL_TEXT = 255
-/** Of a marker, one for each level. Repeated ones would make every item of a long list a page of text. */
+/** Numbers of a marker, one for each level. Repeated ones would make every item of a long list a page of text. */
 const MAX_NUMBERS = 9
 
 const DEFAULT_BULLETS = ['•', '◦', '▪'] as const

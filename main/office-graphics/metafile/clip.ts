@@ -20,7 +20,7 @@ export const EMPTY_CLIP: Clip = [{ path: rectangle({ left: 0, top: 0, right: 0, 
 
 /** Canvases apply them one by one, each time that the clip changes. A star cut out of a bitmap in strips had 400. */
 const MAX_SHAPES = 1_000
-/** Of all shapes together. */
+/** Points of all shapes together. */
 const MAX_POINTS = 100_000
 
 /** Each saved state holds a clip of its own. Drawings save a dozen inside each other; beyond this, the oldest are forgotten. */

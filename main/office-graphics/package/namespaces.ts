@@ -22,7 +22,7 @@ export const VML_NS = 'urn:schemas-microsoft-com:vml'
 export const OFFICE_NS = 'urn:schemas-microsoft-com:office:office'
 export const OFFICE_WORD_NS = 'urn:schemas-microsoft-com:office:word'
 
-/** Of the attributes that name a relationship, such as "r:id". The types of relationships begin with it too. */
+/** The namespace of the attributes that name a relationship, such as "r:id". The types of relationships begin with it too. */
 export const R_NS = `${OPEN_XML}/officeDocument/2006/relationships`
 export const RELATIONSHIPS_NS = `${OPEN_XML}/package/2006/relationships`
 export const CONTENT_TYPES_NS = `${OPEN_XML}/package/2006/content-types`

@@ -28,7 +28,7 @@ interface NewTheme {
   majorFont?: string
   minorFont?: string
   eastAsianFont?: string
-  /** Of the colours. */
+  /** The name of the colours. */
   name?: string
   /** Text and paper always have the colours of the system. */
   colors?: Partial<Record<ThemeColorSlot, string>>

@@ -42,7 +42,7 @@ export interface ImageRenderFill extends ImageAdjustments {
   /** Fractions of the box, inwards from its sides. */
   fillRect?: RenderSides
   tile?: {
-    /** Of one tile. */
+    /** The size of one tile. */
     widthPx: number
     heightPx: number
     txPx: number

@@ -11,7 +11,7 @@ const MOST_PIXELS = 250_000_000
 
 /** With copies. Browsers take a kilobyte for each. */
 const MOST_ELEMENTS = 1_000_000
-/** Of elements in each other, and of references. */
+/** Steps through elements in each other, and through references. */
 const MOST_STEPS = 2_000
 
 const DRAWING_URL = /^\s*data:image\/svg([^,]*),(.*)$/is
@@ -52,7 +52,7 @@ function isEndlessDrawing(text: string): boolean {
     collect(top, targets, styles)
     return new ShownElements(targets, styles).count(top, 0) > MOST_ELEMENTS
   } catch {
-    // It is damaged, too deep for anybody, or hides something.
+    // The drawing is damaged, too deep for anybody, or hides something.
     return true
   }
 }

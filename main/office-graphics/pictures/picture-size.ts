@@ -20,7 +20,7 @@ const READERS: readonly (readonly [start: RegExp, read: Reader])[] = [
   [/^RIFF[^]{4}WEBP/, webpSize],
 ]
 const START_LENGTH = 16
-/** Of a file in base64. Its size stands near the start, behind what cameras tell. */
+/** Letters of a file in base64. The picture's size stands near the start, behind what cameras tell. */
 const HEAD_LENGTH = 87_380
 const BASE64_MARK = ';base64,'
 
@@ -69,7 +69,7 @@ function headOf(dataUrl: string): Uint8Array | undefined {
   return mark < 0 ? undefined : fromBase64(dataUrl.slice(start, start + HEAD_LENGTH))
 }
 
-/** Of a JPEG or PNG that tells it. */
+/** The density of a JPEG or PNG that tells it. */
 function dotsPerInch(view: DataView): number | undefined {
   const found = view.getUint16(0) === JPEG_START ? jpegDensity(view) : pngDensity(view)
   return found !== undefined && found >= LEAST_DENSITY ? found : undefined
@@ -84,7 +84,7 @@ function jpegDensity(view: DataView): number | undefined {
   return undefined
 }
 
-/** It stands before the pixels. */
+/** The density stands before the pixels. */
 function pngDensity(view: DataView): number | undefined {
   if (view.getUint32(0) !== PNG_START) return undefined
   for (let at = 8; at + 17 <= view.byteLength; at += 12 + view.getUint32(at)) {

@@ -111,7 +111,7 @@ class Asides {
 
 class OpenElements {
   readonly #names: string[] = []
-  /** Else a text full of ends without a beginning would take for ever. */
+  /** Without them a text full of ends without a beginning would take for ever. */
   readonly #counts = new Map<string, number>()
 
   add(name: string): void {

@@ -58,7 +58,7 @@ export function isSet(node: XNode, name: string): boolean {
   return child !== undefined && (attr(child, 'val') === undefined || flagAttr(child, 'val') === true)
 }
 
-/** Of a percentage. */
+/** The value of a percentage. */
 export function fraction(node: XNode, name: string): number | undefined {
   const thousandths = thousandthsOf(attrsOf(node)[name])
   return thousandths === undefined ? undefined : thousandths / 100_000

@@ -20,7 +20,7 @@ const BOX = PDFName.of('BBox')
 const LAYER = PDFName.of('OC')
 const GROUP = PDFName.of('Group')
 const KNOCKOUT = PDFName.of('K')
-/** Its words have places in the document's structure by their numbers there. */
+/** The drawing's words have places in the document's structure by their numbers there. */
 const STRUCTURE = PDFName.of('StructParents')
 const MCID = PDFName.of('MCID')
 /** Drawings call each other, and damaged ones themselves. */
@@ -37,7 +37,7 @@ const LIST_OF: Readonly<Record<string, string>> = {
   sh: 'Shading',
   BDC: 'Properties',
   DP: 'Properties',
-  /** Of a picture that stands in the drawing itself. */
+  /** Names in a picture that stands in the drawing itself. */
   ID: 'ColorSpace',
 }
 const COLORS = /^\/(?:CS|ColorSpace)$/
@@ -63,7 +63,7 @@ const OPERANDS = new Map(
     'c cm Tm',
   ].flatMap((operators, count) => operators.split(' ').map(operator => [operator, count] as const)),
 )
-/** Of a picture of the page, in pixels. */
+/** The longer side of a picture of the page, in pixels. */
 const MOST_SIDE = 1200
 /** A drawing that is put together by itself is rounded once more. */
 const HARDLY_SEEN = 8
@@ -206,7 +206,7 @@ class SharedNames {
     const own = dict.clone()
     own.delete(MCID)
     if (list !== 'Pattern') return context.register(own)
-    // It lies on the page by the numbers of the drawing around it.
+    // A pattern lies on the page by the numbers of the drawing around it.
     const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbersOf(dict.lookup(MATRIX))
     const { matrix } = this
     own.set(MATRIX, context.obj(Object.values(composeMatrix(matrix, { a, b, c, d, e, f }))))

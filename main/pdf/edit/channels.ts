@@ -68,7 +68,7 @@ export interface PdfTextEdit {
   oldText: string
   /** Lines end with "\n"; blank text deletes the old one. */
   newText: string
-  /** Of the old text. */
+  /** The place of the old text. */
   rect: PdfRect
   fontSize: number
   newFontSize?: number
@@ -172,7 +172,7 @@ export type PdfDrawing = PdfStroke | PdfBox | PdfLine | PdfNote | PdfPicture
 interface Drawn {
   pageIndex: number
   color: PdfColor
-  /** Of the line. */
+  /** The width of the line. */
   width: number
 }
 
@@ -180,7 +180,7 @@ export interface PdfStroke extends Drawn {
   kind: 'ink'
   /** Each stroke is x, y, x, y and so on. */
   paths: number[][]
-  /** Of the signature field that this stands in. */
+  /** The name of the signature field that this stands in. */
   formFieldName?: string
 }
 
@@ -290,7 +290,7 @@ export interface PdfTextEditSkip extends PdfRefusal {
 }
 
 export interface PdfEditSkip extends PdfRefusal {
-  /** Its place in the request's list. */
+  /** The place of the edit in the request's list. */
   editIndex: number
   pageIndex: number
 }
@@ -305,9 +305,9 @@ export interface PdfTextEditCheck {
   /** Why it cannot be applied, as in `PdfRefusal`; null when it can. */
   reason: string | null
   code?: PdfRefusalCode
-  /** Of the text that the edit would change. */
+  /** The place of the text that the edit would change. */
   bounds?: PdfRect
-  /** Of the old text, when it is printed in several colours. */
+  /** The colours of the old text, when it is printed in several colours. */
   colorRuns?: { start: number; end: number; color: [number, number, number] }[]
   /** From 0 to 255. */
   baseColor?: [number, number, number]
@@ -347,6 +347,6 @@ export interface ChangedPageRequest extends Pick<PdfSaveRequest, 'annotDeletes' 
 export interface ChangedPage extends PdfSkips {
   /** A PNG of the whole page as it is shown. */
   picture: Uint8Array
-  /** Its letters, with four numbers for each code unit: left, bottom, right and top in the page's own space. */
+  /** The text's letters, with four numbers for each code unit: left, bottom, right and top in the page's own space. */
   text: { text: string; boxes: number[] }
 }

@@ -18,7 +18,7 @@ export function writeStaticFormFills(doc: PDFDocument, fills: readonly PdfStatic
   else doc.catalog.set(KEY, pdfText(JSON.stringify(fills)))
 }
 
-/** They go where their pages go; nothing for those whose page is deleted. */
+/** Entries go where their pages go; nothing for those whose page is deleted. */
 export function movedFills(fills: readonly PdfStaticFormFill[], pageOf: (index: number) => number | undefined): PdfStaticFormFill[] {
   return fills.flatMap(fill => {
     const pageIndex = pageOf(fill.pageIndex)

@@ -210,7 +210,7 @@ export async function drawFilled(doc: PDFDocument, fonts: PageFonts, values: rea
   for (const field of changed) hasAll = (await draw(field)) && hasAll
   if (!hasAll) form.acroForm.dict.set(READERS_DRAW, PDFBool.True)
   else if (asksReaders && changed.some(field => !isWrittenIn(font, shownText(field)))) {
-    // They would take the form's font, and show nothing. What was drawn before may be older than the entries.
+    // These entries would take the form's font, and show nothing. What was drawn before may be older than the entries.
     const others = form.getFields().filter(field => !changed.includes(field) && (field instanceof PDFTextField || isChoice(field)))
     for (const field of others) hasAll = (await draw(field)) && hasAll
     if (hasAll) form.acroForm.dict.delete(READERS_DRAW)
@@ -285,7 +285,7 @@ async function drawInOtherFont(doc: PDFDocument, field: PDFField, fonts: PageFon
   try {
     const font = await embedEntryFont(doc, fonts, shownText(field))
     drawField(field, font)
-    // It has the letters of this entry alone: the next one is written in the form's.
+    // This font has the letters of this entry alone: the next one is written in the form's.
     for (const owner of [acroField, ...widgets]) {
       const look = owner.getDefaultAppearance()
       if (look) owner.setDefaultAppearance(look.replace(font.name, doc.getForm().getDefaultFont().name))

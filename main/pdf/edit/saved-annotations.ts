@@ -68,7 +68,7 @@ function withAnnotation<Result>(
   return found?.result
 }
 
-/** Its drawing follows. Notes have none, and each reader draws its own icon. */
+/** The drawing of the annotation follows. Notes have none, and each reader draws its own icon. */
 function recolor(pdfium: Pdfium, annotation: number, color: PdfColor): true {
   const drawing = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetAP(annotation, NORMAL_LOOK, buffer, size))
   const [red, green, blue] = color.map(part => Math.round(part * 255)) as PdfColor

@@ -19,7 +19,7 @@ export class PdfLoadError extends CodedError<PdfLoadErrorCode> {
 const LOAD_ERRORS: Readonly<Record<number, PdfLoadErrorCode>> = { 1: 'corrupt', 2: 'corrupt', 3: 'corrupt', 4: 'password-required' }
 
 /** Lies in PDFium's memory, which reads from there, until it is closed. */
-/** Of an object without a drawing. */
+/** Bytes of an object without a drawing. */
 const MOST_OBJECT_BYTES = 2 ** 16
 
 export class PdfFile {

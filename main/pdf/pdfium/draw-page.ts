@@ -6,12 +6,12 @@ import { withAlloc } from './memory'
 import type { Pdfium } from './module'
 
 export interface PageDrawing {
-  /** Of the picture, in pixels. */
+  /** The width of the picture, in pixels. */
   width: number
   height: number
   /** Where the whole page lies in the picture, which it fills when this is not given. */
   place?: { left: number; top: number; width: number; height: number }
-  /** Else the paper is white. */
+  /** The picture has no paper, which is white otherwise. */
   isTransparent?: boolean
   hasAnnotations?: boolean
   /** What forms were filled in with, buttons and visible signatures. */

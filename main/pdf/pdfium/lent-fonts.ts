@@ -27,9 +27,9 @@ const FILES = new Map([
   ['Caladea', 'Caladea'],
 ])
 const OF_KIND = { sans: 'LiberationSans', serif: 'LiberationSerif', mono: 'LiberationMono' }
-/** Of Windows: Western, any, Greek, Turkish, Vietnamese, Hebrew, Baltic, Cyrillic and Central European. */
+/** Character sets of Windows: Western, any, Greek, Turkish, Vietnamese, Hebrew, Baltic, Cyrillic and Central European. */
 const CHARSETS = new Set([0, 1, 161, 162, 163, 177, 186, 204, 238])
-/** Of Japanese, Korean, and Chinese as it is written in Beijing and in Taipei. */
+/** The character sets of Japanese, Korean, and Chinese as it is written in Beijing and in Taipei. */
 const EAST_ASIAN = new Map([
   [128, '日本語かなカナ'],
   [129, '한국어'],
@@ -57,7 +57,7 @@ export function lendFonts(pdfium: Pdfium, source: FontSource): Pdfium {
     if (installed !== 0 || letters !== undefined) return installed
     return lend(`${twin ?? kindOf(family, (pitch & SERIFS) !== 0)}-${style}`, name => source.own(`${name}.ttf`))
   }
-  /** Its number, or 0. */
+  /** Lends a font, and gives its number, or 0. */
   const lend = (name: string, read: (name: string) => Uint8Array | undefined): number => {
     const known = fonts.findIndex(font => font.name === name)
     if (known >= 0) return known + 1

@@ -72,7 +72,7 @@ function readColor(pdfium: Pdfium, read: (red: number, green: number, blue: numb
   })
 }
 
-/** Of a text, before its matrix; 0 when PDFium cannot tell. */
+/** The size of a text, before its matrix; 0 when PDFium cannot tell. */
 export function fontSizeOf(pdfium: Pdfium, object: number): number {
   return withAlloc(pdfium, 4, buffer => (pdfium.FPDFTextObj_GetFontSize(object, buffer) ? pdfium.memory.HEAPF32[buffer >> 2]! : 0))
 }

@@ -45,7 +45,7 @@ function edgesOf(pdfium: Pdfium, textPage: number, at: number, place: number): E
 /** One for each that PDFium counts. */
 function readCharacters(pdfium: Pdfium, textPage: number): string[] {
   const characters = countedCharacters(pdfium, textPage)
-  // Of a page with nothing but a narrow column it believes that the text runs down, and ends a line after each letter.
+  // PDFium believes of a page with nothing but a narrow column that its text runs down, and ends a line after each letter.
   if (!LETTERS_IN_LINES.test(characters.join(''))) return characters
   return withAlloc(pdfium, 16, place => {
     for (let at = 1; at + 2 < characters.length; at++) {
@@ -70,7 +70,7 @@ function countedCharacters(pdfium: Pdfium, textPage: number): string[] {
   })
 }
 
-/** Of an accent and its letter, the letter gets both, and the accent becomes nothing. Answers what each such letter was. */
+/** A letter and its accent become one; the place of the accent becomes nothing. Answers what each such letter was. */
 function joinAccents(characters: string[], places: readonly Edges[]): Map<number, string> {
   const pairs = new Map<number, string>()
   for (let at = 0; at < characters.length; at++) {

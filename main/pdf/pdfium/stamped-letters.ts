@@ -1,12 +1,12 @@
 // What a court, a registry or a signing program prints onto a page: signature lines up the margin, numbers of files. It is no part of the
 // text, and keeps no scan from being one.
 
-/** Of the page's width and height, on each side. */
+/** A share of the page's width and height, on each side. */
 const MARGIN = 0.1
 const UPRIGHT_RAD = 0.1
 
 interface LetterPlace {
-  /** Its middle. */
+  /** The letter's middle. */
   x: number
   y: number
   /** Radians; 0 for upright text. */

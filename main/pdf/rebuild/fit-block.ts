@@ -22,7 +22,7 @@ const SHRINK_FLOOR_RATIO = 0.85
 /** Documents count spacing in whole ones. */
 const TWIPS_PER_PT = 20
 const ROUNDING_ERROR = 1e-6
-/** Of the width there is. */
+/** A share of the width there is. */
 const TARGET_RATIO = 0.998
 const STRICT_TARGET_RATIO = 0.99
 const NARROWEST_SCALE = 0.6

@@ -41,7 +41,7 @@ function placesOf({ box, colWidthsPt }: IrTable): number[] {
   return [box.x0, box.x1, ...colWidthsPt]
 }
 
-/** Of the texts in each column; nothing for an empty one. */
+/** Where the texts in each column stand; nothing for an empty one. */
 export function spansOf({ rows, colWidthsPt }: IrTable): (Rect | undefined)[] {
   return colWidthsPt.map((_, column) => {
     const boxes = rows.flatMap(row => {

@@ -18,7 +18,7 @@ const PATIENCE_MS = 120_000
 /** Each takes a core for seconds. */
 const inTurns = pLimit(Math.ceil(availableParallelism() / 2))
 
-/** It gives nothing when the program fails in any way. `resources` is the folder of the program's own files. */
+/** The engine gives nothing when the program fails in any way. `resources` is the folder of the program's own files. */
 export function findOcrEngine(resources: string): OcrEngine {
   const name = HELPERS[process.platform]
   const path = name && join(resources, 'ocr', name)

@@ -25,7 +25,7 @@ export function readByHelper(program: string, picture: Uint8Array, limits: Helpe
       if (error) reject(error)
       else resolve(readHelperOutput(output))
     })
-    // It has ended before it has read all: its end tells enough.
+    // The program has ended before it has read all: its end tells enough.
     stdin!.on('error', () => undefined)
     stdin!.end(picture)
   })

@@ -6,7 +6,7 @@ const MARGIN_PT = 72
 const SIZE_PT = 11
 /** From one line to the next, in sizes of the letters. */
 const LINE = 1.35
-/** Of a usual letter, in sizes. */
+/** The width of a usual letter, in sizes. */
 const LETTER = 0.5
 
 /** By page. */

@@ -6,11 +6,11 @@ import type { OcrLine } from '../ocr'
 /** "5.", "5.1", "(a)" or "iv)", and what is easily taken for them. */
 const LABEL = /^(?:\d+(?:\.\d+)+\.?|\d{1,4}[.,:;)]|[([](?:\d{1,3}|\p{L}|[ivxl]+)[)\]]|(?:\p{Ll}|[ivxl]+)\))$/u
 const LIKE_A_POINT = /[,:;]$/
-/** Of the page's width, as are the next ones. Numbers within a text have narrower blanks behind them. */
+/** A share of the page's width, as are the next ones. Numbers within a text have narrower blanks behind them. */
 const LEAST_GAP = 0.01
 const SAME_PLACE = 0.01
 const COLUMN = 0.15
-/** Of a page's lines. Others are names side by side. */
+/** A share of a page's lines. Others are names side by side. */
 const IN_COLUMNS = 0.5
 
 /** Small print in columns takes long to read, and has its numbers close to the text. */

@@ -24,7 +24,7 @@ const WHOLE_PAGE = '3'
 const ONE_BLOCK = '6'
 /** Where its letters begin, in the per cent that it tells. Before that it looks for lines. */
 const FIRST_PERCENT = 30
-/** Of the page's width, from the left: there stand the numbers of clauses. All of it would take as long as the whole page again. */
+/** A share of the page's width, from the left: there stand the numbers of clauses. All of it would take as long as the whole page again. */
 const LABELS_SHARE = 1 / 3
 
 interface Tesseract {
@@ -50,7 +50,7 @@ export async function readPicture(png: Uint8Array, tell: (share: number) => void
   /** The page is read several times over. Now from here to there. */
   let [begin, end] = [0, 0]
   const { FS, TessBaseAPI } = await load({
-    // Its remarks on the picture are for its own developers.
+    // The engine's remarks on the picture are for its own developers.
     printErr: () => undefined,
     TesseractProgress: (percent: number) => tell(begin + ((end - begin) * (percent - FIRST_PERCENT)) / (100 - FIRST_PERCENT)),
   })

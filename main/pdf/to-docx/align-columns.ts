@@ -3,7 +3,7 @@
 import { groupedBy } from '../../../common'
 import { median, type IrPage, type IrSection } from '../layout'
 
-/** Of a column's width. */
+/** A share of a column's width. */
 const SAME_EDGE_RATIO = 0.08
 
 /** Changes the boxes of the columns. */

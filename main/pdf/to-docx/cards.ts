@@ -15,7 +15,7 @@ interface Placement {
   pageBreakBefore: boolean
   spacingBeforePt: number
   heightScale: number
-  /** Of the drawing. */
+  /** The id of the drawing. */
   id: number
 }
 

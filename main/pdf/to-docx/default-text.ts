@@ -5,7 +5,7 @@ import type { StyleUpsert } from '../../docx'
 import type { IrPage } from '../layout'
 import { textBlocksOf } from '../rebuild'
 
-/** Of all lines. Now and then a compound ends one anyway. */
+/** A share of all lines. Now and then a compound ends one anyway. */
 const HYPHENATED_MIN_SHARE = 0.02
 const HYPHENATED_MIN_LINES = 3
 

@@ -23,7 +23,7 @@ export interface CardItem {
   kind: 'card'
   box: Rect
   card: IrCard
-  /** Its number on the page. */
+  /** The card's number on the page. */
   cardId: number
   /** In the order of the page; at least one. */
   members: IrTextBlock[]

@@ -19,7 +19,7 @@ const OF_TITLE = 1.2
 const LEAST_SLANTED = 2
 const LEAST_NAMES = 5
 const NAMES_SHARE = 0.7
-/** Of all headings: a document that names fewer has others that were made by hand. */
+/** A share of all headings: a document that names fewer has others that were made by hand. */
 const NAMED_SHARE = 0.5
 const LETTER = /\p{L}/u
 const TITLE_START = /^\s*[\p{Lu}\p{N}]/u

@@ -14,9 +14,9 @@ import { TWIPS_PER_PT } from './units'
 
 export interface PageBudget {
   usablePt: number
-  /** Of lines, rows and pictures. */
+  /** The scale of lines, rows and pictures. */
   heightScale: number
-  /** Of the measured spaces between them. */
+  /** The scale of the measured spaces between them. */
   spacingScale: number
   /** For the space above the first piece. */
   leadFundPt: number

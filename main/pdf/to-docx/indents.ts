@@ -13,7 +13,7 @@ export interface ColumnEdges {
 export interface Indents {
   startPt: number
   endPt: number
-  /** Of the first line against the others; negative for a hanging one. */
+  /** The indent of the first line against the others; negative for a hanging one. */
   firstLinePt: number
   /** The text begins with a label, which a tab parts from the rest. */
   hasLabel?: true
@@ -23,7 +23,7 @@ export interface Indents {
 
 /** Smaller distances come from the shapes of letters. */
 const MIN_INDENT_PT = 2
-/** Of a list whose items have a single line. */
+/** The indent of a list whose items have a single line. */
 const LIST_HANGING_PT = 18
 const HANGING_MIN_EMS = 0.8
 const HANGING_MAX_EMS = 8
@@ -32,7 +32,7 @@ const SAME_START_EMS = 0.3
 const RAGGED_MIN_LINES = 3
 const RAGGED_END_MIN_EMS = 3
 
-/** Of a text that fills its column. */
+/** The indents of a text that fills its column. */
 const NONE: Indents = { startPt: 0, endPt: 0, firstLinePt: 0 }
 
 /** Takes the texts of one column together: an item of a single line hangs like those beside it. */

@@ -18,7 +18,7 @@ import { maxFontSizePt } from './text-measures'
 /** Less than a few lines: the next paragraph did not fit. */
 const REST_MAX_PT = 36
 const ON_PANEL_RATIO = 0.9
-/** Of its letters, against those of the text. */
+/** The size of a foot's letters, against those of the text. */
 const FOOT_SIZE_RATIO = 0.9
 
 /** Paragraphs that the end of a column cut in two become one again. Changes the pages, and answers which columns were full. */

@@ -24,7 +24,7 @@ const LEADER_MIN_TWIPS = 36
 const MIN_INDENT_PT = 1
 const LAST_TOC_STYLE = 9
 
-/** Of a line that is nothing but a leader. */
+/** The leader of a line that is nothing else. */
 export function leaderStyleOf({ lines, tocEntry, list, border, dir }: IrTextBlock): Leader | undefined {
   const [line] = lines
   if (lines.length !== 1 || tocEntry || list || border || dir === 'rtl' || line!.spans.some(span => span.noteRef !== undefined))

@@ -5,7 +5,7 @@ import type { IrListInfo } from '../layout'
 import type { Indents } from './indents'
 import { twips } from './units'
 
-/** Of the blank document. */
+/** The bullets of the blank document. */
 const BLANK_BULLET_NUM_ID = '1'
 const FIRST_ALLOCATED_NUM_ID = 100
 

@@ -3,7 +3,7 @@
 import { hexRgb } from '../../office-graphics/colors'
 import type { IrPage } from '../layout'
 
-/** Of a channel, from 0 to 255: colours as near as this are one to the eye. */
+/** How far a channel, from 0 to 255, may differ: colours as near as this are one to the eye. */
 const BG_CLUSTER_TOL = 18
 
 /** The colour that, with those like it, at least half of the pages with text have. */

@@ -12,7 +12,7 @@ export interface PageGeometry {
   marginRightPt: number
   marginTopPt: number
   marginBottomPt: number
-  /** Of the lowest text of all pages. */
+  /** The foot of the lowest text of all pages. */
   textBottomPt: number
 }
 

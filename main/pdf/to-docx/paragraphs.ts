@@ -23,7 +23,7 @@ interface Placement {
   spacingBeforePt: number
   numbering: ListNumbering
   heightScale: number
-  /** Its lines, when somebody makes the letters larger. */
+  /** There is room for the lines when somebody makes the letters larger. */
   canGrow: boolean
   indents: Indents
   column: ColumnEdges

@@ -42,7 +42,7 @@ export function imageToSave(
   }
 }
 
-/** Of a picture in the text, which never is wider than that. */
+/** The size of a picture in the text, which is never wider than that. */
 export function shownSizePt(box: Rect, columnWidthPt: number, heightScale: number): { widthPt: number; heightPt: number } {
   const width = Math.max(1, rectWidth(box))
   const widthPt = Math.min(width, columnWidthPt) * heightScale

@@ -17,7 +17,7 @@ const WORD_MAX_PAGE_PT = 22 * 72
 const USUAL_HEADER_TWIPS = 708
 
 export interface RebuildDocxOptions {
-  /** Of the machine that will show the document. */
+  /** The fonts of the machine that will show the document. */
   fonts: InstalledFonts & FontHeights
   /** Gets a line for each page of flowing text: how its height was shared out. */
   onBudget?: (line: string) => void

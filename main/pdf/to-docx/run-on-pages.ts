@@ -59,7 +59,7 @@ function linePitchPt(block: IrTextBlock): number {
   return linePitchTwips(block) / TWIPS_PER_PT
 }
 
-/** Of paragraphs that look alike the usual one. */
+/** The usual space above paragraphs that look alike. */
 function spacesAbove(pages: readonly IrPage[]): Map<string, number> {
   const texts = pages.flatMap(({ blocks }) => blocks.filter(block => block.kind === 'text'))
   const spaced = groupedBy(

@@ -12,7 +12,7 @@ export interface RunningLines {
   options: Pick<DocxSaveOptions, 'header' | 'footer' | 'headerFirst' | 'footerFirst' | 'headerEven' | 'footerEven' | 'evenAndOddHeaders'>
   /** The first page has a header and footer of its own, or none. */
   titlePg: boolean
-  /** Of both to the edges of the page, in twips. */
+  /** The distances of both to the edges of the page, in twips. */
   distances: { headerDist?: number; footerDist?: number }
 }
 

@@ -9,12 +9,12 @@ import { bgRenderToSave, floatImageToSave } from './pictures'
 const SAME_PLACE_PT = 2
 /** A high header moves the margins of its pages. */
 const ONTO_PAPER = 'page'
-/** Of the pages. */
+/** A share of the pages. */
 const LEAST_SHARE = 0.85
 
 export interface RunningPictures {
   pictures: IrImageBlock[]
-  /** Those of them that the first page does not have. */
+  /** The ones that the first page does not have. */
   later: IrImageBlock[]
   /** Where the text of the other pages begins, below these. */
   laterTextTopPt?: number

@@ -54,7 +54,7 @@ export function columnEdgesOf(section: IrSection, geo: PageGeometry): ColumnEdge
   })
 }
 
-/** They fill the page between the margins. */
+/** Columns fill the page between the margins. */
 function columnWidthsPt(section: IrSection, geo: PageGeometry): number[] {
   if (section.columns.length === 1) return [geo.contentWidthPt]
   const scale = scaleToContent(section, geo)

@@ -10,7 +10,7 @@ import { blockFormat } from './paragraphs'
 import { leadingPt, TIGHT_LINE_TWIPS } from './text-measures'
 import { emu, twips } from './units'
 
-/** Of the page, and of the column beside it. */
+/** A share of the page, and of the column beside it. */
 const WIDTH_MAX_RATIO = 0.35
 const NARROWER_MAX_RATIO = 0.75
 const LINES_MAX_RATIO = 0.6

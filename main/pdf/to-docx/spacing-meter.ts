@@ -13,7 +13,7 @@ export class SpacingMeter {
   #section?: IrSection
   #leadFundPt: number
   #overhangPt = 0
-  /** Of the sections that are written. */
+  /** The height of the sections that are written. */
   #pagePt = 0
   #tallestPt = 0
   #columnPt = 0

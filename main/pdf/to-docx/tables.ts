@@ -52,7 +52,7 @@ const RIGHT_ALIGNED_ROOM_PT = 4
 /** Drawn rules take a part of the row. */
 const BORDER_EAT_TWIPS = 10
 const TABLE_SQUEEZE_TOL_TWIPS = 60
-/** Of the height, for sums that should be equal. */
+/** A share of the height, for sums that should be equal. */
 const HEIGHT_TOL_RATIO = 0.02
 const BOUNDARY_TOL_PT = 4
 const MIN_HEIGHT_SCALE = 0.55
@@ -93,7 +93,7 @@ export function tableToSave(
     cellMarTwips: { top: twips(padding.top * rowScaleOf(table)), left: twips(padding.side), right: twips(padding.end) },
     ...(rest?.hasHead && { repeatHeaderRows: [true] }),
     ...(borders && { borders }),
-    // It counts to the text of the first cell.
+    // The indent counts to the text of the first cell.
     ...(!floatPos && indentPt + padding.side >= MIN_INDENT_PT && { indentTwips: twips(indentPt + padding.side) }),
     ...(floatPos && { floatPos }),
   }

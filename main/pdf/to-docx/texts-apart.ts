@@ -29,7 +29,7 @@ export function turnedTextToSave(block: IrTextBlock, { heightPt }: IrPage, id: n
   const xml = buildAnchoredTextboxParagraphXml({
     anchor: 'page',
     xEmu: emu(Math.max(0, box.x0 - LINE_ROOM_PT / 2)),
-    // It begins at the foot when it runs up.
+    // A text that runs up begins at the foot.
     yEmu: emu(Math.max(0, heightPt - (turn === 'up' ? box.y0 + height : box.y1))),
     widthEmu: emu(width),
     heightEmu: emu(height),

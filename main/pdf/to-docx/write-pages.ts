@@ -60,7 +60,7 @@ const FIRST_CARD_ID = 1_000_000
 /** A table as tall as the page would push its last row off it. */
 const FULL_PAGE_TABLE_RATIO = 0.93
 const FULL_PAGE_TABLE_SHAVE_PT = 12
-/** Of its width, beside a line in a text box. */
+/** A share of a line's width, beside it in a text box. */
 const LINE_ROOM = 0.15
 /** Letters that lie lower are cut off. */
 const TEXT_ROOM = 1.6

@@ -11,7 +11,7 @@ const NUMBERS: Record<NumberFormat, string> = {
   upperRoman: 'romanUc',
 }
 const SIGNS: Readonly<Record<string, string>> = { '.': 'Period', ')': 'ParenR', '()': 'ParenBoth' }
-/** Of a later line against the mark, in font sizes. */
+/** The indents of a later line against the mark, in font sizes. */
 const HANGING_EMS = [0.5, 8] as const
 const LABEL = /^\S{1,8}\s+$/
 const LABEL_GAP_EMS = 0.45

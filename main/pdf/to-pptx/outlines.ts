@@ -3,9 +3,9 @@
 import { element } from '../../office-graphics/markup'
 import { rectHeight, rectWidth, type Rect, type ShapeOutline, type Subpath } from '../layout'
 
-/** Of the shape's sides. */
+/** A share of the shape's sides. */
 const SAME_PLACE = 0.025
-/** Of a free shape: as many parts as its longer side has. */
+/** The measure of a free shape: as many parts as its longer side has. */
 const UNITS = 100_000
 
 type Corner = readonly [x: number, y: number]

@@ -41,10 +41,10 @@ interface ParagraphPlace {
   /** Stands before all else, in the look of the first run. */
   lead?: string
   bullet?: Bullet
-  /** Of the room that the text has. */
+  /** The left edge of the room that the text has. */
   leftPt?: number
   spaceBeforePt?: number
-  /** Of an entry of the contents. */
+  /** The end of an entry of the contents. */
   end?: ContentsEnd
 }
 
@@ -81,7 +81,7 @@ export function paragraphOf(
   }
 }
 
-/** Of the first line against the others. */
+/** The indent of the first line against the others. */
 function firstIndentPt({ lines: [first, second], align, dir, firstLineIndentPt }: IrTextBlock): number {
   return first && second && dir !== 'rtl' && align !== 'center' && align !== 'right' ? firstLineIndentPt : 0
 }

@@ -8,14 +8,14 @@ import type { IrDocument, IrPage } from '../layout'
 import { applyOutputFontSubstitutions, systemFontMeasurer, type InstalledFonts } from '../rebuild'
 import { paintPage } from './paint-page'
 
-/** Of a document without pages. */
+/** The page of a document without any. */
 const FALLBACK_PAGE = { widthPt: 720, heightPt: 540 }
 /** What the format allows for a side. */
 const LEAST_SIDE_PT = 914_400 / EMU_PER_PT
 const MOST_SIDE_PT = 51_206_400 / EMU_PER_PT
 
 export interface RebuildPptxOptions {
-  /** Of the machine that will show the presentation. */
+  /** The fonts of the machine that will show the presentation. */
   fonts: InstalledFonts
 }
 
@@ -34,7 +34,7 @@ export async function rebuildPptx(document: IrDocument, { fonts }: RebuildPptxOp
   return { bytes: await savePptx(opened), warnings }
 }
 
-/** That of the first page, enlarged or reduced where presentations cannot have it. */
+/** The size of the first page, enlarged or reduced where presentations cannot have it. */
 function deckSize({ widthPt, heightPt }: Pick<IrPage, 'widthPt' | 'heightPt'>): { widthPt: number; heightPt: number } {
   const enlarged = Math.max(1, LEAST_SIDE_PT / Math.min(widthPt, heightPt))
   const scale = Math.min(enlarged, MOST_SIDE_PT / Math.max(widthPt, heightPt))

@@ -7,11 +7,11 @@ import { tablesOf } from './page-groups'
 const SAME_PT = 1.5
 
 export interface PlacedTable {
-  /** Of its columns, one more than there are. */
+  /** The edges of the table's columns, one more than there are. */
   edges: readonly number[]
-  /** It runs on from the page before, and stands where it began. */
+  /** The table runs on from the page before, and stands where it began. */
   isContinued: boolean
-  /** Its head stands there already. */
+  /** The table's head stands there already. */
   hasHeadAgain: boolean
 }
 export type TableBounds = ReadonlyMap<IrTable, PlacedTable>

@@ -10,7 +10,7 @@ import { emptySheet, layOutSheet } from './sheet-layout'
 import { writeWorkbook, type PrintedSheet } from './workbook'
 
 export interface RebuildXlsxOptions {
-  /** Of the machine that will show the workbook. */
+  /** The fonts of the machine that will show the workbook. */
   fonts: Pick<InstalledFonts, 'isFamilyInstalled'>
 }
 

@@ -71,7 +71,7 @@ class SheetWriter {
   /** The next free one. */
   #row = 0
   #isAfterTable = false
-  /** Of the columns of the last table that began. */
+  /** What reads the texts in the columns of the last table that began. */
   #readers: readonly ReadValue[] = []
 
   constructor(sheet: Sheet, plan: SheetPlan) {
@@ -219,9 +219,9 @@ interface GridPlace {
   row: number
   /** In the table's grid. */
   start: number
-  /** Of the sheet, for each edge of the grid. */
+  /** The sheet's column for each edge of the grid. */
   columns: readonly number[]
-  /** Of the texts that begin at each edge. */
+  /** What reads the texts that begin at each edge. */
   readers: readonly ReadValue[]
 }
 

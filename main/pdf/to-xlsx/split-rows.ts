@@ -3,7 +3,7 @@
 import { rectUnionAll, type IrLine, type IrTable, type IrTableCell, type IrTextBlock } from '../layout'
 
 const SAME_TOP_PT = 2
-/** Of the columns with text. */
+/** A share of the columns with text. */
 const BOUNDARY_COLUMN_SHARE = 0.5
 const MIN_COLUMNS = 2
 const MIN_ROWS = 3

@@ -15,7 +15,7 @@ export interface EditScriptRequest {
 
 export interface ScriptBox {
   id: string
-  /** Its group, for a child. */
+  /** The group of a child. */
   groupId?: string
   x: number
   y: number

@@ -122,7 +122,7 @@ export class PackageArchive {
     return this.entries.has(path)
   }
 
-  /** Of XML, in a folder such as `MASTERS_FOLDER`, in the order of the file. */
+  /** Parts of XML, in a folder such as `MASTERS_FOLDER`, in the order of the file. */
   partsIn(folder: string): string[] {
     return [...this.entries.keys()].filter(path => path.startsWith(folder) && path.endsWith('.xml'))
   }

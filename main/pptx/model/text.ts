@@ -28,7 +28,7 @@ export interface TextParagraph extends ParagraphProperties {
 }
 
 export interface ParagraphSource extends ParagraphProperties {
-  /** Its place in the text body. */
+  /** The field's place in the text body. */
   index: number
   pPr?: XNode
   endParaRPr?: XNode

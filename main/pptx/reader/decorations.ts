@@ -75,7 +75,7 @@ function relationsOf(archive: PackageArchive, path: string): ReturnType<typeof s
   return relations
 }
 
-/** Of a layout's or master's text; none when it cannot be cut into elements. */
+/** The elements of a layout's or master's text; none when it cannot be cut into any. */
 function parseDecorations(xml: string | undefined, ctx: ParseContext, { hfTypes, hideShapes }: DecorationOptions): SlideElement[] {
   if (!xml || (hideShapes && hfTypes.size === 0)) return []
   return spansOf(xml).flatMap(span => {
@@ -93,7 +93,7 @@ function shownOf(element: SlideElement): SlideElement | undefined {
   return previewPicture ? { ...previewPicture, transform } : previewShapes && element
 }
 
-/** Those of a slide that has another number. */
+/** The decorations of a slide that has another number. */
 export function renumberDecorations(decorations: readonly SlideElement[], slideNum: number): SlideElement[] {
   return decorations.map(old => {
     if (slideNumbersIn(old).length === 0) return old

@@ -36,7 +36,7 @@ const LEVELS = [28, 24, 20, 18, 18].map((size, level) =>
     `<a:spcBef><a:spcPts val="${level === 0 ? 1000 : 500}"/></a:spcBef><a:buFont typeface="Arial"/><a:buChar char="•"/>${letters(size, 'mn')}`,
   ),
 )
-/** Of tables and of what stands in shapes. */
+/** The look of text in tables and in shapes. */
 const PLAIN = element('a:lvl1pPr', { algn: 'l' }, letters(18, 'mn'))
 const PRESENTATION = element(
   'p:presentation',

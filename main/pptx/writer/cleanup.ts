@@ -88,7 +88,7 @@ export function removePartWithOwnedResources(archive: PackageArchive, path: stri
   return { relationshipsRemoved: 0, partsRemoved: rest.partsRemoved + 1, bytesRemoved: rest.bytesRemoved + bytes }
 }
 
-/** Of the candidates, and of what only they lead to. `live` holds newer texts of parts. */
+/** Removes candidates to which nothing leads, and what only they lead to. `live` holds newer texts of parts. */
 function removeUnreferencedOwnedParts(
   archive: PackageArchive,
   candidates: Iterable<string>,

@@ -33,7 +33,7 @@ export interface CopiedComments {
 export interface AddCommentOptions {
   author: string
   text: string
-  /** Those of the name without this. */
+  /** The initials of the author; those of his name when not given. */
   initials?: string
   at: Date
 }
@@ -127,7 +127,7 @@ export function deleteSlideComment({ deck, archive }: OpenedDeck, slideIndex: nu
   const xml = archive.readText(path)!
   const comments = findElements(xml, 'p:cm')
   const { from, to } = comments.find(place => isSame(refOf(xml.slice(place.from, place.to)), ref))!
-  // Its replies stay, and stand by themselves from now on.
+  // The comment's replies stay, and stand by themselves from now on.
   const isReply = (parent: string): boolean => intAttr(parent, 'authorId') === ref.authorId && intAttr(parent, 'idx') === ref.idx
   archive.writeText(path, withoutElements(applySplices(xml, [{ from, to, insert: '' }]), 'p15:parentCm', isReply))
   if (comments.length === 1) removeRelationshipsAndCollectOwnedTargets(archive, slide.path, [commentsOf(archive, slide.path)!.id])
@@ -196,7 +196,7 @@ function createAuthors(archive: PackageArchive): string {
   return xml
 }
 
-/** Of a comment, or of what names one. */
+/** What names a comment, also where another one refers to it. */
 function refOf(comment: string): CommentRef {
   const tag = comment.slice(0, tagEnd(comment, 0))
   return { authorId: intAttr(tag, 'authorId') ?? 0, idx: intAttr(tag, 'idx') ?? 0 }

@@ -27,7 +27,7 @@ interface Place {
   sz: string
   name: string
   align: TextAlign
-  /** Of the slide's width. */
+  /** The left edge, as a share of the slide's width. */
   left: number
   width: number
 }

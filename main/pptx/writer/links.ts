@@ -91,7 +91,7 @@ export function getElementLink(opened: OpenedDeck, slideIndex: number, elementId
   return slide && linked ? ownLink(opened, slide, linked.anchor.originalXml) : null
 }
 
-/** Of elements and of the children of groups. */
+/** The links of elements and of the children of groups. */
 export function getSlideLinks(opened: OpenedDeck, slideIndex: number): SlideLinkEntry[] {
   const slide = opened.deck.slides[slideIndex]
   const linksOf = (linked: SlideElement, xml: string): SlideLinkEntry[] => {

@@ -21,7 +21,7 @@ import { goneSlides } from './slides/gone-slides'
 export interface SlideEntry {
   sldId: string
   rId: string
-  /** Of its part, which need not exist. */
+  /** The path of the slide's part, which need not exist. */
   path: string
 }
 

@@ -78,7 +78,7 @@ export function renameSection(opened: OpenedDeck, id: string, name: string): Sec
   )
 }
 
-/** Its slides join the section before it, or that behind it. */
+/** The section's slides join the one before it, or that behind it. */
 export function removeSection(opened: OpenedDeck, id: string): SectionInfo[] | null {
   const sections = contiguous(opened)
   const at = sections.findIndex(section => section.id === id)

@@ -30,7 +30,7 @@ const NEUTRALS = [
 
 /** Of 255. */
 const MOST_ROUNDING = 2
-/** Of 360. Colours this near to each other stay together. */
+/** Degrees of 360. Colours this near to each other stay together. */
 const SAME_HUE = 35
 
 /** Answers how many theme parts changed. The slides have to be read again to show it. */

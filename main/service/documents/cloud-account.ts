@@ -23,7 +23,7 @@ export class CloudAccount {
   constructor(
     readonly folder: string,
     private readonly client: KestroClient,
-    /** Of the sign-in that the account is served in; nothing while another one is, or none. */
+    /** The token of the sign-in that the account is served in; nothing while another one is, or none. */
     private readonly token: () => string | undefined,
   ) {
     this.copies = new KnownCopies(folder)
@@ -58,7 +58,7 @@ export function cloudFolder(userDataFolder: string): string {
   return join(canonicalKestroPath(userDataFolder)!, COPIES_FOLDER)
 }
 
-/** Its name does not tell others on this computer who the user is. Users of two servers may have the same number. */
+/** The folder's name does not tell others on this computer who the user is. Users of two servers may have the same number. */
 export function accountFolder(userDataFolder: string, userId: UserId): string {
   const root = cloudFolder(userDataFolder)
   const { apiBaseUrl } = activeBrand()

@@ -39,7 +39,7 @@ export interface CloudOpenOptions {
 
 const FAILED: CloudError = { status: 'error', code: 'failed' }
 const CODES: Record<string, CloudErrorCode> = { '403 insufficient_scope': 'reauthorize', '413': 'too-large', '429': 'limit' }
-/** Of failures on this computer. */
+/** The codes of failures on this computer. */
 const OWN_CODES = new Map<string | undefined, CloudErrorCode>([
   ['ENOSPC', 'disk-full'],
   ['EDQUOT', 'disk-full'],

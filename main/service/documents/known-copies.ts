@@ -15,7 +15,7 @@ export interface CloudFileMeta {
   versionNumber: number | null
   name: string
   localPath: string
-  /** Of the file when it was last the same here and at the service. */
+  /** The size of the file when it was last the same here and at the service. */
   downloadedSize: number
   downloadedMtimeMs: number
   /** The project that the file was opened from or sent into. */

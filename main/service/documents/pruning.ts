@@ -34,7 +34,7 @@ export async function prune(account: CloudAccount): Promise<void> {
   }
 }
 
-/** Of downloads that were broken off, and with them the folder when nothing else is in it. */
+/** Removes downloads that were broken off, and with them the folder when nothing else is in it. */
 async function clear(folder: string): Promise<void> {
   const names = await readdir(folder)
   const isLeft = async (name: string): Promise<boolean> =>

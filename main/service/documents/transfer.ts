@@ -124,7 +124,7 @@ async function openBody(account: CloudAccount, url: string): Promise<{ body: Rea
   if (!url.startsWith('/')) throw new CodedError('no-path', 'the service names no file to download')
   const { body, headers, status } = await account.success(url)
   if (!body) throw new KestroHttpError(status, 'no_body')
-  // Of a packed body the length says nothing about the file's.
+  // The length of a packed body says nothing about the file's.
   return { body, total: headers.has('content-encoding') ? 0 : Number(headers.get('content-length')) || 0 }
 }
 

@@ -12,7 +12,7 @@ import type { LegalService } from '../service'
 export interface ServiceQuestions {
   /** All who work on the matter read the file there. */
   mayAddToMatter(page: Page, path: string, matter: string): Promise<boolean>
-  /** It uses up one of his checks. */
+  /** Whether the user wants a company checked, which uses up one of his checks. */
   mayCheckCompany(page: Page, taxId: string): Promise<boolean>
   /** Other contracts are reviewed by it. */
   mayMakePlaybook(page: Page, name: string): Promise<boolean>
@@ -30,7 +30,7 @@ export interface ServiceShell {
   openNewDocument(start?: { title: string; source: string }, asking?: Page): Promise<View | undefined>
   /** In a tab for PDF files; one that shows the file already loads it again. */
   openReportPdf(path: string): Promise<boolean>
-  /** Of HTML. False when it could not be made. */
+  /** Opens HTML as a document. False when it could not be made. */
   openAsDocument(title: string, html: string): Promise<boolean>
   /** In a new tab: the document at the path, with what was changed since the other as tracked changes. */
   openComparison(old: { name: string; bytes: Uint8Array }, path: string): Promise<void>
@@ -66,12 +66,12 @@ export class ServiceDesk {
     for (const page of this.runtime.windows.pages()) page.push(channel, payload)
   }
 
-  /** That of the page's tab: what an editor's page claims does not count. */
+  /** The project of the page's tab: what an editor's page claims does not count. */
   projectOf(page: Page): string | null {
     return this.service.tabProjects.projectForTab(page, this.shell.tabFilePath(page))
   }
 
-  /** That of the tab which shows the file, whoever asks. */
+  /** The project of the tab which shows the file, whoever asks. */
   projectOfFile(path: string): string | null {
     const key = pathKey(path)
     const tab = this.runtime.windows.pages().find(page => pathKey(this.shell.tabFilePath(page) ?? '') === key)

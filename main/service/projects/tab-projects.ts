@@ -18,7 +18,7 @@ export class TabProjects {
 
   constructor(
     private readonly boundOwner: () => string | null,
-    /** Of a document that was opened from a project: it belongs there in any tab. */
+    /** The project from which a document was opened: it belongs there in any tab. */
     private readonly projectOfCachedFile: (path: string) => string | null,
   ) {}
 

@@ -89,7 +89,7 @@ export interface UploadManyItem {
   /** "already": the project holds it, so nothing was sent. */
   status: 'uploaded' | 'already' | 'failed'
   documentId: string | null
-  /** Those of a failed upload, and "not-found" or "not-authorized" for a path that is not sent at all. */
+  /** The codes of a failed upload, and "not-found" or "not-authorized" for a path that is not sent at all. */
   code: CloudErrorCode | 'not-found' | 'not-authorized' | null
 }
 

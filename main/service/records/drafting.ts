@@ -14,7 +14,7 @@ export interface DraftingStartInput {
 /** As the service tells it after each look at the task. */
 export interface DraftingProgress {
   taskId: number
-  /** Of the request that waits for it, where that has one. */
+  /** The token of the request that waits for it, where that has one. */
   token?: string
   stage: string
   sectionsDone?: number

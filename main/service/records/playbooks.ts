@@ -79,13 +79,13 @@ export type PlaybookFailureCode =
   | 'not-found'
   /** The user belongs to no firm, which could keep it. */
   | 'no-organization'
-  /** It is somebody else's. */
+  /** The playbook is somebody else's. */
   | 'read-only'
   /** Somebody saved it since this edit began. */
   | 'conflict'
   /** A review still runs. */
   | 'running'
-  /** It has no rules. */
+  /** The playbook has no rules. */
   | 'empty'
   | 'too-long'
   /** Too many requests in a row. */

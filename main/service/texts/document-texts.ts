@@ -145,7 +145,7 @@ export class DocumentTexts {
 async function send(account: CloudAccount, run: Run): Promise<void> {
   const uuid = projectUuid(run.projectUuid)
   const sent = await account.turns.take(run.path, () => sendDocument(account, run.path, uuid ? { target: { projectUuid: uuid } } : {}))
-  // It has grown since it was looked at.
+  // The file has grown since it was looked at.
   if (!sent) throw new KestroHttpError(413)
   const { docId, reused, answer } = sent
   const versionId = account.copies.find(run.path)?.versionId ?? null

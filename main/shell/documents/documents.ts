@@ -245,7 +245,7 @@ export class Documents implements ShellDocuments {
     return left().length === 0
   }
 
-  /** Of a PDF. */
+  /** What becomes of a PDF's work when its file is changed elsewhere. */
   async stateInTab(path: string): Promise<'closed' | 'shown' | 'unsaved'> {
     const open = this.shell.tabs()?.findTabByPath('pdf', path)
     if (!open) return 'closed'

@@ -48,7 +48,7 @@ export class DeckDrawings {
   readonly #drawings = new Map<string, Drawing>()
   /** Versions of single slides; all others have that of the last change to the whole deck. */
   readonly #versions = new Map<string, number>()
-  /** They are not tried again until they have changed themselves. */
+  /** Pictures that are not tried again until they have changed themselves. */
   readonly #tooLarge: Set<string>
   #deckVersion: number
   #lastVersion: number

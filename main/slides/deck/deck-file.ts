@@ -10,11 +10,11 @@ export interface DeckFile {
   bytes: Uint8Array
   /** The number of what it holds. */
   state: number
-  /** It must replace no other file. */
+  /** The flaw for which these bytes must replace no other file. */
   flaw?: { code: UnsoundFileError['code']; message: string }
 }
 
-/** Of the deck as it stands now; edits go on meanwhile. */
+/** The file of the deck as it stands now; edits go on meanwhile. */
 export async function makeFile({ opened, state }: Deck): Promise<DeckFile> {
   const content = contentOf(opened)
   const bytes = sharedBytes(await savePptx(opened))

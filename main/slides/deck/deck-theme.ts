@@ -6,7 +6,7 @@ import { parseTheme } from '../../pptx/reader'
 
 const COLOURS = ['lt1', 'dk1', 'lt2', 'dk2', ...ACCENT_SLOTS] as const
 
-/** That of the first slide. */
+/** The theme of the first slide. */
 export function themeOf({ deck, archive }: OpenedDeck): Theme | undefined {
   return deck.slides[0] && themeOfSlide(archive, deck.slides[0].path)
 }

@@ -84,7 +84,7 @@ export class DeckThread {
     }
   }
 
-  /** Of the deck as it stands now. */
+  /** The file of the deck as it stands now. */
   makeFile(): Promise<DeckFile> {
     return this.call('makeFile')
   }

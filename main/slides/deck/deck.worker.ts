@@ -21,7 +21,7 @@ import { slidePages, type PagesHost, type PagesOptions, type SlidePages } from '
 
 export interface DeckStart {
   fonts: Omit<SlideFontsOptions, 'installed'> & { installed: SystemFontsOptions }
-  /** Of a thread that has ended; a first one is given its deck by `open`. */
+  /** The deck of a thread that has ended; a first one is given its deck by `open`. */
   deck?: KeptDeck
 }
 
@@ -31,7 +31,7 @@ export interface DeckOwner {
   /** Widths by key, as a page measures them. */
   measureTexts: (texts: readonly TextToMeasure[]) => Promise<Readonly<Record<string, unknown>>>
   drawMetafiles: PagesHost['drawMetafiles']
-  /** Of the task with that number. */
+  /** Tells how far the task with that number is. */
   drewSlides: (task: number, done: number, total: number) => void
 }
 
@@ -41,7 +41,7 @@ const fonts = new SlideFonts({ ...start.fonts, installed: new SystemFonts(start.
 const tell = (change: DeckChange): void => void owner('changed', change)
 
 let deck: Promise<Deck> | undefined = start.deck && openDeck(start.deck)
-// Its pages have the drawings of the thread before.
+// The deck's pages have the drawings of the thread before.
 void deck?.then(goesOn => goesOn.redraw())
 
 async function openDeck(kept: KeptDeck): Promise<Deck> {

@@ -72,7 +72,7 @@ function textOf({ paragraphs }: TextBody): string {
   return paragraphs.map(({ runs }) => runs.map(({ text }) => text).join('')).join(' ')
 }
 
-/** Those of one master follow each other. */
+/** Layouts of one master follow each other. */
 export function readLayouts({ deck, archive }: OpenedDeck): OfferedLayout[] {
   const layouts = listSlideLayouts(archive)
   const names = layouts.map(({ name }) => name)
@@ -118,7 +118,7 @@ export function readChart({ deck }: OpenedDeck, slideId: string, elementId: stri
   return getChartElementData(slide, element.id)
 }
 
-/** Those of shapes that are gone are passed over. */
+/** Animations of shapes that are gone are passed over. */
 function animationsOf(slide: Slide): SlideAnimation[] {
   const elements = new Map(slide.elements.toReversed().map(element => [elementSpid(element), element.id]))
   return getSlideAnimations(slide).flatMap(({ spid, ...animation }) => {

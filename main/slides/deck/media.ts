@@ -36,7 +36,7 @@ export function pictureAddress(sessionId: number, archive: PackageArchive, path:
   return `${addressOf(sessionId, path, bytes)}${theme ? `?slide=${encodeURIComponent(slidePath)}&theme=${numberOf(theme)}` : ''}`
 }
 
-/** Of a recording: that of its part, or the link to it. */
+/** The address of a recording: that of its part, or the link to it. */
 export function mediaAddress({ id, opened }: { id: number; opened: OpenedDeck }, slideId: string, elementId: string): string | null {
   const { element } = findElement(opened.deck.slides, slideId, elementId)
   const { target, external } = (element.type === 'picture' && element.media) || {}

@@ -43,7 +43,7 @@ export function slidePieces({ widthPx, heightPx, background, nodes }: RenderSlid
   const drawn = nodes.map(node => nodeMarkup(node, UPRIGHT, definitions))
   const attributes = {
     xmlns: 'http://www.w3.org/2000/svg',
-    // Of texts that name none, also in a page that runs from the right.
+    // The direction of texts that name none, also in a page that runs from the right.
     direction: 'ltr',
     width: widthPx,
     height: heightPx,

@@ -9,7 +9,7 @@ import { escapeXmlText } from '../../office-graphics/xml'
 const FARTHEST_PX = 20_000
 /** How far letters reach below their baseline, in sizes. */
 export const DESCENT = 0.2
-/** Of single words files tell only that they are reflected. */
+/** The reflection of single words, of which files tell nothing else. */
 const REFLECTION = { blurPx: 0, startAlpha: 0.5, endPos: 0.5, distPx: 0 }
 /** Where the lines of a text lie and how thick they are, in sizes. */
 const UNDERLINE = { y: 0.12, thickness: 0.06 }

@@ -30,7 +30,7 @@ export interface CalculatorOptions {
   tables: readonly Table[]
   /** Where the file's cells are by now. */
   moved?: MovedCells
-  /** Of other workbooks, such as "[1]Rates", behind the own ones. */
+  /** The sheets of other workbooks, such as "[1]Rates", behind the own ones. */
   otherSheets: readonly string[]
   now: () => number
   /** The workbook allows formulas that need themselves. They go on from the result that they had, until it changes by less. */
@@ -78,7 +78,7 @@ export class Calculator implements Cells {
   /** The one that is calculated. */
   #reader: Formula | undefined
   #depth = 0
-  /** Of functions and names that are not done yet. */
+  /** Calls of functions and names that are not done yet. */
   #calls = 0
   /** Formulas that need themselves, where that is allowed. */
   readonly #circular = new Set<Formula>()

@@ -51,7 +51,7 @@ export class MovedResults {
       if (down === undefined || right === undefined) return undefined
       const area = { startRow: startRow + down, startColumn: startColumn + right, endRow: endRow + down, endColumn: endColumn + right }
       if (startRow !== endRow || startColumn !== endColumn) {
-        // Of a range the cell beside the formula may be meant.
+        // The cell beside the formula may be meant, out of a range.
         if (down !== homeDown || right !== homeRight) return undefined
         // A row that came into it may have moved to its end since.
         if (!isSame(this.#moved.area(name, cells), area)) return undefined

@@ -7,7 +7,7 @@ export class Sum {
   #total = 0
   /** What additions have dropped. */
   #lost = 0
-  /** Of all numbers without their signs. */
+  /** The sum of all numbers without their signs. */
   #size = 0
 
   static of(all: readonly number[]): Sum {

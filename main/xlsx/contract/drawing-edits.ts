@@ -85,7 +85,7 @@ export const workbookVisualEditSchema = z
     remove: z.literal(true).optional(),
     /** With `explicitTo` the object ends where this does. Without it, one whose part has no end marker moves and keeps its size. */
     anchor: drawingAnchorSchema.optional(),
-    /** Of a turned shape: its size before turning, in EMU, sent with the anchor of the box around it. */
+    /** The size of a turned shape before turning, in EMU, sent with the anchor of the box around it. */
     frameSize: z.strictObject({ width: z.int().positive(), height: z.int().positive() }).optional(),
   })
   .refine(edit => edit.remove !== undefined || edit.anchor !== undefined, { message: 'A visual edit needs a removal or a new anchor.' })

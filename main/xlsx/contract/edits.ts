@@ -71,7 +71,7 @@ export const workbookCellEditSchema = z
     column: columnIndex,
     /** False: only the format changes, and `value` says nothing. */
     writeValue: z.boolean(),
-    /** Of a formula: its computed value. */
+    /** The value; of a formula, the computed one. */
     value: cellScalarSchema,
     /** Names the sheets as they are called after this save. */
     formula: z.string().min(1).max(LONGEST_FORMULA).optional(),

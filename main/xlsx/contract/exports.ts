@@ -12,7 +12,7 @@ const marginHtml = z.string().min(1).max(50_000).optional()
 export const workbookExportPdfRequestSchema = z.strictObject({
   /** Proposed to the user, without an extension. */
   fileName,
-  /** That of the parts that have come before, when these are the last pages of a long sheet. */
+  /** The id of the parts that have come before, when these are the last pages of a long sheet. */
   printingId: nonEmptyText.optional(),
   /** A whole document that needs nothing from outside. Scripts do not run. */
   html: z.string().min(1).max(20_000_000),

@@ -49,7 +49,7 @@ export const workbookPivotDefinitionSchema = z.strictObject({
         /** The labels of the groups, where the field has any. */
         sharedItems: z.array(cellScalarSchema).max(100_000),
         grouping: groupingSchema.optional(),
-        /** Of a calculated field, which is no column of the source. */
+        /** The formula of a calculated field, which is no column of the source. */
         formula,
       }),
     )

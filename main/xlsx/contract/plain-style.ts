@@ -1,6 +1,6 @@
 import type { CellStyle } from './workbook-file'
 
-/** Of a cell that says nothing of its look. */
+/** The look of a cell that says nothing of it. */
 export const PLAIN_STYLE: CellStyle = {
   bold: false,
   italic: false,

@@ -31,7 +31,7 @@ export type WorkbookRangeRequest = z.infer<typeof workbookRangeRequestSchema>
 const workbookCellRecordSchema = z.strictObject({
   row: index,
   column: index,
-  /** Of a formula cell: its stored result. */
+  /** The value; of a formula cell, the stored result. */
   value: cellScalarSchema,
   formula: z.string().optional(),
   /** On the first cell of an old-style array formula: the range that it fills. */
@@ -97,7 +97,7 @@ const dataValidationSchema = z.strictObject({
   error: z.string().optional(),
   promptTitle: z.string().optional(),
   prompt: z.string().optional(),
-  /** It stands in the extension list: a save refuses to change the rules of its sheet. */
+  /** The rule stands in the extension list: a save refuses to change the rules of its sheet. */
   isExtended: z.literal(true).optional(),
 })
 export type DataValidationRecord = z.infer<typeof dataValidationSchema>
@@ -132,7 +132,7 @@ export const workbookRangeResultSchema = z.strictObject({
   hyperlinks: list(z.strictObject({ row: index, column: index, target: z.string() })),
   conditionalRules: list(conditionalRuleSchema),
   autoFilter: cellAreaSchema.nullable(),
-  /** Of that filter, as far as an edit could say the same. */
+  /** The columns of that filter, as far as an edit could say the same. */
   filterColumns: z.array(filterColumnStateSchema).optional(),
   dataValidations: list(dataValidationSchema),
   sheetProtection: z.strictObject({ protected: z.boolean(), hasPassword: z.boolean() }).nullable(),
@@ -150,7 +150,7 @@ export type WorkbookRangeResult = z.infer<typeof workbookRangeResultSchema>
 export interface PackedCells {
   /** Those that have cells, counted from the start of the range. */
   rows: number[]
-  /** Of these rows, one after the other, each as wide as the range. Null where nothing is, or a format alone. */
+  /** The values of these rows, one after the other, each as wide as the range. Null where nothing is, or a format alone. */
   values: CellScalar[]
   /** The same way; 0 for the format that cells have without one. */
   styles: number[]
@@ -238,9 +238,9 @@ export const recalculatedCellFields = {
   /** A text or an error itself. What is shown may have blanks and words of its format around it. */
   text: z.string().optional(),
   isFormula: z.boolean(),
-  /** Of a formula whose results spill: how many rows and columns they take. */
+  /** How many rows and columns a formula takes whose results spill. */
   size: z.tuple([index, index]).optional(),
-  /** It uses a cell that keeps its stored result, and so may be old. */
+  /** The formula uses a cell that keeps its stored result, and so may be old. */
   isUnsure: z.literal(true).optional(),
 }
 

@@ -118,7 +118,7 @@ export const workbookSaveRequestSchema = z
     pivotRefreshUpdates: operations(pivotRefreshUpdateSchema),
     sheetProtections: operations(workbookSheetProtectionSchema),
     sparklineAdditions: operations(sparklineAdditionSchema).default(() => []),
-    /** Of the states below, null changes nothing. */
+    /** The states below change nothing where they are null. */
     definedNamesState: workbookDefinedNamesStateSchema.nullable(),
     themeState: workbookThemeStateSchema.nullable().default(null),
     workbookProtectionState: z.strictObject({ lockStructure: z.boolean() }).nullable().default(null),

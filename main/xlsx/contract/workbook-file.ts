@@ -70,9 +70,9 @@ const tableSchema = z.strictObject({
   showColumnStripes: z.boolean(),
   name: z.string().optional(),
   columns: z.array(z.string()).optional(),
-  /** Its header cells have buttons. */
+  /** The table's header cells have buttons. */
   hasFilter: z.boolean().optional(),
-  /** Its filter has conditions. */
+  /** The table's filter has conditions. */
   isFiltered: z.boolean().optional(),
   /** As far as an edit could say the same. */
   filterColumns: z.array(filterColumnStateSchema).optional(),
@@ -162,7 +162,7 @@ const worksheetMetadataSchema = z.strictObject({
       column: index,
       author: z.string(),
       text: z.string(),
-      /** Of a note that stands for one: who has said what. Its own text is for programs that know no conversations. */
+      /** Who has said what, in a note that stands for a conversation. Its own text is for programs that know none. */
       conversation: z.string().optional(),
     }),
   ),
@@ -214,7 +214,7 @@ export const workbookFileSchema = z.strictObject({
   sessionId: z.uuid(),
   name: nonEmptyText,
   path: nonEmptyText.optional(),
-  /** Of the opened snapshot. */
+  /** The hash of the opened snapshot. */
   sha256: z.string().length(64),
   fileBytes: index.optional(),
   entryCount: index,
@@ -250,7 +250,7 @@ export const workbookFileSchema = z.strictObject({
   region: z.string().optional(),
   /** Who works here, where he has told. */
   author: z.string().optional(),
-  /** Of a converted workbook the host adds those that the conversion answered. */
+  /** The warnings; of a converted workbook the host adds those that the conversion answered. */
   warnings: z.array(workbookWarningSchema).optional(),
 })
 export type WorkbookFile = z.infer<typeof workbookFileSchema>

@@ -15,12 +15,12 @@ const MARKS: readonly [charset: string, mark: readonly number[]][] = [
   ['utf-16le', [0xff, 0xfe]],
   ['utf-16be', [0xfe, 0xff]],
 ]
-/** Of equal readings the first is taken. */
+/** The first of equal readings is taken. */
 const LEGACY_CHARSETS = ['gb18030', 'shift_jis', 'big5', 'euc-kr', 'windows-1252']
 /** An accented letter of Latin-1 within a word: there are none in a text that was written in another charset. */
 const ACCENT_IN_WORD = /(?<=[A-Za-z])[À-ÖØ-öø-ÿ]|[À-ÖØ-öø-ÿ](?=[A-Za-z])/g
 
-/** Of Cyrillic, Hebrew, Arabic and Thai: pairs of them also make Chinese characters. */
+/** Letters of Cyrillic, Hebrew, Arabic and Thai: pairs of them also make Chinese characters. */
 const OWN_LETTER = /[\u0400-\u0e7f]/g
 const POINTS_FOR_OWN_LETTER = 2
 

@@ -32,7 +32,7 @@ function writingOf(dates: readonly string[], usualOrder: 'dmy' | 'mdy' | undefin
   return order && { order, sign, isPadded }
 }
 
-/** Of day and month. */
+/** The order of day and month. */
 function orderOf(dates: readonly string[], usualOrder: 'dmy' | 'mdy' | undefined): 'dmy' | 'mdy' | undefined {
   const [isDayFirst, isDaySecond] = [/^(?:1[3-9]|[23]\d)\D/, /^\d{1,2}\D(?:1[3-9]|[23]\d)\D/].map(pattern =>
     dates.some(date => pattern.test(date)),

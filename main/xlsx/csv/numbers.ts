@@ -16,7 +16,7 @@ export interface NumberColumns {
 export interface FieldNumber {
   /** As a program writes it: "1234.50". */
   number: string
-  /** Its thousands are parted. */
+  /** The number's thousands are parted. */
   isParted: boolean
   /** What stands before and behind the digits, with its blank. */
   money?: readonly [before: string, after: string]

@@ -26,7 +26,7 @@ export interface CsvChanges {
   formulas: readonly { row: number; column: number }[]
 }
 
-/** Of fields, those without a text of their own are taken from the sheet. */
+/** The fields of a row; those without a text of their own are taken from the sheet. */
 interface Row {
   fields: (string | undefined)[]
   lineEnd?: string

@@ -11,7 +11,7 @@ export interface Digits {
 
 const PRECISION = 15
 
-/** Of a number that is not negative. */
+/** The digits of a number that is not negative. */
 export function roundDigits(value: number, places: number): Digits {
   const [mantissa = '', exponentText] = value.toExponential(PRECISION - 1).split('e')
   const digits = mantissa.replace('.', '')

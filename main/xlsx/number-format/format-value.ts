@@ -12,7 +12,7 @@ export interface FormatSettings {
   date1904?: boolean
   /** Names months and days where the format says no language. */
   locale?: string
-  /** Those of the format's code, a point and a comma, if nothing else is said. */
+  /** The separators of the format's code, a point and a comma, if nothing else is said. */
   separators?: Separators
   /** For false and true. */
   truthWords?: readonly [string, string]
@@ -27,7 +27,7 @@ export interface Separators {
 
 export interface ShownValue {
   text: string
-  /** That of the format's section, "#" and six digits. */
+  /** The colour of the format's section, "#" and six digits. */
   color?: string
   /** A character that fills the room that the cell has left, in front of this place in the text. */
   fill?: { at: number; character: string }

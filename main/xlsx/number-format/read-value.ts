@@ -8,7 +8,7 @@ import { monthNamed } from './month-names'
 /** How a user writes values. */
 export interface ValueWriting {
   separators: Separators
-  /** Of day, month and year: "dmy", "mdy" or "ymd". */
+  /** The order of day, month and year: "dmy", "mdy" or "ymd". */
   dateOrder: string
   /** As the system writes dates. */
   shortDate: string
@@ -34,7 +34,7 @@ const TRUTH_WORDS: Partial<Record<string, readonly [string, string]>> = { pt: ['
 const ENGLISH_TRUTHS = ['FALSE', 'TRUE'] as const
 const DEFAULT_SHORT_DATE = 'yyyy-mm-dd'
 const DAY_AND_MONTH = 'd-mmm'
-/** They mean money everywhere. */
+/** Signs that mean money everywhere. */
 export const SIGNS_OF_MONEY = ['R$', 'NT$', 'US$', '€', '$', '£', '¥', '₹', '₩', '₽', '₪', '฿']
 /** Letters do so only where money is written with them: elsewhere "RM12" is an exhibit. */
 const LETTERS_OF_MONEY: Record<string, string> = { id: 'Rp', ms: 'RM', pl: 'zł', ja: '円', zh: '元', 'zh-TW': '元', ko: '원' }

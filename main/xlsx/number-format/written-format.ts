@@ -11,7 +11,7 @@ const POINTS_BETWEEN_THOUSANDS = /#\.##0/
 /** In English it is one between thousands. */
 const COMMA_BEFORE_DECIMALS = /^[^.]*[0#],00?(?![0#?,])/
 const SPACED = /# ##0/
-/** Of days, months, years, hours, minutes and seconds: "jj/mm/aaaa", "TT.MM.JJJJ", "ДД.ММ.ГГГГ". */
+/** The letters of days, months, years, hours, minutes and seconds: "jj/mm/aaaa", "TT.MM.JJJJ", "ДД.ММ.ГГГГ". */
 const LETTERS_OF_DATES: Partial<Record<string, string>> = {
   en: 'dmyhms',
   pt: 'dmahms',

@@ -1,6 +1,6 @@
 // Texts in which "*" and "?" stand for any characters, as filters and formulas have them. "~" before one means the character itself.
 
-/** Its characters in small letters; those that mean themselves in spite of all keep their "~". */
+/** A pattern's characters in small letters; those that mean themselves in spite of all keep their "~". */
 export type Pattern = readonly string[]
 
 export const ANY_WILDCARD = /[*?~]/

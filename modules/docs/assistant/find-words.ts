@@ -104,7 +104,7 @@ function isSame(own: string, wanted: string, numbers: readonly string[]): boolea
   return [wanted, withoutNumber(wanted, numbers)].some(words => loosely(words) === loosely(own))
 }
 
-/** Of several paragraphs with these words the next one: they look alike. */
+/** The next one of several paragraphs with these words: they look alike. */
 export function findModel(document: ToldDocument, words: string, near: number): FoundWords {
   const [first, ...others] = paragraphsWith(document, words.trim(), undefined)
   if (!first) throw new NotFound(`no paragraph says "${words}", which an added one is to look like. Copy words as they stand there`)

@@ -77,7 +77,7 @@ export interface Outcome {
 interface Signature {
   author: string
   label: string
-  /** Those of one answer are undone together. */
+  /** Changes of one answer are undone together. */
   answer?: () => object
   readHtml: (html: string) => Fragment
   /** The document as the model was given it: of a second call it has not seen what the first one made. */
@@ -413,7 +413,7 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
   }
 }
 
-/** Of several places in a paragraph that which the user has selected. */
+/** The words; of several places in a paragraph, that which the user has selected. */
 function wordsAt(
   selected: number,
   places: readonly number[],
@@ -490,7 +490,7 @@ function addBlocks(
   return isInPlace || depth !== undefined ? 0 : whole.childCount
 }
 
-/** Of the paragraphs that follow the changed one by now. */
+/** The places of the paragraphs that follow the changed one by now. */
 function placesAfter(document: ToldDocument, at: number, count: number): number[] {
   const { doc } = document.view.state
   const places: number[] = []

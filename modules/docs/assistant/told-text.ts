@@ -166,7 +166,7 @@ function toldEntry(document: ToldDocument, entry: StoredEntry): string {
   return `- ${place}, on ${about}${comment.done ? ' (done)' : ''}: ${said}`
 }
 
-/** Of the clause that holds a place; empty for none. */
+/** The number of the clause that holds a place; empty for none. */
 export function toldNumber({ view, clauses }: ToldDocument, place: number, doc = view.state.doc): string {
   // "Cláusula 1.ª" and its number 2 are not "1.ª2".
   return clauses.at(doc, place).replaceAll(/([ªº])(?=[\p{L}\p{N}])/gu, '$1 ')

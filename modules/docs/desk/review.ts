@@ -59,7 +59,7 @@ export class Review {
     }
   }
 
-  /** Of what is selected, else of the current change. */
+  /** Decides on what is selected, else on the current change. */
   decide(isAccepted: boolean): void {
     if (!this.#state.selection.empty) this.#editor.run(settleChanges(isAccepted))
     else this.decideCurrent(isAccepted)

@@ -27,11 +27,11 @@ export type SessionStage =
 
 export interface SessionOptions {
   api: DocsApi
-  /** Of a document without a file, when it has no words to be named after. */
+  /** The title of a document without a file, when it has no words to be named after. */
   untitled: () => string
   /** Signs changes and comments while nobody is known. */
   someone: () => string
-  /** Of a file that the engine refuses. */
+  /** What is said of a file that the engine refuses. */
   damaged: (name: string) => string
   engine: Engine
 }

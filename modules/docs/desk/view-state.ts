@@ -25,13 +25,13 @@ export interface ViewState {
   /** What stands at the document's side, one at a time. */
   side: 'format' | 'assistant' | undefined
   formatTab: FormatTab
-  /** Of the Format panel's Document tab; those of the others are always open. */
+  /** The open groups of the Format panel's Document tab; those of the others are always open. */
   openGroups: readonly string[]
   /** The group that a command opens, until it stands there and has the cursor. */
   askedGroup: { id: string; takesKeys: boolean } | undefined
   /** Changes and comments stand beside the pages. */
   isReviewing: boolean
-  /** Of these the one that was gone to last. */
+  /** The entry that was gone to last. */
   entry: string | undefined
   /** What a playbook has found and nobody has settled yet. */
   reviewed: ReviewedContract | undefined

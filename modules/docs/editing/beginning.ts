@@ -14,7 +14,7 @@ import { alreadyRecorded } from './tracking/tracked-changes'
 
 const HISTORY: Readonly<Partial<Record<string, Command>>> = { z: undo, y: redo, Z: redo }
 
-/** They would take the first pages for the whole document, or leave it to the browser how text looks. */
+/** Keys that would take the first pages for the whole document, or leave it to the browser how text looks. */
 const WAITING = new Set(['a', 'A', 'b', 'i', 'u', 'End'])
 
 /** Only text of the body can be written: headers, notes and what holds for the whole document are not all there. */

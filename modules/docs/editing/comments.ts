@@ -10,7 +10,7 @@ import { isInBox, isInHeader } from '../model/stories'
 const MOST_INITIALS = 3
 
 export interface Comments {
-  /** Those of the file. */
+  /** The comments of the file. */
   stored: readonly CommentRecord[]
   /** Signs new ones. */
   author: () => RevisionInfo
@@ -162,7 +162,7 @@ function withIds(slice: Slice, change: (ids: readonly string[]) => readonly stri
   return new Slice(changed(slice.content), slice.openStart, slice.openEnd)
 }
 
-/** Of the person: many write their firm behind it, as in "Ines Calder (Hale LLP)". */
+/** The initials of a person: many write their firm behind it, as in "Ines Calder (Hale LLP)". */
 export function initialsOf(name: string): string {
   const [person = name] = name.split(/ [([]/)
   const letters = person.match(/(?<!\S)[\p{L}\p{N}]/gu) ?? []

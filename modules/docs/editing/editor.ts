@@ -342,7 +342,7 @@ export class DocsEditor {
   /** The user wants to change the document all the same. */
   startEditing(): void {
     this.#isOnlyRead = false
-    // It asks then whether it may be edited.
+    // The view asks then whether it may be edited.
     this.view.setProps({})
     this.#changed({})
   }

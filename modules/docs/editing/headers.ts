@@ -86,7 +86,7 @@ export function setEvenPages(sections: Sections, evenPages: boolean): Command {
   }
 }
 
-/** It belongs to the header: pages that get their own, and have none yet, get an empty one, which takes it over. */
+/** The watermark belongs to the header: pages that get their own, and have none yet, get an empty one, which takes it over. */
 export function keepWatermark(tr: Transaction, sections: Sections, place: number, type: 'first' | 'even'): void {
   const doc = bodyOf(tr.doc)
   const headers = sections.headersOf(doc, 'headers', place)

@@ -34,7 +34,7 @@ const CLAUSE_PART = 180
 
 interface MadeList {
   sort: ListSort
-  /** Its first number. */
+  /** The list's first number. */
   start: number
   letters?: ListLetters | undefined
 }
@@ -43,7 +43,7 @@ type RestartedList = Omit<NonNullable<NumberingEdits['restartNums']>[number], 'n
 
 export class Lists {
   readonly #shown: ShownDocument
-  /** Of this session, by their ids. A list that ends up unused is not saved. */
+  /** The lists of this session, by their ids. A list that ends up unused is not saved. */
   readonly #made = new Map<string, MadeList>()
   /** Those that go on with another's definition and begin to count anew. */
   readonly #restarted = new Map<string, RestartedList>()
@@ -163,7 +163,7 @@ export class Lists {
     return list && this.sortOf(list) === sort ? list.numId : undefined
   }
 
-  /** That of the paragraph above. What stands further in, such as a quotation, belongs to the item before it. */
+  /** The list of the paragraph above. What stands further in, such as a quotation, belongs to the item before it. */
   #above({ selection: { $from } }: EditorState): { numId: string; ilvl: number } | undefined {
     const depth = blockDepth($from) - 1
     const above = $from.node(depth).children.slice(0, $from.index(depth))

@@ -48,7 +48,7 @@ export class ManyEdits extends Step {
     this.#parts = parts
   }
 
-  /** Of edits that are made already. */
+  /** Joins edits that are made already. */
   static of(doc: Node, stretches: readonly Omit<Part, 'steps'>[], made: readonly Transform[]): ManyEdits {
     const step = new ManyEdits(stretches.map(({ at, size }, index) => ({ at, size, steps: made[index]!.steps })))
     step.#made = { of: doc, parts: made }

@@ -18,7 +18,7 @@ export type PastedNumber = PieceFields & { pastedNote: readonly (readonly DocRun
 
 const SMALL = { sizeHalfPoints: 20 }
 
-/** Its number where the cursor is, and the cursor at the foot of the page. */
+/** Puts the number of a note where the cursor is, and the cursor at the foot of the page. */
 export function insertNote(kind: NoteKind, { styles }: Pick<ShownDocument, 'styles'>): Command {
   return (state, dispatch) => {
     const { $to } = state.selection

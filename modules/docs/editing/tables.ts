@@ -169,7 +169,7 @@ export const toggleHeaderRow: Command = inTable((tr, rect) => {
   tr.setNodeAttribute(rect.tableStart, 'isHeader', !row.attrs.isHeader)
 })
 
-/** Of the selected cells: which of their sides have a line. */
+/** Which sides of the selected cells have a line. */
 export type CellLines = 'all' | 'outside' | 'horizontal' | 'none'
 
 export function setCellLines(which: CellLines, line: BorderLine): Command {
@@ -204,7 +204,7 @@ export function setTablePlace(align: 'left' | 'center' | 'right'): Command {
   return inTable((tr, { table, tableStart }) => tr.setNodeAttribute(tableStart - 1, 'model', { ...table.attrs.model, align }))
 }
 
-/** Of the selected columns, in twips. */
+/** Sets the width of the selected columns, in twips. */
 export function setColumnWidth(width: number): Command {
   return inTable((tr, rect) => {
     const columns = rect.table.attrs.columns as number[]

@@ -58,7 +58,9 @@ import { withMovedBookmarks } from './bookmark-spans'
 import { inlineControlOf } from './shown-document'
 import { SourceElements } from './source-elements'
 
-/** Of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours. */
+/**
+ * The index of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours.
+ */
 const NO_ELEMENT = -2
 /** Far from those that programs count up to. */
 const FIRST_INK_ID = 100_000_000
@@ -155,7 +157,7 @@ function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
   const xml = final.kind === 'xml' ? final.xml : originalXml
   const live = insertion ? rejectDeletions(xml) : xml
   if (revision && insertion?.author === revision.author && insertion.date === revision.date) return { kind: 'xml', xml: live, docxIndex }
-  // It stays because its insertion was accepted, or its deletion rejected; or it is a copy, which was inserted by itself.
+  // The block stays because its insertion was accepted, or its deletion rejected; or it is a copy, which was inserted by itself.
   const settled: FinalBlock = { kind: 'xml', xml: settleRevisions(live, kind === 'ins' || Boolean(insertion)), docxIndex }
   return revision ? { ...settled, revision } : settled
 }

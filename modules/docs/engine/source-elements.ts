@@ -26,7 +26,7 @@ export class SourceElements {
     return this.#repeated.has(source)
   }
 
-  /** Of what was one element and is now several, the first. */
+  /** The first of what was one element and is now several. */
   isFirstPart(block: SavedBlock): boolean {
     return this.#firstParts.has(block)
   }

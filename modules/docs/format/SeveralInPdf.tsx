@@ -55,7 +55,7 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
       const makePdf = async (task: LongTask): ReturnType<typeof api.saveMergedPdf> => {
         const pdfs: Uint8Array[] = []
         for (const [index, part] of parts.entries()) {
-          // Its pages are drawn, and then printed.
+          // The part's pages are drawn, and then printed.
           const drawing = (share: number): void => task.tell(index + share / 2, parts.length)
           const ofPart: LongTask = { ...task, tell: (done, total) => drawing(total > 0 ? done / total : 0) }
           if (part?.kind === 'pdf') pdfs.push(part.data)

@@ -59,7 +59,7 @@ export class BlockDom {
     return ownLines(block, this.#look).map(({ from, to, css }) => Decoration.inline(at + from, at + to, { style: css }))
   }
 
-  /** Of the last block, or another one, in points. */
+  /** The space below the last block, or another one, in points. */
   spaceBelow(doc: Node, index = doc.childCount - 1): number {
     return (this.#neighbour(doc.child(index))?.look.after ?? 0) / 20
   }
@@ -68,7 +68,7 @@ export class BlockDom {
   inks(doc: Node, index: number): HTMLElement[] {
     const { source, inks = [] } = doc.child(index).attrs as { source: string | null; inks?: readonly NewInk[] }
     const isRest = index > 0 && doc.child(index - 1).attrs.source === source
-    // They were all deleted.
+    // The paragraphs before were all deleted.
     const isGone = doc.attrs.settings?.inks !== undefined
     const old = isRest || isGone ? [] : this.#inks.filter(ink => String(ink.anchorIndex) === source)
     return [...old, ...inks].map(drawnInk)
@@ -120,8 +120,9 @@ export class BlockDom {
   }
 
   /**
-   * Of a table only the rows from `from` up to `to`, below those that it repeats on every page, and of a text only what stands there.
-   * `cells` tell where the first of the rows goes on when it began on an earlier page; of each there may be only the next `letters`.
+   * The element of a block. Of a table it has only the rows from `from` up to `to`, below those that it repeats on every page, and of a
+   * text only what stands there. `cells` tell where the first of the rows goes on when it began on an earlier page; of each there may be
+   * only the next `letters`.
    */
   element(doc: Node, index: number, from = 0, to = Infinity, cells?: CellOffsets, letters?: number): HTMLElement {
     const block = doc.child(index)
@@ -164,12 +165,12 @@ function floats(node: Node): boolean {
   return dropCap !== undefined || frameXAlign === 'left' || frameXAlign === 'right'
 }
 
-/** It holds nothing, or only what floats. */
+/** The paragraph holds nothing, or only what floats. */
 function isWithoutLine(paragraph: Element): boolean {
   return [...paragraph.childNodes].every(node => node instanceof Element && node.matches('[data-floats]'))
 }
 
-/** It goes on in the line of the paragraph above. */
+/** The block goes on in the line of the paragraph above. */
 function followsInLine(doc: Node, index: number): boolean {
   return index > 0 && doc.child(index).isTextblock && doc.child(index - 1).attrs.runsIn === true
 }
@@ -193,7 +194,10 @@ function liftBreak(end: Element): void {
   }
 }
 
-/** Of the paragraph that holds nothing but a drawing; nothing for blocks that are drawn as paragraphs, with the space of these. */
+/**
+ * The attributes of the paragraph that holds nothing but a drawing; nothing for blocks that are drawn as paragraphs, with the space of
+ * these.
+ */
 function drawingAttrs({ type, attrs }: Node): ParagraphAttrs | undefined {
   const fields = (type.name === 'picture' ? attrs.fields : (attrs.block ?? {})) as Partial<PictureFields & PassthroughBlock>
   const { chartDisplay, diagramDisplay, imageDataUrl, oleProgId, strayFormat, format } = fields
@@ -210,7 +214,7 @@ function drawnInk({ dataUrl, widthPx, heightPx, offsetXPx, offsetYPx }: Omit<Ink
   return picture
 }
 
-/** Of a table there are the rows that it repeats, and those from `from` on; `cells` tell where the first of these goes on. */
+/** The rows that are shown of a table: those that it repeats, and those from `from` on; `cells` tell where the first of these goes on. */
 interface ShownRows {
   from: number
   repeated: number

@@ -9,13 +9,13 @@ export const blockView = viewAt(0, 'div')
 /** The same for the rows of tables (see page-decorations.ts). Inside cells no page is known, so tables there are whole. */
 export const rowView = viewAt(1, 'tr')
 
-/** Of headers, footers and notes only the one with the cursor is real (see live-story.ts). */
+/** The only real one of headers, footers and notes is that with the cursor (see live-story.ts). */
 export const storyView = viewAt(1, 'div')
 
 /** The last child that was looked for. */
 interface Walk {
   parent?: Node
-  /** Of the parent's content. */
+  /** Where the parent's content starts. */
   start: number
   index: number
   at: number
@@ -73,7 +73,7 @@ function nearView(node: Node, isNear: (decorations: readonly Decoration[]) => bo
   }
 }
 
-/** Its columns may have to give way to a longer word. */
+/** The table's columns may have to give way to a longer word. */
 function fitColumns(table: HTMLTableElement, node: Node): void {
   const { dom } = DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node)) as { dom: HTMLElement }
   const [old, now] = [table, dom].map(one => [...one.querySelectorAll<HTMLElement>(':scope > colgroup > col')]) as [

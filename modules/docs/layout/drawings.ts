@@ -134,7 +134,7 @@ function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
     'text-align': fields.imageAlign ?? fields.format?.align,
     ...wrapCss({ ...place, widthPx }),
   })
-  // Its paragraph has a line of its own.
+  // The picture's paragraph has a line of its own.
   if (isOverText(place.wrap)) {
     const { lineRule, lineRawTwips } = fields.strayFormat ?? {}
     frame.style.cssText = look.text(look.styleText(null))
@@ -154,7 +154,7 @@ function isOverText(wrap: RunImage['wrap']): boolean {
   return wrap === 'front' || wrap === 'behind'
 }
 
-/** It takes no room, and counts from the corner of its paragraph, or from its page (see layout/page-anchors.ts). */
+/** The picture takes no room, and counts from the corner of its paragraph, or from its page (see layout/page-anchors.ts). */
 function putOverText(picture: HTMLElement, { wrap, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {} }: PicturePlace): void {
   const [x, y] = [fromMargins.xEmu ?? offsetXEmu, fromMargins.yEmu ?? offsetYEmu].map(emuPixels)
   const isOnPage = fromMargins.yEmu !== undefined
@@ -222,7 +222,7 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   return frame
 }
 
-/** It is as wide as the text, which has no room beside it, and stands where its paragraph begins. */
+/** Whether the box is as wide as the text, which has no room beside it, and stands where its paragraph begins. */
 function standsAlone(box: DocTextbox): boolean {
   return !box.floating && !isBeside(box) && !box.pageRelV
 }
@@ -236,7 +236,7 @@ function drawField(frame: HTMLElement, field: FieldDisplay, styleId: string | un
   const size = szHalfPoints ? { sizeHalfPoints: szHalfPoints } : {}
   const place = look.paragraph({ styleId: styleId ?? null, list: null, format: indentLeft ? { indentLeft } : {} })
   const start = place.indentLeft + place.firstLine
-  // Its parts stand side by side, up to the last tab stop: what a line of text has at its ends is not for them.
+  // The line's parts stand side by side, up to the last tab stop: what a line of text has at its ends is not for them.
   const line = drawnParagraph({ runs: [], styleId, indentLeft: start, indentFirstLine: 0, indentRight: 0 }, look)
   const number = drawnRun({ text: num ?? '', ...size }, look)
   if (num) number.className = 'toc-number'

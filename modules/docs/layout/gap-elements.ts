@@ -20,7 +20,7 @@ export function gapBefore(doc: Node, { at, cells }: PagePlace, page: number, blo
       merged.reduce((sum, { columns }) => sum + columns, 0),
     ),
   )
-  // They would stand in the merged cells' way; the paper shows them.
+  // Further elements would stand in the merged cells' way; the paper shows them.
   if (merged.length > 0) return [gap]
   const repeated = Array.from({ length: Math.min(place.index(1), headerRows(node)) }, (_, row) =>
     Decoration.widget(at, () => repeatedRow(blocks, doc, place.index(0), row), {

@@ -12,7 +12,7 @@ import { runsOf, type PieceFields } from '../records/runs'
 import { changedRange } from './touched-range'
 
 export interface BoxPlace {
-  /** Of the block or the piece that shows the box. */
+  /** The place of the block or the piece that shows the box. */
   at: number
   /** Among those that it shows. */
   index: number
@@ -136,7 +136,7 @@ function addStories(tr: Transaction, state: EditorState, places: readonly BoxPla
     tr.insert(insertion.at, insertion.node)
     added.push([key, { at, index, drawing: drawingOf(node.attrs), read }])
   }
-  // They say nothing that the document did not say before.
+  // New stories say nothing that the document did not say before.
   if (added.length > 0) tr.setMeta('addToHistory', false).setMeta(boxesKey, added)
   return added.map(([key]) => key)
 }

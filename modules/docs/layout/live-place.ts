@@ -44,12 +44,12 @@ export function livePage(state: EditorState, pages: PlacedPages, frames: PageFra
 }
 
 interface ShownPages {
-  /** That of the text with the cursor, as `livePage` tells. */
+  /** The page of the text with the cursor, as `livePage` tells. */
   page: number | undefined
   papers: Papers
   pages: PlacedPages
   frames: PageFrames
-  /** Of the widest paper. */
+  /** The width of the widest paper. */
   width: number
   zoom: number
 }
@@ -86,7 +86,7 @@ function placeStory(view: EditorView, copy: HTMLElement, frame: PlacedFrame, zoo
   element.style.left = `${(place.left - origin.left) / zoom}px`
   element.style.top = `${(place.top - origin.top) / zoom}px`
   element.style.width = `${place.width / zoom}px`
-  // Of a note that goes on on the next page all is there, above the foot of its first.
+  // All is there of a note that goes on on the next page, above the foot of its first.
   const foot = copy.closest('.notes')?.getBoundingClientRect()
   const isCut = foot !== undefined && (place.bottom > foot.bottom + 1 || place.top < foot.top - 1)
   element.toggleAttribute('data-whole', isCut)

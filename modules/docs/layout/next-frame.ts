@@ -6,7 +6,7 @@ import type { SectionPart } from './sections'
 /** A page, or one of the columns of text on it. */
 export interface PageFrame {
   part: SectionPart
-  /** Of its section, from 0. */
+  /** The page's number in its section, from 0. */
   pageOfSection: number
   number: number
   /** Counts the sheets of paper, from 1. */

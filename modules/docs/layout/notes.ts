@@ -13,7 +13,7 @@ import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, place
 import { MOST_HANGING_PX } from './sheet'
 import type { Stories } from './stories'
 
-/** Of one page. */
+/** The notes of one page. */
 export interface PageNotes {
   notes: readonly NumberedNote[]
   /** How much of the first stands on earlier pages. */
@@ -29,7 +29,7 @@ function isEndnote({ key }: NumberedNote): boolean {
   return storyKind(key) === 'endnote'
 }
 
-/** Of more notes only these are measured, when they alone are higher than any paper. */
+/** Notes of which only so many are measured, when they alone are higher than any paper. */
 const MANY_NOTES = 300
 const HIGHEST_PX = 2500
 
@@ -146,7 +146,7 @@ export class Notes {
   }
 }
 
-/** Of notes that are laid out and higher than `mostPx`: those that have room, and what is left of them. */
+/** What has room of notes that are laid out and higher than `mostPx`, and what is left of them. */
 function fitting(page: PageNotes, element: HTMLElement, height: number, mostPx: number): FittedNotes {
   const { top } = element.getBoundingClientRect()
   const copies = [...element.querySelectorAll('.story-copy')]

@@ -1,4 +1,4 @@
-// Of the blocks that the printer lays out for a page, the text that is the page's own: every word stands on paper, and only once.
+// The page's own text, out of the blocks that the printer lays out for it: every word stands on paper, and only once.
 
 import type { Node } from 'prosemirror-model'
 import type { PageStart } from './page-places'

@@ -33,7 +33,7 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
   // Where no page is known to end, the next few blocks are more than fits on one.
   const rest = isWhole ? doc.childCount : doc.resolve(starts.at(-1)!.at).index(0) + BLOCKS_OF_A_PAGE
   const last = end ? (end.depth === 0 ? end.index(0) - 1 : end.index(0)) : Math.min(rest, doc.childCount) - 1
-  // Of a block that goes on on the next page all is shown, so there is the gap, too.
+  // All is shown of a block that goes on on the next page, so there is the gap, too.
   const lastGap = end && end.depth > 0 ? to : to - 1
   const nearStarts = starts.slice(Math.max(1, from), lastGap + 1)
   const decorations: Decoration[] = []
@@ -170,7 +170,9 @@ function movedRest(doc: Node, starts: readonly PagePlace[], page: number): Decor
   return rows
 }
 
-/** Of long tables only the rows of near pages are real, and beyond `known`, where no page is known to end, those that are enough for one. */
+/**
+ * Only the rows of near pages are real in long tables, and beyond `known`, where no page is known to end, those that are enough for one.
+ */
 function decorateRows(decorations: Decoration[], table: Node, start: number, { from, to }: Range, known: number): void {
   const isWhole = !isLong(table)
   const lines = rowLines(table)

@@ -58,7 +58,7 @@ export class PageFrames {
     this.#probe = probe
   }
 
-  /** Of the page or column that begins with `starts[index]`. */
+  /** The frame of the page or column that begins with `starts[index]`. */
   next(before: PageFrame | undefined, doc: Node, starts: readonly PagePlace[], index: number): PageFrame {
     const frame = this.#next(before, doc, starts, index)
     const { vAlign } = frame.part.section.settings
@@ -188,7 +188,7 @@ export class PageFrames {
   }
 }
 
-/** Of columns beside each other: the highest. */
+/** The height of the notes; of columns beside each other, the highest. */
 export function notesOfRow(starts: readonly PagePlace[], from: number, to: number): number {
   return Math.max(0, ...starts.slice(from, to).map(({ laidOut }) => laidOut?.notes.heightPx ?? 0))
 }

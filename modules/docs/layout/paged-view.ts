@@ -88,7 +88,7 @@ export class PagedView {
   readonly #shown: ShownDocument
   readonly #blocks: BlockDom
   readonly #stories: Stories
-  // They remember what they have measured, which holds as long as the styles stay.
+  // Stories remember what they have measured, which holds as long as the styles stay.
   #layout!: PageLayout
   #notes!: Notes
   #frames!: PageFrames
@@ -228,7 +228,7 @@ export class PagedView {
     return { page, frame: this.#pages.frames[page]! }
   }
 
-  /** Of the header or footer with the cursor. */
+  /** The kind of the header or footer with the cursor. */
   liveKind(): 'header' | 'footer' {
     const [, footer] = this.#frames.headers(this.cursorPage().frame)
     return footer !== undefined && storyAt(this.#view.state.selection.$head)?.key === footer ? 'footer' : 'header'
@@ -386,7 +386,7 @@ export class PagedView {
     this.#onPages(page.sheet, frames.at(-1)!.sheet, pagesOf(this.#view.state).isWhole)
   }
 
-  /** Of all pages that are known. */
+  /** The size of all pages that are known. */
   #setSize(): void {
     const { size, pages: holder } = this.#book
     const last = this.#pages.frames.at(-1)!

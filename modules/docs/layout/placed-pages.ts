@@ -12,7 +12,7 @@ import { pagesOf } from './pages'
 import type { RowHeading, RowHeadings } from './tables/row-headings'
 
 export interface PlacedFrame extends PageFrame {
-  /** Of its page, and of the text that this has room for. */
+  /** The top of its page, and of the text that this has room for. */
   top: number
   textTop: number
   textBottom: number

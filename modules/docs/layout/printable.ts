@@ -46,7 +46,7 @@ export interface PrintSource {
 }
 
 export async function printablePages(source: PrintSource, title: string, task?: LongTask): Promise<string> {
-  // Of its own: the user may write on meanwhile, and what he writes is measured.
+  // The printer has a look of its own: the user may write on meanwhile, and what he writes is measured.
   const room = document.createElement('div')
   room.className = 'paper'
   source.hidden.append(room)

@@ -56,7 +56,7 @@ export class Sections {
     return this.#of(doc).find(({ start }) => start === part.end)?.goesOn === true
   }
 
-  /** Of the page that begins at this place. */
+  /** The section of the page that begins at this place. */
   ofPage(doc: Node, start: PagePlace): SectionPart {
     return this.at(doc, this.#of(doc).length === 1 ? 0 : startOfPlace(doc, start).block)
   }
@@ -82,7 +82,7 @@ export class Sections {
     return left === 0 && right === 0 ? '' : `;--shift-left:${left}px;--shift-right:${right}px`
   }
 
-  /** Its columns are not of one width. */
+  /** Whether the section's columns are of several widths. */
   isUneven(doc: Node, block: number): boolean {
     const { columns } = this.at(doc, block)
     return columns.some(({ widthPx }) => widthPx !== columns[0]!.widthPx)
@@ -100,7 +100,7 @@ export class Sections {
     return Object.fromEntries(types.filter(([, story]) => story !== undefined))
   }
 
-  /** It belongs to the header; a new one takes that of the document over. */
+  /** The watermark belongs to the header; a new one takes that of the document over. */
   watermarkOf(header: StoryKey | undefined): string | null {
     if (header === undefined) return null
     const { hfParts, watermarkText } = this.#shown

@@ -36,7 +36,7 @@ export interface PageEnd {
 const BLOCKS_AT_ONCE = 8
 /** Here letters stand in the middle of their line: with more, those of widely spaced lines would run into the notes below. */
 export const MOST_HANGING_PX = 4
-/** Of a cell. */
+/** Letters of a cell. */
 const LETTERS_AT_ONCE = 10_000
 
 export class Sheet {
@@ -256,7 +256,7 @@ function startOfNext({ doc, start, end, elements, next }: Filled, heightPx: numb
     if (row) return { block, isForced: false, ...row }
   } else {
     const place = placeOnNext(element, next)
-    // Of a paragraph that goes on, only its rest is there.
+    // Only the rest is there of a paragraph that goes on.
     const before = index === 0 ? start.offset : 0
     if (place) return { block, offset: before + place.at, isForced: place.isForced }
   }

@@ -7,7 +7,7 @@ import { keepTextInSight } from './text-in-sight'
 interface ReadPlace {
   at: number
   seenAt: number
-  /** Of the page that it stood on. */
+  /** The top of the page that it stood on. */
   pageTop: number
   scrolledTo: number
 }
@@ -15,7 +15,7 @@ interface ReadPlace {
 interface Surroundings {
   view: EditorView
   book: Record<'canvas' | 'size' | 'text', HTMLElement>
-  /** Of the page with this place, as far down as it is shown. */
+  /** The top of the page with this place, as far down as it is shown. */
   pageTopAt: (at: number) => number
   /** Other pages may be seen now, whose text has to be there. */
   lookAround: () => void

@@ -19,7 +19,7 @@ type Themed = ThemedFields & Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFon
 
 export interface DocumentLook {
   paragraph(attrs: ParagraphAttrs): ParagraphLook
-  /** Of a run, with its character style. */
+  /** The look of a run, with its character style. */
   text(format: TextFormat & ThemedFields): string
   /** With the fonts and the colour that the document's theme has now. */
   themed<Format extends Themed>(format: Format): Format

@@ -7,12 +7,12 @@ import { colour } from './css'
 
 const SVG = 'http://www.w3.org/2000/svg'
 
-/** Of its shorter side, in hundred-thousandths. */
+/** A share of the shape's shorter side, in hundred-thousandths. */
 const ROUND_CORNER = 16_667
 
 type Shape = Pick<DocTextbox, 'adjust' | 'prst' | 'pathData' | 'widthPx' | 'heightPx' | 'fill' | 'borderColor' | 'borderWidthPx'>
 
-/** Of a box whose outline CSS can draw. */
+/** The corner of a box whose outline CSS can draw. */
 export function cornerOf({ prst, widthPx = 0, heightPx = 0, adjust }: Shape): string | undefined {
   if (prst === 'ellipse') return '50%'
   if (prst === 'flowChartTerminator') return '999px'

@@ -15,7 +15,7 @@ export interface DrawnPicture {
   description?: string
 }
 
-/** Of a picture in a line. */
+/** The element of a picture in a line. */
 export function drawnImage({ dataUrl: url, widthPx, heightPx, crop, xml }: RunImage): HTMLElement {
   return drawnPicture({ url, widthPx, heightPx, crop, description: readDescription(xml) ?? strings().picture })
 }

@@ -11,7 +11,7 @@ export interface DrawnParagraph extends ParagraphFormat {
   runs: readonly DocRun[]
   styleId?: string
   list?: ListReference
-  /** Of a list: its number or bullet. */
+  /** The number or bullet of a list. */
   marker?: string
 }
 

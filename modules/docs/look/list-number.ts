@@ -17,17 +17,17 @@ export interface NumberPlace {
   room: number
   /** Further stops, if the number needs more room; after these come the document's. */
   stops: readonly number[]
-  /** Its letters; they are as large as the first of the text where the list does not say. */
+  /** The look of the number's letters; they are as large as the first of the text where the list does not say. */
   text: { font?: string; sizeHalfPoints?: number; ownHalfPoints: number; isBold: boolean; isUpperCase: boolean }
 }
 
-/** Of its paragraph, in twips. */
+/** The indents of a number's paragraph, in twips. */
 interface Indents {
   indentLeft: number
   firstLine: number
 }
 
-/** Its bullets are about as large as those of fonts for symbols. */
+/** The font whose bullets are about as large as those of fonts for symbols. */
 const BULLET_FONT = 'Calibri'
 /** Before a number that ends at its place: more than any is wide. */
 const MARKER_ROOM = '8em'

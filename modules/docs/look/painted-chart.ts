@@ -11,7 +11,7 @@ const HALF_POINTS_PER_PX = 1.5
 
 export interface DrawnChart {
   chart: NonNullable<PassthroughBlock['chartDisplay']>
-  /** Of the chart's part in the file. */
+  /** The XML of the chart's part in the file. */
   xml?: string
   theme: ChartTheme
   font?: string

@@ -36,13 +36,13 @@ export interface ParagraphLook {
   /** How the heights of its lines are found, where that is not by the text alone (see document.css). */
   lines?: 'exact' | 'least' | 'grid'
   tabStops: readonly TabStop[]
-  /** Of its style. */
+  /** The level of the paragraph's style. */
   headingLevel?: number
   /** Neighbours whose lines and indents are alike stand in one box. */
   box?: string
   /** The size and the font of a list's number, where its definition has them. */
   markerCss: string
-  /** Of a list whose text begins at a stop. */
+  /** The number of a list whose text begins at a stop. */
   number?: NumberPlace
   css: string
 }
@@ -54,11 +54,11 @@ const SHRINKING_BLANKS = 15
 /** On which the looks of all paragraphs rest. */
 interface DocumentFormats {
   document: ShownDocument
-  /** Of text that says nothing of itself. */
+  /** The look of text that says nothing of itself. */
   defaults: TextFormat
   displayOf: (styleId: string | null) => StyleDisplay
   lineRatio: (family: string) => number
-  /** That of the fonts in which a text is written. */
+  /** The ratio of the fonts in which a text is written. */
   ratioOf: (format: TextFormat) => number | undefined
   /** The distance of the lines on which all text stands, as East Asian documents have them. */
   gridTwips: number | undefined

@@ -47,7 +47,7 @@ export function withOwnLines(block: Node, look: DocumentLook): Node {
   return block.copy(Fragment.from(lined))
 }
 
-/** Those of the style that the text says nothing about. */
+/** The lines of the style that the text says nothing about. */
 function linesFor(node: Node, { attrs: { styleId } }: Node, look: DocumentLook): Lines | undefined {
   const { underline, strike } = look.styleText(styleId as string | null)
   const own = formatOf(node.marks)

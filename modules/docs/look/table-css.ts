@@ -22,7 +22,7 @@ export type CellFields = Pick<
   | 'paraIndent'
 >
 
-/** Those of several lines are wider than what the file says, which is one of them. */
+/** Borders of several lines are wider than what the file says, which is one of them. */
 const SEVERAL_LINES = /^(?:double|triple|thin|thickThin)/
 /** The browser draws nothing between two lines where both have less. */
 const LEAST_DOUBLE_PT = 2.25
@@ -126,7 +126,7 @@ export function cellCss({ attrs }: Node): string | null {
   return cssText(css) || null
 }
 
-/** Of paragraphs in a table that say nothing of their own. */
+/** The alignment of paragraphs in a table that say nothing of their own. */
 export function alignCss(jc: string | undefined): string | undefined {
   return jc === 'both' ? 'justify' : jc
 }

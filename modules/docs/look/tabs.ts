@@ -128,7 +128,7 @@ function widthBetweenMargins(paragraph: HTMLElement, scale: number): number {
   return paragraph.getBoundingClientRect().width / scale + left + right - 0.1
 }
 
-/** Its own ones, without what moves the text of a section with other margins. */
+/** The text's own margins, without what moves the text of a section with other ones. */
 function marginsOf(style: CSSStyleDeclaration): [left: number, right: number] {
   const shift = (side: string): number => parseFloat(style.getPropertyValue(`--shift-${side}`)) || 0
   return [parseFloat(style.marginLeft) - shift('left'), parseFloat(style.marginRight) - shift('right')]

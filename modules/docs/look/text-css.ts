@@ -28,7 +28,7 @@ export const HIGHLIGHTS: Record<string, string> = {
   white: '#ffffff',
 }
 
-/** Of a plain line; the style sheet knows the others. */
+/** The height of a plain line; the style sheet knows the others. */
 const LINE_HEIGHT = 'calc(var(--line) * var(--ratio))'
 
 /** Where nothing around the text names a font. */

@@ -12,7 +12,7 @@ import type { BoxKey } from './stories'
 /** How the file has its paragraphs, by their sources. */
 export type ReadParagraphs = ReadonlyMap<Source, Node>
 
-/** Of a block that is only shown, or of a piece in a line. */
+/** The boxes of a block that is only shown, or of a piece in a line. */
 export function boxesOf({ block, fields }: Attrs): readonly DocTextbox[] {
   return drawingOf({ block, fields })?.textboxes ?? []
 }

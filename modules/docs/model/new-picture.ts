@@ -6,7 +6,7 @@ import type { SavedPicture } from '../records/messages'
 import type { PieceFields } from '../records/runs'
 import type { PictureFields } from './read-document'
 
-/** Of drawings, far from those that other programs count. */
+/** The ids of new drawings, far from those that other programs count. */
 const FIRST_ID = 100_000_000
 const ID_RANGE = 1_000_000_000
 

@@ -117,7 +117,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           list: { default: null },
           format: { default: {} },
           change: { default: null },
-          /** Of its format. */
+          /** The change of its format. */
           formatChange: { default: null as FormatChange | null },
           bookmarks: { default: NO_BOOKMARKS },
           /** Drawn by hand since the document was opened. */
@@ -325,7 +325,7 @@ function isWithoutWords({ childCount, children }: Node): boolean {
   return childCount > 0 && children.every(({ attrs: { fields } }) => fields && (isUnseen(fields) || fields.drawing))
 }
 
-/** Its text is not to be seen, and neither is its number. */
+/** Whether neither the paragraph's text nor its number is to be seen. */
 function isHidden({ childCount, children }: Node): boolean {
   return childCount > 0 && children.every(({ marks }) => formatOf(marks).vanish === true)
 }
@@ -344,7 +344,7 @@ function tableDom(node: Node, look: DocumentLook): DOMOutputSpec {
   return ['table', { style, contenteditable: isLocked ? 'false' : null }, ['colgroup', {}, ...widths], ['tbody', 0]]
 }
 
-/** Of a row or a cell. */
+/** The attributes of a changed row or cell. */
 function changedDom(change: RevisionRecord | null, people: People): Record<string, unknown> | null {
   return change && { class: change.kind === 'ins' ? 'inserted' : 'deleted', 'data-person': people.numberOf(change.author) }
 }

@@ -53,7 +53,7 @@ export function storyOf(doc: Node, key: PartKey): Story | undefined {
   return story && { key, node: story.node, at: listAt(doc) + 1 + story.at }
 }
 
-/** Those of the file. */
+/** The stories of the file. */
 export function allStories(doc: Node): (Story & { key: StoryKey })[] {
   const list = listOf(doc)
   return Array.from(list ? storiesIn(list) : [], ([key, { node, at }]) => ({ key, node, at: listAt(doc) + 1 + at })).filter(hasPart)
@@ -111,7 +111,7 @@ export interface NoteReference {
   key: StoryKey
   /** In the document. */
   at: number
-  /** It shows a mark of its own, and does not count. */
+  /** The note shows a mark of its own, and does not count. */
   hasOwnMark: boolean
   text: string
 }

@@ -286,7 +286,7 @@ class Writer {
     }
   }
 
-  /** Of a row or a cell. */
+  /** The change of a row or a cell. */
   #partChange(part: Node): { change?: RevisionRecord | null } {
     const { change } = part.attrs
     return isSame(this.#original(part)?.attrs.change ?? null, change) ? {} : { change }

@@ -196,7 +196,7 @@ function Preview({ text }: { text: string }) {
       try {
         temml.render(text, place.current, { displayMode: true, throwOnError: true })
       } catch {
-        // It is not finished yet.
+        // The equation is not finished yet.
       }
     })
     return () => void (isOver = true)

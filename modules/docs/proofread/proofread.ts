@@ -57,7 +57,7 @@ export async function proofread({ api, editor, author, onProgress, onFound, sign
     if (signal.aborted || view.isDestroyed) return
 
     const corrections = readCorrections(text)
-    // It says why it has not read, and that is what the user gets to see.
+    // The model says why it has not read, and that is what the user gets to see.
     if (!corrections) throw text.trim() ? new ToldError(text.trim().slice(0, MOST_SAID)) : new Error('the model has said nothing')
     // An answer that was cut off says nothing of what comes behind its last correction.
     const reached = isCutOff && part.findLast(({ number }, index) => index > 0 && corrections.some(({ paragraph }) => paragraph === number))

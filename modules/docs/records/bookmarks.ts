@@ -10,7 +10,7 @@ export interface Bookmark {
   name: string
   /** The words that it encloses, and the text in which they were counted; without them it is the whole paragraph. */
   piece?: { from: number; to: number; text: string }
-  /** Its start, and its end if that is here too, when it encloses no words of this paragraph alone. */
+  /** The bookmark's start, and its end if that is here too, when it encloses no words of this paragraph alone. */
   tags?: { all: readonly BookmarkTag[]; text: string }
 }
 

@@ -9,14 +9,14 @@ export interface ContentsLine {
   kind: 'contents-line'
   styleId: string
   level: number
-  /** Of the clause; empty for headings without one. */
+  /** The number of the clause; empty for headings without one. */
   number: string
   words: string
   page: string
   bookmark: string
   /** Where it begins and its tabs lead, if the style does not say so. */
   format: Pick<ParagraphFormat, 'indentLeft' | 'tabStops'>
-  /** Of the whole table: by it other programs bring it up to date. */
+  /** The field of the whole table: by it other programs bring it up to date. */
   instruction: string
 }
 
@@ -27,7 +27,7 @@ export function newChart(chart: Omit<ChartDisplay, 'partPath'>): { block: Partia
   return { block: { type: 'passthrough', label: 'Chart', chartDisplay: { partPath: '', ...chart } }, made: { kind: 'chart' } }
 }
 
-/** Of new text boxes. */
+/** The border of new text boxes. */
 export const BOX_BORDER = '7F7F7F'
 
 /** The reader's names for what begins a table of contents, or ends it, in a paragraph of its own. */

@@ -39,15 +39,15 @@ export type Source = string
 
 /** A block without the texts that only a save needs; those stay in the worker. */
 export type ShownBlock = DocBlock & {
-  /** Of a paragraph of which only the mark was inserted or deleted. */
+  /** The change of a paragraph of which only the mark was inserted or deleted. */
   markRevision?: RevisionRecord
   /** The next paragraph goes on in its line, as after the headings of clauses. */
   runsIn?: true
-  /** Of a picture, for those who cannot see it. */
+  /** What a picture shows, for those who cannot see it. */
   description?: string
-  /** Of a text box: its size and place can be changed. Those of older programs are shapes of another kind. */
+  /** The drawing of a text box whose size and place can be changed. Those of older programs are shapes of another kind. */
   drawing?: { wrap: ImageWrap | null }
-  /** Of a table: paragraphs and tables inside it that would lose something if they were written anew. */
+  /** Paragraphs and tables inside a table that would lose something if they were written anew. */
   locked?: Source[]
 }
 
@@ -60,7 +60,7 @@ export interface ShownContent {
 /** What is known of the document beside its content. */
 export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'stories' | 'internal' | 'extras'> {
   sections: DocSection[]
-  /** Of its paragraphs: many templates do not recommend the styles of their own clauses. */
+  /** The styles of the document's paragraphs: many templates do not recommend those of their own clauses. */
   usedStyles: ReadonlySet<string>
   isMostlyEastAsian: boolean
   /** Tracked changes that can only be decided with all others. */
@@ -122,7 +122,7 @@ export interface SavedTable {
   edit?: TableEdit
 }
 
-/** Of a block of the body, where the file says something else of it; null when its change was accepted or rejected and it stays. */
+/** What the file says otherwise of a block of the body; null when its change was accepted or rejected and it stays. */
 interface SavedChange {
   revision?: RevisionRecord | null
 }
@@ -131,7 +131,7 @@ interface SavedChange {
 export interface SavedElement extends SavedChange {
   kind: 'kept'
   source: Source
-  /** Of a cell that belongs to one above, as that one says it. */
+  /** The change of a cell that belongs to one above, as that one says it. */
   change?: RevisionRecord | null
   /** The text of its chart's part, which the user has changed. */
   chartXml?: string
@@ -175,7 +175,7 @@ export type Settlement = 'accepted' | 'rejected'
 
 export interface SavedDocument {
   blocks: SavedBlock[]
-  /** Of all of them at once. Those made later are in the blocks. */
+  /** What was decided on all changes at once. Those made later are in the blocks. */
   settled?: Settlement
   settings?: DocumentSettings
   styling?: StyleEdits
@@ -198,7 +198,7 @@ export type EngineRequest =
   /** How the document looks with other styles, and those of these `w:rPr` elements that name fonts and colours of the theme. */
   | { kind: 'styling'; document: number; edits: StylingEdits; formats: readonly string[] }
   | { kind: 'close'; document: number }
-  /** Of all open documents, for the worker that comes after this one and begins with them. */
+  /** Asks for the files of all open documents, for the worker that comes after this one and begins with them. */
   | { kind: 'files' }
   | { kind: 'reopen'; files: DocumentFiles }
 

@@ -50,7 +50,7 @@ export function isUnseen({ text, image, drawing, math, noteRef, ruby, rangeMarkX
   return text === '' && !(image ?? drawing ?? math ?? noteRef ?? ruby) && !/<w:(?:foot|end)noteRef[\s/>]/.test(rangeMarkXml)
 }
 
-/** It takes no room in its line either. */
+/** The piece takes no room in its line either. */
 export function isOffLine({ image, drawing }: PieceFields): boolean {
   if (drawing) return drawing.textboxes?.every(({ floating }) => floating) === true
   return image?.wrap === 'front' || image?.wrap === 'behind'

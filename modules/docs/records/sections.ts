@@ -75,7 +75,9 @@ export function withEdit(section: DocSection, edit: SectionEdit | undefined): Do
   }
 }
 
-/** Of all but the last: the index after its last block, and that one's end. `stored` are the names of the file's sections. */
+/**
+ * The ends of all sections but the last: the index after its last block, and that one's end. `stored` are the names of the file's sections.
+ */
 export function endsOfSections(doc: Node, stored: readonly number[]): { name: number; end: number; at: number }[] {
   const names = new Map(stored.slice(0, -1).map(name => [String(name), name]))
   const ends: { name: number; end: number; at: number }[] = []

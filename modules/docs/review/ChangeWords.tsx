@@ -48,7 +48,7 @@ function wordsFor(
   const text = shortened(added || deleted)
   if (kind === 'formatted') {
     const { doc } = editor.view.state
-    // Of a paragraph's own format only its end is marked.
+    // Only the end is marked of a paragraph whose own format has changed.
     const words = doc.textBetween(from, to, ' ') || doc.resolve(from).parent.textContent
     return { key: 'changeFormatted', params: { text: shortened(words) || '¶' } }
   }

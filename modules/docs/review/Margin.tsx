@@ -27,7 +27,7 @@ interface Placed {
   entry?: Entry
 }
 
-/** It follows the text after the frame that shows a key. */
+/** The margin follows the text after the frame that shows a key. */
 export function Margin({ desk }: { desk: DocsDesk }) {
   const snapshot = useDeferredValue(useStore(desk.editor, now => now))
   return <Entries desk={desk} snapshot={snapshot} />

@@ -76,7 +76,7 @@ export function TemplatesDialog({ api, onClose }: DocsDesk & { onClose: () => vo
   }
   const add = async (): Promise<void> => {
     const added = await run(() => api.addFileTemplate({}))
-    // It has the file's name until now.
+    // The template has the file's name until now.
     if (added) setStep({ kind: 'details', template: { ...added, isDefault: false } })
   }
   const isSignedOut = error === 'templateNotSignedIn'

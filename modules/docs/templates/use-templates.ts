@@ -11,7 +11,7 @@ interface Templates {
   load: () => void
 }
 
-/** They follow every change, also those made elsewhere and a sign-in. */
+/** The list follows every change, also those made elsewhere and a sign-in. */
 export function useTemplates(api: DocsDesk['api']): Templates {
   const [known, setKnown] = useState<Omit<Templates, 'load'>>({})
   const load = useCallback(() => {

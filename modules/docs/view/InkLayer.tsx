@@ -13,7 +13,7 @@ import './ink-layer.css'
 
 const COLOURS = ['#1f1f1f', '#1f5ba8', '#b3261e']
 const WIDTH_PX = 2
-/** Of the saved picture, so that it is sharp on paper too. */
+/** How much finer the saved picture is, so that it is sharp on paper too. */
 const SHARPNESS = 3
 
 type Point = readonly [x: number, y: number]

@@ -20,7 +20,7 @@ export function CommentField({ label, isFirst = false, onSend, onCancel }: Comme
   const t = useStrings(EDITOR_STRINGS)
   const [text, setText] = useState('')
   const field = useRef<HTMLTextAreaElement>(null)
-  // Its owner may still have to give it its place.
+  // The field's owner may still have to give it its place.
   useLayoutEffect(() => {
     if (isFirst) field.current?.focus({ preventScroll: true })
   }, [isFirst])

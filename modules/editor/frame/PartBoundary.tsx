@@ -6,7 +6,7 @@ import { Component, type ReactNode } from 'react'
 const AGAIN_MS = 5_000
 
 export interface PartBoundaryProps {
-  /** It stays away for a while. */
+  /** The part stays away for a while. */
   onGone: () => void
   children: ReactNode
 }
@@ -21,7 +21,7 @@ export class PartBoundary extends Component<PartBoundaryProps, PartState> {
     return { isGone: true, failedAtMs: performance.now() }
   }
 
-  /** It may show something else by now. */
+  /** The part may show something else by now. */
   static getDerivedStateFromProps(_: PartBoundaryProps, { isGone, failedAtMs }: PartState): Partial<PartState> | null {
     return isGone && performance.now() - failedAtMs > AGAIN_MS ? { isGone: false } : null
   }

@@ -77,7 +77,7 @@ export function keepFocusInContent(focusContent: () => void): () => void {
 
   const listeners: { [Name in keyof DocumentEventMap]?: (event: DocumentEventMap[Name]) => void } = {
     keydown(event) {
-      // It is only held for the key that comes next.
+      // A modifier is only held for the key that comes next.
       if (MODIFIER.test(event.key)) return
       isInPanel = false
       // Long documents are not searched at every letter.
@@ -139,7 +139,7 @@ function hasOverlay(): boolean {
   return document.querySelector(OVERLAY) !== null
 }
 
-/** Those of text that cannot be written, where they are about to be copied. */
+/** Whether words are selected in a text that cannot be written, where they are about to be copied. */
 function hasSelectedWords(): boolean {
   const selection = getSelection()
   const place = selection?.anchorNode

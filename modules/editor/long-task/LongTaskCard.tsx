@@ -44,7 +44,7 @@ function ModalWork({ title }: { title: string }) {
   )
 }
 
-/** It comes while the user writes on. His letters are for the document, and wait until that may change again. */
+/** The card comes while the user writes on. His letters are for the document, and wait until that may change again. */
 function useKeptLetters(): void {
   useEffect(() => {
     let isKeeping = false

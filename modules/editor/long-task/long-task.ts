@@ -49,7 +49,7 @@ const t = textsOf(EDITOR_STRINGS)
 
 let running: AbortController | undefined
 let begunAt = 0
-/** It knows how far it is, and what the host does for it is a part of that. */
+/** The task knows how far it is, and what the host does for it is a part of that. */
 let isCounting = false
 let host: LongTaskApi | undefined
 

@@ -100,7 +100,7 @@ function wordsOf({ children }: Token): string {
 
 interface OpenList {
   reference: ListReference & { kind: 'bullet' | 'ordered' }
-  /** Its current item has no paragraph yet. */
+  /** The list's current item has no paragraph yet. */
   isNewItem: boolean
 }
 
@@ -200,7 +200,7 @@ class BlockWriter {
 
   readonly #pictureRun = (picture: PictureHere, roomPx?: number): DocRun => pictureRun(picture, this.#pictures, this.#pictureId++, roomPx)
 
-  /** Of the structure of HTML only headings, lists, tables and the ends of paragraphs count. */
+  /** Only headings, lists, tables and the ends of paragraphs count of the structure of HTML. */
   #html(content: string): void {
     let fields: Partial<ParagraphBlock> = {}
     const outerLists = this.#lists.length
@@ -301,7 +301,7 @@ function notesIn(tokens: readonly Token[], writer: BlockWriter): NonNullable<Doc
   return notes
 }
 
-/** They have no notes of their own. */
+/** Notes have no notes of their own. */
 function runsOfNote(runs: readonly DocRun[]): DocRun[] {
   return runs.filter(({ noteRef }) => !noteRef).map(run => ({ sizeHalfPoints: 20, ...run }))
 }

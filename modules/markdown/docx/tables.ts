@@ -18,7 +18,7 @@ export interface Cell {
 
 const LINE = { style: 'single', szEighths: 4, color: 'BFBFBF' }
 const BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
-/** Of the format. */
+/** Columns that the format allows. */
 const MOST_COLUMNS = 63
 /** A longer text is broken into lines before it takes more room from other columns. */
 const WIDEST_COLUMN_CHARS = 50

@@ -18,7 +18,10 @@ const MAX_SECTION_LENGTH = 40_000
 const NEAR = '1500px'
 /** Until a section has been laid out. */
 const LINE_HEIGHT_PX = 24
-/** Of a block that takes longer to clean than the user may wait, such as a table of 5,000 rows, the screen shows the first words. */
+/**
+ * Characters of a block. The screen shows the first words of one that takes longer to clean than the user may wait, such as a table of
+ * 5,000 rows.
+ */
 const MAX_BLOCK_LENGTH = 1_000_000
 const TEXT_LENGTH = 50_000
 /** The time that the browser takes to find the direction of each line grows with the square of the length. */

@@ -95,7 +95,7 @@ export class RenderedDocument {
     }
   }
 
-  /** Of each block. */
+  /** The first line of each block. */
   #startLines(): number[] {
     let line = 0
     return this.#blocks.map(({ lines }) => {

@@ -15,7 +15,7 @@ export class DocumentSession {
   readonly work: DocumentWork<Text, string>
   readonly #api: MarkdownApi
   readonly #view: EditorView
-  /** Of a text without words that needs a file. */
+  /** The name of a text without words that needs a file. */
   #untitledName: string | undefined
 
   constructor(api: MarkdownApi, view: EditorView) {

@@ -13,7 +13,7 @@ interface LineEnds {
 class LineEnd extends RangeValue {
   constructor(readonly sign: string) {
     super()
-    // It goes with its line break, and what is typed at the end of the line comes before it.
+    // The mark goes with its line break, and what is typed at the end of the line comes before it.
     this.mapMode = MapMode.TrackAfter
     this.startSide = this.endSide = 1
   }

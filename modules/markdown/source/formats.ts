@@ -20,7 +20,7 @@ export function setHeading(level: number): StateCommand {
   }
 }
 
-/** Of a heading that is marked by "===" or "---" below it. */
+/** The line below a heading that is marked by "===" or "---". */
 function underlineOf(state: EditorState, line: Line): Line | undefined {
   let end: number | undefined
   syntaxTree(state).iterate({

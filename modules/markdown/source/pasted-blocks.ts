@@ -17,7 +17,7 @@ interface Piece {
 interface Place {
   /** How many lists there are around it. */
   depth: number
-  /** Of the next words, the first of an item. */
+  /** The marker of the next words, the first of an item. */
   marker?: string
 }
 

@@ -11,7 +11,7 @@ export interface Lines {
 
 const BOX = /\[([ xX])\]/
 
-/** Of the tasks that these lines hold, the one with this number, which the renderer has counted by the same rules. */
+/** The task with this number among those that these lines hold, which the renderer has counted by the same rules. */
 export function findTask(text: Text, { first, count }: Lines, index: number): { from: number; to: number; insert: string } | undefined {
   const end = Math.min(first + count, text.lines)
   const source = text.sliceString(text.line(first + 1).from, text.line(end).to)

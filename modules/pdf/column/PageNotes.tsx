@@ -9,7 +9,7 @@ import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { takeHold } from '../marks/held-mark'
 
-/** Its icon. */
+/** The size of a note's icon. */
 const NOTE_PT = [18, 16] as const
 
 interface PageNotesProps {

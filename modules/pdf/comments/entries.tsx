@@ -183,7 +183,7 @@ interface AnswersProps {
 
 function Answers({ author, replies, canAnswer, isFirst = false, isAnswering, onAnswering, onReplies }: AnswersProps) {
   const t = useStrings(PDF_STRINGS)
-  /** Of the answer that is being written: it may have been kept already. */
+  /** The id of the answer that is being written: it may have been kept already. */
   const [ownId, setOwnId] = useState(() => crypto.randomUUID())
   const others = replies.filter(({ id }) => id !== ownId)
   const isNote = isFirst && others.length === 0

@@ -34,7 +34,7 @@ export interface TextChange extends EditableText {
   newLines: readonly string[]
   /** What the user has chosen; else the page's own looks stay. */
   newLooks: Partial<TextLooks>
-  /** It has made room for a text above it. */
+  /** How far the text has made room for one above it. */
   downPt?: number
 }
 
@@ -68,7 +68,7 @@ export function textEditsOf(change: TextChange): PdfTextEdit[] {
   const hasNewLooks = Object.keys(newLooks).length > 0
   const [, , across, down] = inverse(toView)
   const way: [number, number] = [across * downPt, down * downPt]
-  // Of another size, all lines lie otherwise.
+  // All lines lie otherwise in another size.
   const last = sizePt === undefined ? lines.length - 1 : 0
   const isFull = fullTo === undefined ? [] : goingOn(allText, newLines)
   return lines.flatMap(({ text, drawn = text, box }, at) => {
@@ -135,7 +135,7 @@ export function lowered([left, top, right, bottom]: Box, downPt = 0): Box {
   return [left, top + downPt, right, bottom + downPt]
 }
 
-/** Its words and looks are those of the document. */
+/** The text's words and looks are those of the document. */
 export function isOnlyMoved(change: TextChange): boolean {
   return change.downPt !== undefined && textEditsOf(change).every(({ translate }) => translate)
 }

@@ -23,7 +23,7 @@ export interface TextBlock {
 const LINE_END = /[\r\n]/
 /** All of a line's height: a wider gap parts columns, and a number from its paragraph. */
 const COLUMN_GAP = 1.2
-/** Of a line's height: more than a blank. */
+/** A share of a line's height: more than a blank. */
 const CELL_GAP = 0.5
 /** That begin or end at one place. */
 const LEAST_CELLS = 3
@@ -35,10 +35,10 @@ const SAME_LEADING = 0.2
 const SAME_HEIGHT = 0.2
 const SAME_EDGE = 0.7
 const MOST_INDENT = 4
-/** Of the width that others have. */
+/** A share of the width that others have. */
 const MOST_SHORT = 0.4
 const LEAST_FULL_LINES = 3
-/** Of a column's lines that go on in the next one: where fewer end at one place, they do so by chance. */
+/** A share of a column's lines that go on in the next one: where fewer end at one place, they do so by chance. */
 const LEAST_FULL_SHARE = 1 / 3
 const SAME_END_PT = 1
 /** Amounts in a table end at one place, too. */
@@ -53,11 +53,11 @@ const SUM = /\d[.,]\d{2}[\s€£$]*$/u
 const NEAR_ROWS = 4
 /** Fonts of signs have bullets at the places of all kinds of characters. */
 const BULLET = String.raw`[^\p{L}\p{N}\s"'“”„«»‘’(\[{¿¡…]`
-/** Of an item, whose other lines begin further in. */
+/** The label of an item, whose other lines begin further in. */
 const LABEL = new RegExp(String.raw`^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|${BULLET})\s`, 'u')
-/** Of an item on any level: no abbreviation is as short. */
+/** The label of an item on any level: no abbreviation is as short. */
 const ITEM = /^\(?(?:[a-z]|\d{1,2}|[ivx]{1,4})[.)]\s/
-/** It stands apart from its item. A small "o" is a bullet there, too. */
+/** A label that stands apart from its item. A small "o" is a bullet there, too. */
 const LONE_LABEL = new RegExp(String.raw`^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|${BULLET}|o)$`, 'u')
 
 export function textBlocks(page: PageText): TextBlock[] {
@@ -156,7 +156,7 @@ function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
   let parts: Required<TextLine>[] = []
   /** PDFium sees line ends behind raised numbers, too. */
   let mayEnd = false
-  /** Of the last character. */
+  /** The end of the last character. */
   let end = 0
   let mayBeCell = false
   const finish = (): void => {

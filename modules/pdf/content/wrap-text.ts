@@ -4,7 +4,9 @@ import { GOES_ON } from '../reading/selected-text'
 
 /** PDFium's marks for a hyphen that divides a word. */
 const DIVIDED = /[\u0002\u00ad\ufffe]$/
-/** Of the room: a line that got shorter than this takes words of the next one. Where lines are stretched, gaps would show earlier. */
+/**
+ * A share of the room: a line that got shorter than this takes words of the next one. Where lines are stretched, gaps would show earlier.
+ */
 const LEAST_FILLED = { ragged: 0.75, stretched: 0.92 }
 
 /** Between these a line may end; their punctuation stays with them. */

@@ -105,7 +105,7 @@ export interface ViewState {
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number
   hits: readonly TextRange[]
-  /** Of `hits`; -1 while none is shown. */
+  /** The place in `hits`; -1 while none is shown. */
   hit: number
 
   tool: ToolName

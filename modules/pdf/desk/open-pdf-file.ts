@@ -169,7 +169,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     state => state.changes.texts,
     texts => {
       desk.texts.keepOnly(new Set(texts.map(({ page }) => page)))
-      // It counts the letters of the text as it was.
+      // The selection counts the letters of the text as it was.
       desk.view.change({ selection: undefined, cursor: undefined })
     },
   )

@@ -54,7 +54,7 @@ export function DrawnLook({ look, box }: { look: DrawingLook; box: Box }) {
   }
 }
 
-/** Of a comment: 20 by 18 points, as other readers draw it. */
+/** The icon of a comment: 20 by 18 points, as other readers draw it. */
 export function NoteIcon({ x, y, color }: { x: number; y: number; color: readonly number[] }) {
   return (
     <g transform={`translate(${x} ${y})`}>

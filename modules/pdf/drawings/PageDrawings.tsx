@@ -21,7 +21,7 @@ interface PageDrawingsProps {
   index: number
   /** In CSS pixels for each point. */
   scale: number
-  /** Of the page on the screen, against the file. */
+  /** The turns of the page on the screen, against the file. */
   turns: number
 }
 
@@ -102,14 +102,14 @@ function DrawingGround({ desk, index, turns }: Omit<PageDrawingsProps, 'scale'>)
   const tool = useStore(desk.view, state => state.tool)
   const { width, height } = desk.pdf.pages[index]!
   const [sketch, setSketch] = useState<Sketch>()
-  /** Of a drag that is under way. */
+  /** The points of a drag that is under way. */
   const points = useRef<number[]>(undefined)
   const pen = PEN_TOOLS.includes(tool as PenTool) ? (tool as PenTool) : undefined
   const pointOf = (event: Pick<MouseEvent, 'clientX' | 'clientY'>, ground: HTMLElement): PagePoint =>
     pointOnSheet(ground.closest<HTMLElement>('.pdf-sheet')!, desk.pdf.pages, event, turns)
   const finish = (drawn: Sketch | undefined): void => {
     points.current = undefined
-    // It stands there already; only then the sketch may go.
+    // The drawing stands there already; only then the sketch may go.
     if (drawn) void addSketch(desk, index, drawn, turns).finally(() => setSketch(undefined))
   }
   return (

@@ -16,7 +16,7 @@ export async function choosePicture({ api }: PdfDesk): Promise<Blob | undefined>
   return picked ? new Blob([new Uint8Array(picked.bytes)], { type: picked.type }) : undefined
 }
 
-/** It hangs at the pointer until a click places it. */
+/** The picture hangs at the pointer until a click places it. */
 export async function takePicture(desk: PdfDesk, file: Blob | Promise<Blob | undefined>): Promise<void> {
   const { view } = desk
   view.change({ failure: undefined })

@@ -9,7 +9,7 @@ import type { PagePoint } from '../desk/page-point'
 import { TOOLS, type PenTool } from '../desk/tools'
 import { boxOfText } from './text-size'
 
-/** Of a tick or a cross. */
+/** The size of a tick or a cross. */
 const TICK_PT = 11
 /** A shorter drag was meant as a click. */
 const LEAST_DRAG_PT = 3

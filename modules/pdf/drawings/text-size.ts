@@ -2,12 +2,12 @@ import { wrapAnew } from '../content/wrap-text'
 import { TEXT_LEADING, type Drawing, type TextLook } from '../marking/drawings'
 import type { Box, PageShape } from '../engine/messages'
 
-/** Of the texts that are added to pages, and of those in fields. */
+/** The font of the texts that are added to pages, and of those in fields. */
 export const PAGE_FONT = "Helvetica, Arial, 'Liberation Sans', sans-serif"
 
 /** Free beside a text that goes on up to the page's edge. */
 const EDGE_PT = 12
-/** Of a column, in sizes of its letters. */
+/** The width of a column, in sizes of its letters. */
 const LEAST_COLUMN = 4
 
 type DrawnText = Extract<Drawing, { kind: 'text' }>

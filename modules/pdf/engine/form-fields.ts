@@ -85,7 +85,7 @@ function readField(pdfium: Pdfium, form: number, annotation: number, type: numbe
     label: words || name,
     kind,
     box: mapBox(toView, rectOf(pdfium, annotation)),
-    // Of a choice the form may keep another word than it shows.
+    // The form may keep another word for a choice than it shows.
     value:
       chosen[0] ??
       ((isWhole && kind === 'text' && readEntry(pdfium, annotation, 'V')) ||

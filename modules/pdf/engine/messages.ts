@@ -67,7 +67,7 @@ export interface SavedNote {
   page: number
   kind: PdfAnnotKind | 'other'
   box: Box
-  /** Of marked words, one for each piece of a line; else the whole. */
+  /** The places of marked words, one for each piece of a line; else the whole. */
   pieces: readonly Box[]
   /** What is drawn and leaves the page between its lines free: each is x, y, x, y and so on. */
   lines?: readonly (readonly number[])[]
@@ -103,21 +103,21 @@ export interface FormField {
   isReadOnly: boolean
   /** A text of several lines, or a choice that shows all that it offers. */
   hasLines: boolean
-  /** Of a text, where the form says so. */
+  /** The longest text, where the form says so. */
   maxLength?: number
-  /** It is one of several boxes for a text, and how long that may be stands elsewhere in the form. */
+  /** The field is one of several boxes for a text, and how long that may be stands elsewhere in the form. */
   isShared?: boolean
   /** What a choice offers, or the one that a radio button stands for. */
   options: readonly string[]
-  /** Of a choice that takes several, those that the file has. */
+  /** What the file has chosen where a choice takes several. */
   chosen?: readonly string[]
-  /** Of a text that the form works out itself. */
+  /** How the form works a text out itself. */
   total?: FieldTotal
   /** How the form writes a text that is a number. */
   look?: NumberLook
-  /** Of a text. */
+  /** The alignment of a text. */
   align: 'start' | 'center' | 'end'
-  /** Of its letters; missing where they are as large as the field allows. */
+  /** The size of the field's letters; missing where they are as large as the field allows. */
   sizePt?: number
 }
 
@@ -173,7 +173,7 @@ export type PdfRequest =
   | { do: 'keepChanged'; page: number; text?: PlacedText }
   | { do: 'readLinks'; page: number }
   | { do: 'readFields'; page: number }
-  /** Of all pages from `from` up to `to`. */
+  /** Reads the notes of all pages from `from` up to `to`. */
   | { do: 'readNotes'; from: number; to: number }
   /** A drawing of the pen that fills this part of the page's own space. */
   | { do: 'findInk'; page: number; rect: PdfRect }

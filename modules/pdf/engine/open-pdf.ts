@@ -38,7 +38,7 @@ import { mapBox } from './places'
 
 /** Loaded pages keep their pictures and fonts at hand. */
 const LOADED_PAGES = 12
-/** Of the pages that were searched: more than 10,000 full ones. */
+/** Letters of the pages that were searched: more than 10,000 full ones. */
 const MOST_KEPT_LETTERS = 50_000_000
 /** PDFium's answers about places are whole numbers, so it is asked about a page that is this much larger. */
 const FINER = 100
@@ -61,7 +61,7 @@ export class OpenPdf {
   readonly #shapes: PageShape[]
   /** The texts of scanned pages that were read. */
   readonly #scans = new Map<number, PageText>()
-  /** Those of pages whose words the user has changed. */
+  /** The texts of pages whose words the user has changed. */
   readonly #changed = new Map<number, PageText>()
   readonly #words = new Map<number, string>()
   #wordsLength = 0

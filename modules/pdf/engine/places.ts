@@ -35,7 +35,7 @@ export function inverse([a, b, c, d, e, f]: Matrix): Matrix {
   return [d / size, -b / size, -c / size, a / size, (c * f - d * e) / size, (b * e - a * f) / size]
 }
 
-/** Of numbers that follow each other as x, y, x, y. */
+/** The points of numbers that follow each other as x, y, x, y. */
 export function pointsOf(numbers: ArrayLike<number>): [x: number, y: number][] {
   return Array.from({ length: Math.floor(numbers.length / 2) }, (_, at) => [numbers[at * 2]!, numbers[at * 2 + 1]!])
 }

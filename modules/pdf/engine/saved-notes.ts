@@ -16,7 +16,7 @@ const [BORDER, INSIDE] = [0, 1]
 const SAME_PLACE_PT = 2
 const QUAD_BYTES = 32
 const POINT_BYTES = 8
-/** Of a circle that is drawn as lines. */
+/** The corners of a circle that is drawn as lines. */
 const CORNERS = 32
 const HIDDEN = 2
 const LINE_ENDS = /\s+/g

@@ -13,7 +13,7 @@ import type { PageShape } from './messages'
 
 /** Beside what was stamped onto the scan. */
 const MOST_LETTERS = 80
-/** Of the page; the margins may be left out, and strips count together. */
+/** A share of the page; the margins may be left out, and strips count together. */
 const LEAST_SHARE = 0.5
 const DOTS_PER_PT = 3
 const MOST_PIXELS = 24_000_000

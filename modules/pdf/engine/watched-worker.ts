@@ -64,7 +64,7 @@ export class WatchedWorker {
   }
 }
 
-/** Of a page, in whatever size. */
+/** The work that a request is, for a page in whatever size. */
 function workOf(request: PdfRequest): string {
   const page = 'page' in request ? request.page : 'from' in request ? request.from : ''
   return `${request.do} ${page}`

@@ -101,7 +101,7 @@ function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: S
 
 const listed = new WeakMap<object, Promise<PageImageEntry[]>>()
 
-/** They are listed for the whole document, once. */
+/** Pictures are listed for the whole document, once. */
 function usePictures({ api, pdf }: PdfDesk, index: number, { toView }: PageText): (EditablePicture & { box: Box })[] {
   const [found, setFound] = useState<PageImageEntry[]>([])
   useEffect(() => {

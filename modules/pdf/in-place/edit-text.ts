@@ -31,7 +31,7 @@ export async function openText(
   const id = textId(page, block)
   const known = marking.changes.texts.find(change => change.id === id)
   try {
-    // Of one that has only made room, nobody knows the looks yet.
+    // Nobody knows the looks yet of a text that has only made room.
     const found = known && !isOnlyMoved(known) ? known : await readText(desk, editableText(page, text, block), known?.downPt)
     if (!found) return
     const selected = places.map(at => writingPlace(text, found, at)) as [number, number]

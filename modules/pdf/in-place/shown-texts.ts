@@ -13,7 +13,7 @@ import type { DividedPage } from '../content/page-blocks'
 import type { TextBlock } from '../content/text-blocks'
 import { joinLines, shownLine } from '../content/wrap-text'
 
-/** Of the white space that the document has there. */
+/** A share of the white space that the document has there. */
 const LEAST_GAP = 0.45
 const ROUNDING_PT = 0.5
 
@@ -67,7 +67,7 @@ export function coversOthers(change: TextChange, { all }: ShownTexts): boolean {
   return all.some(({ id, lines }) => id !== change.id && lines.some(line => isOver(line, box)))
 }
 
-/** It has grown over the text below, or so close to it that both look like one. */
+/** Whether the text has grown over the one below, or so close to it that both look like one. */
 export function crowdsOthers(change: TextChange, { all }: ShownTexts): boolean {
   const box = boxOfText(change)
   const end = change.lines.at(-1)!.box[3]

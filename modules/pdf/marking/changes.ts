@@ -28,7 +28,7 @@ export interface Changes {
   fields: Readonly<Record<string, PdfFormValue>>
   /** What becomes of notes that the document has, by their keys. */
   notes: Readonly<Record<string, NoteChange>>
-  /** Of the document itself. */
+  /** Changes of the document's own texts. */
   texts: readonly TextChange[]
   pictures: readonly PictureChange[]
   /** All that are left, in their order; missing while they are as in the document. */
@@ -40,7 +40,7 @@ export interface Changes {
 
 export interface NoteChange {
   note: SavedNote
-  /** Its new text. */
+  /** The mark's new text. */
   contents?: string
   color?: PdfColor
   isDeleted?: boolean

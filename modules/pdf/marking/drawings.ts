@@ -45,7 +45,7 @@ export type Drawing = DrawingLook & {
   turns?: number
 }
 
-/** Of a line's size: from its top to the baseline, and from one baseline to the next. */
+/** Shares of a line's size: from its top to the baseline, and from one baseline to the next. */
 export const TEXT_ASCENT = 0.8
 export const TEXT_LEADING = 1.2
 /** What still can be hit and seen. */
@@ -83,7 +83,7 @@ export function movedBox([left, top, right, bottom]: Box, across: number, down: 
   return [left + across, top + down, right + across, bottom + down]
 }
 
-/** Of a box, as `sizedBox` names them. */
+/** The corners of a box, as `sizedBox` names them. */
 export const CORNERS = [
   [false, false],
   [true, false],

@@ -15,12 +15,12 @@ export function valueIn({ value }: FormField, entry: Filled): string {
   return entry && 'value' in entry ? (entry.value ?? '') : value
 }
 
-/** Of a text, as the form writes it. */
+/** What a text field shows, as the form writes it. */
 export function shownIn(field: FormField, entry: Filled): string {
   return (entry?.kind === 'text' ? entry.shown : undefined) ?? valueIn(field, entry)
 }
 
-/** Of a choice that takes several. */
+/** What is chosen where a choice takes several. */
 export function chosenIn({ chosen = [] }: FormField, entry: Filled): readonly string[] {
   return entry?.kind === 'choice' ? (entry.values ?? []) : chosen
 }

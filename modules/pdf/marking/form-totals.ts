@@ -12,7 +12,7 @@ const HOW: Record<FieldTotal['how'], (numbers: readonly number[]) => number> = {
   MIN: numbers => Math.min(...numbers),
   MAX: numbers => Math.max(...numbers),
 }
-/** Of a whole, as forms are calculated everywhere. */
+/** Parts of a whole, as forms are calculated everywhere. */
 const FINEST = 1e6
 
 /** What changes when the field `filled` has changed. `fields` are those of the whole form. */

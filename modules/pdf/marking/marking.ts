@@ -69,7 +69,7 @@ export class Marking {
     this.change({ notes })
   }
 
-  /** They leave the file with the next save. */
+  /** The notes leave the file with the next save. */
   deleteNotes(deleted: readonly SavedNote[]): void {
     this.changeNotes(deleted, { replies: [], isDeleted: true })
   }

@@ -25,7 +25,7 @@ export interface Mark {
   createdMs: number
 }
 
-/** Its icon is 20 points wide. */
+/** A note's icon is 20 points wide. */
 const NOTE_PT = 20
 
 export function markText(text: PageText, range: TextRange, look: Pick<Mark, 'kind' | 'color' | 'author'>): Mark {

@@ -13,7 +13,7 @@ type Edges = [left: number, top: number, right: number, bottom: number]
 
 const MOST_PX = 380
 const START: Edges = [0.05, 0.05, 0.95, 0.95]
-/** Of the page. */
+/** A share of the page. */
 const LEAST_PART = 0.05
 const HANDLES = [
   [0, 1],

@@ -17,7 +17,7 @@ export class PageNotes {
     return [...this.#pages.values()].flat().find(note => note.key === key)
   }
 
-  /** They stay as they are: the user's changes are kept beside them. */
+  /** Notes stay as they are: the user's changes are kept beside them. */
   async read(page: number, signal: AbortSignal): Promise<readonly SavedNote[]> {
     const notes = this.#pages.get(page) ?? (await this.reader.ask<'readNotes'>({ do: 'readNotes', from: page, to: page + 1 }, 2, signal))
     this.#pages.set(page, notes)

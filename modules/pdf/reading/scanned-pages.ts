@@ -61,7 +61,7 @@ export class ScannedPages {
     return reading.text
   }
 
-  /** Of the document's pages, those that were not read yet. */
+  /** The document's pages that were not read yet. */
   async list(count: number, signal?: AbortSignal): Promise<number[]> {
     this.#beginRound()
     const pages = [...this.#unread]
@@ -118,7 +118,7 @@ export class ScannedPages {
     return this.api.readScan(reading, picture).finally(endHearing)
   }
 
-  /** It does not tell where on the page the words are. */
+  /** The service does not tell where on the page the words are. */
   async #readByService(page: number): Promise<ScanText | undefined> {
     const text = await this.service.read(page)
     return text === undefined ? undefined : { text, boxes: Array.from({ length: text.length * 4 }, () => 0) }

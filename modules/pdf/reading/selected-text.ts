@@ -144,7 +144,7 @@ function isCompound(before: string, after: string, around: string): boolean {
 
 export interface ReadLine {
   text: string
-  /** It ends before the page's other lines. */
+  /** The line ends before the page's other ones. */
   isShort: boolean
   /** Of a table: its parts stand far from each other. */
   isRow: boolean
@@ -159,7 +159,7 @@ export function readLines(
   leftOut?: ReadonlySet<number>,
 ): ReadLine[] {
   const lines = [...page.text.slice(start, end).matchAll(LINES)].flatMap(({ 0: text, index }) => {
-    // Of the first line maybe only the end is wanted, but it is as long as it is.
+    // Maybe only the end of the first line is wanted, but it is as long as it is.
     const [first] = index === 0 ? lineAround(page, start) : [start + index]
     if (leftOut?.has(first)) return []
     const boxes = boxesOf(page, { start: first, end: start + index + text.length })

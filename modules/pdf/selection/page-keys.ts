@@ -45,7 +45,7 @@ export function onPageKey(desk: PdfDesk, event: KeyboardEvent<HTMLElement>): voi
   else if (tool === 'text' && WRITES.test(key) && !event.ctrlKey && !event.altKey && !event.metaKey)
     void writeInView(desk, event.currentTarget)
   else if (editing && onEditingKey(desk, editing, key)) {
-    // It was for the page's own text or picture.
+    // The key was for the page's own text or picture.
   } else if ((drawing ?? mark) && (key === 'Delete' || key === 'Backspace')) {
     if (drawing) marking.remove(drawing.id)
     mark?.remove()

@@ -36,7 +36,7 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
     try {
       if (isKept) await api.addSignature(signature)
     } catch (error) {
-      // It can be used all the same.
+      // The signature can be used all the same.
       view.change({ failure: { text: 'signatureNotKept', error: failureText(error) } })
     }
     takeSignature(desk, signature)

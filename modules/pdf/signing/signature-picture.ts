@@ -36,7 +36,7 @@ export async function typedSignature(name: string): Promise<SignatureData | unde
   return trimmed(canvas)
 }
 
-/** Of a photograph or a scan. Nothing when no ink is on it. */
+/** The signature on a photograph or a scan. Nothing when no ink is on it. */
 export async function picturedSignature(file: Blob): Promise<SignatureData | undefined> {
   const picture = await createImageBitmap(file)
   const scale = Math.min(1, MOST_PX / Math.max(picture.width, picture.height))

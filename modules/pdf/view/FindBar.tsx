@@ -128,7 +128,7 @@ function useScans({ pdf, scans, view }: PdfDesk): Scans {
   const [left, setLeft] = useState<readonly number[]>([])
   const [areRead, setRead] = useState(false)
   const [total, setTotal] = useState(0)
-  /** Of the next page. */
+  /** How much of the next page has been searched. */
   const [share, setShare] = useState(0)
   /** Nobody could make them out. */
   const unclear = useRef<readonly number[]>([])

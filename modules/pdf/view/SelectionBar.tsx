@@ -17,7 +17,7 @@ import { HighlightColors, LineWidths, PenColors, TextSizes, Opacities } from '..
 
 const GAP_PX = 44
 
-/** It comes when the mouse is released, never takes the focus, and goes with scrolling. */
+/** The bar comes when the mouse is released, never takes the focus, and goes with scrolling. */
 export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfCommands }) {
   const { marking, pdf, view } = desk
   const t = useStrings(PDF_STRINGS)
@@ -55,7 +55,7 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
         ({ selection }) => selection === undefined,
         isGone => isGone && released(),
       ),
-      // It may have come from the keyboard, or from a tool.
+      // The selection may have come from the keyboard, or from a tool.
       view.watch(state => state.selected, released),
       view.watch(state => state.writing, released),
       view.watch(state => state.editing, released),

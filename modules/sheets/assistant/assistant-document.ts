@@ -37,7 +37,7 @@ import { writtenField } from './written-field'
 
 const MOST_CELLS = 5_000
 const MOST_COPIED = 50_000
-/** Of a selection whose content is told at once. */
+/** Cells of a selection whose content is told at once. */
 const MOST_TOLD = 200
 const LOOK_AGAIN_MS = 300
 
@@ -70,7 +70,7 @@ const NAME_FAULTS: Record<SheetNameFault, string> = {
 
 export function assistantDocument(desk: Desk): AssistantDocument {
   const { editor, session } = desk
-  /** Of which the steps are joined at its end. Those are single until then: one may have to be taken back. */
+  /** The answer whose steps are joined at its end. Those are single until then: one may have to be taken back. */
   let answer = {}
   /** With the steps of the workbook by then: rows that come later move them on. */
   let changed: (SheetCells & { steps: number })[] = []
@@ -314,7 +314,7 @@ function refuseFault(book: Book, sheetId: string, place: Place, field: string): 
   throw new Error(`${field} is no formula: ${FAULTS[fault.fault]}${where && ` at "${where}"`}. Nothing was written`)
 }
 
-/** Of merged cells only the first one shows anything: a form may have its label in two cells, and the field in the third. */
+/** Only the first one of merged cells shows anything: a form may have its label in two cells, and the field in the third. */
 function refuseCovered({ editor: { book } }: Desk, { sheetId, area }: SheetCells, rows: readonly string[][]): void {
   for (const merge of book.feature(book.sheet(sheetId), 'merges')) {
     const { startRow, startColumn, endRow, endColumn } = merge

@@ -11,9 +11,9 @@ const OTHER_NUMBER =
   /^[-+(]?\s*(?:[A-Z]{0,3}[€$£¥]|EUR|USD|GBP|BRL)?\s*\d{1,3}(?:(?:[.,' \u00a0\u202f]\d{3})+(?:[.,]\d+)?|,\d+|\.\d+)?\s*(?:€|£|EUR|USD|GBP|BRL|%)?\)?$/i
 
 /**
- * Of the web, another workbook or another program: whoever opens the file elsewhere would send them the words of its cells. A function may
- * be given to another one that calls it. A reference that is put together from texts may lead anywhere, with these words in it; the Portuguese
- * program takes its Portuguese name, too.
+ * What asks the web, another workbook or another program: whoever opens the file elsewhere would send them the words of its cells. A
+ * function may be given to another one that calls it. A reference that is put together from texts may lead anywhere, with these words in
+ * it; the Portuguese program takes its Portuguese name, too.
  */
 const ASKS_OUTSIDE =
   /\b(?:WEBSERVICE|INDIRE(?:CT|TO)[\w.]*|IMAGE|RTD|DDE|IMPORT(?:DATA|FEED|HTML|RANGE|XML))\s*[(),]|\[[^[\]]+\][^[\]!]*!|\|/i

@@ -15,7 +15,7 @@ import { ThemedStyles } from './theme'
 import { UsedAreas } from './used-area'
 
 export interface Cell {
-  /** Of a formula: its result. */
+  /** The value; of a formula, its result. */
   value: CellScalar
   formula?: FormulaText
   rich?: readonly RichRun[]
@@ -129,7 +129,7 @@ export class Book {
     return mayChange ? { ...cell, value: result } : cell
   }
 
-  /** Of cells without a format of their own. */
+  /** The style of cells without a format of their own. */
   get usualStyle(): CellStyle {
     return this.#fileStyle(0) ?? PLAIN_STYLE
   }

@@ -104,7 +104,7 @@ export class Calculation {
   #isClosed = false
   /** By the user. */
   #stoppedAt: Workbook | undefined
-  /** Of those with its frame it is known that a save could write them. */
+  /** The workbook whose frame a save could write, as is known. */
   #writable: Workbook
   #trying: Promise<void> | undefined
 
@@ -328,7 +328,7 @@ export class Calculation {
     if (read.length > 0) calculated()
   }
 
-  /** Of formulas, and of cells that have something else by now than the page knows of: results may spill. */
+  /** Keeps the results of formulas, and of cells that have something else by now than the page knows of: results may spill. */
   #keepResults(sheet: Sheet, area: CellArea, resultAt: ResultAt): void {
     const { book } = this.#options
     for (let row = area.startRow; row <= area.endRow; row++) {
@@ -343,7 +343,7 @@ export class Calculation {
           continue
         }
         const own = entered ?? contentInFile(book, sheet, rowId, columnId)
-        // Of a cell that was not read yet nobody knows what the file has, but its constants are not answered.
+        // Nobody knows what the file has in a cell that was not read yet, but its constants are not answered.
         const hasSpilled = own ? !own.formula && own.value === null : isFormula === false
         book.results.set(sheet, rowId, columnId, own && !own.formula && own.value === value ? undefined : value, {
           size,

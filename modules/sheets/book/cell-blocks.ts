@@ -59,7 +59,7 @@ export class CellBlocks {
   #wanted: Block[] = []
   #running = 0
   #patience: ReturnType<typeof setTimeout> | undefined
-  /** Of `request`, by which blocks tell when they were last used. */
+  /** Calls of `request`, by which blocks tell when they were last used. */
   #calls = 0
 
   constructor(options: CellBlocksOptions) {
@@ -140,7 +140,7 @@ export class CellBlocks {
       this.#forgetOldest()
     } catch (error) {
       failed(error)
-      // It is wanted again at the next painting, which must not ask at once.
+      // The block is wanted again at the next painting, which must not ask at once.
       setTimeout(() => {
         this.#forget(block)
         arrived()

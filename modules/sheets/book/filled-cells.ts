@@ -11,7 +11,7 @@ const READ_AHEAD = 2
 /** The answer comes at once for what has been read, and reads ahead for what has not. */
 export function filledCells(book: Book, sheet: Sheet): (place: Place) => boolean | Promise<boolean> {
   const { endRow } = book.usedArea(sheet)
-  /** Of each column by its chunks. A long list asks for each of its rows, so what has arrived is answered without a promise. */
+  /** The chunks of each column. A long list asks for each of its rows, so what has arrived is answered without a promise. */
   const columns = new Map<number, (Set<number> | Promise<Set<number>> | undefined)[]>()
   const read = (source: string, columnId: number, chunk: number): Set<number> | Promise<Set<number>> => {
     const chunks = columns.get(columnId) ?? []

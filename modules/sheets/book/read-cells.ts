@@ -21,7 +21,10 @@ export type EnteredCell = Omit<Cell, 'value' | 'formula'> &
 const CELLS_AT_ONCE = 30_000
 const READ_AHEAD = 3
 
-/** Of the whole sheet, where no area is given. Rows without cells are left out. Formulas are calculated first, so that what nobody has looked at counts as well. */
+/**
+ * The rows of an area, or of the whole sheet. Those without cells are left out. Formulas are calculated first, so that what nobody has
+ * looked at counts as well.
+ */
 export function readRows(
   { book, calculation }: { book: Book; calculation: Calculation },
   sheet: Sheet,

@@ -22,7 +22,7 @@ interface ResultKind {
 }
 
 const COLUMNS = 2 ** 20
-/** Those of cells that are shown are calculated again when they are missing. */
+/** Results of cells that are shown are calculated again when they are missing. */
 const MAX_RESULTS = 300_000
 
 export class Results {

@@ -7,10 +7,10 @@ import type { Book } from './book'
 
 type Span = WorkbookShownRows['rows'][number]
 
-/** They are told again with each request. */
+/** Spans that are told again with each request. */
 const MOST_SPANS = 5_000
 
-/** Of one sheet. */
+/** Whether one sheet shows the same rows as before. */
 export function showsAlike(old: Sheet | undefined, { rowLooks, features }: Sheet): boolean {
   return old?.rowLooks === rowLooks && old.features.filter === features.filter && old.features.tables === features.tables
 }

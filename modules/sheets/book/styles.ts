@@ -103,7 +103,7 @@ export function monthsApart(code: string): number {
   return /d/i.test(letters) ? 0 : /m/i.test(letters) ? 1 : 12
 }
 
-/** Of the day, or a duration. */
+/** Whether the format shows a time of the day, or a duration. */
 export function isTimeFormat(code: string): boolean {
   return /[hs]/i.test(lettersOf(code)) && !isDateFormat(code)
 }
@@ -122,7 +122,7 @@ function lettersOf(code: string): string {
   return code.replaceAll(/"[^"]*"|\\.|\[[^\]hms]*\]|General/gi, '')
 }
 
-/** Of a text whose parts are all alike. */
+/** The format of a text whose parts are all alike. */
 export function formatOfText({
   bold,
   italic,

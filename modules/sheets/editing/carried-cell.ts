@@ -17,7 +17,7 @@ export interface CarriedCell {
 
 const LONGEST_NUMBER_FORMAT = 255
 const STRINGS = /"(?:[^"]|"")*"/g
-/** Of cells and tables: other words are followed by a bracket, or are a truth value. */
+/** The names of cells and tables: other words are followed by a bracket, or are a truth value. */
 const NAMES = /\[|(?<![\p{L}\p{N}_.])(?!(?:TRUE|FALSE)\b)[\p{L}_][\p{L}\p{N}_.]*(?![\p{L}\p{N}_.(])/iu
 
 const readFields = record<CarriedCell>({
@@ -44,7 +44,7 @@ export function carriedCell(
   }
 }
 
-/** Of an attribute that any program may have written; undefined when it is not ours. */
+/** Reads an attribute that any program may have written; undefined when it is not ours. */
 export function readCarriedCell(json: string, date1904: boolean): CarriedCell | undefined {
   try {
     return countedFrom(readFields(JSON.parse(json)), date1904)
@@ -68,7 +68,7 @@ function upTo(length: number): Check<string> {
   }
 }
 
-/** Of a formula that reads only cells which come along: these have moved by so many rows and columns. */
+/** A formula that reads only cells which come along: these have moved by so many rows and columns. */
 export function shiftedFormula(formula: string, down: number, across: number): string {
   return withReferences(formula, ({ area }, written) => referenceText(movedArea(area, down, across), undefined, marksOf(written)))
 }

@@ -31,7 +31,7 @@ import { readHtmlTable, type PastedCell } from './pasted-table'
 export interface CopiedCells {
   sheetId: string
   area: CellArea
-  /** Of the area, what was selected. */
+  /** The parts of the area that were selected. */
   parts: readonly CellArea[]
   isCut: boolean
   isFramed: boolean

@@ -3,7 +3,7 @@
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { placeRows, readList, selectedRows } from './list-rows'
 
-/** Of rows with the same values the first stays, and the others close up. Answers how many rows are left, and how many went. */
+/** The first of several rows with the same values stays, and the others close up. Answers how many rows are left, and how many went. */
 export async function removeDuplicates(editor: SheetsEditor): Promise<{ left: number; removed: number }> {
   const area = await selectedRows(editor)
   const list = await readList(editor, area)

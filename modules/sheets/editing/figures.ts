@@ -33,7 +33,7 @@ interface Counted {
   count: number
   numbers: number
   sum: number
-  /** Of the first number that is no date, if there is one. */
+  /** The format of the first number that is no date, if there is one. */
   numberFormat?: string
 }
 

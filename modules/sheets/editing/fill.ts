@@ -71,7 +71,7 @@ async function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axi
   const { book, sheet } = editor
   const isHidden = filteredOut(book, sheet)
   const isCovered = coveredIn(book.feature(sheet, 'merges').filter(area => overlaps(area, to)))
-  // They may be far from what is shown.
+  // Filtered rows may be far from what is shown.
   const filled = new Map<string, EnteredCell>()
   for await (const { row, cells } of readEntered(book, sheet, from)) {
     for (const { column, cell } of cells) filled.set(`${row},${column}`, cell)

@@ -107,7 +107,7 @@ function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workbook, afte
   }, after)
 }
 
-/** Of the rows that are too low and the columns that are too narrow, by their places. */
+/** The sizes that rows need which are too low, and columns which are too narrow, by their places. */
 function neededSizes(
   editor: SheetsEditor,
   grid: Grid,

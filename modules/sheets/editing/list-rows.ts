@@ -26,7 +26,7 @@ interface List {
   snapshot: SheetsEditor['snapshot']
 }
 
-/** Of the selected list, without its header. */
+/** The rows of the selected list, without its header. */
 export async function selectedRows(editor: SheetsEditor): Promise<CellArea> {
   const area = await selectedList(editor)
   return (await looksLikeHeader(editor, area)) ? { ...area, startRow: area.startRow + 1 } : area

@@ -101,7 +101,7 @@ export async function moveCells(
   return undefined
 }
 
-/** Those of the cells that are written over go. */
+/** Notes of the cells that are written over go. */
 function withNotesOf(book: Book, workbook: Workbook, { source, from, target, rows, columns }: Move, area: CellArea): Workbook {
   const placeAfter = ({ row, column }: Place): Place => ({ row: row + rows, column: column + columns })
   if (source === target) {

@@ -140,7 +140,7 @@ export function changeLevel(editor: SheetsEditor, step: 1 | -1): void {
 const MOST_LEVELS = 7
 const MOST_GROUPED = 10_000
 
-/** Of its group; 0 outside of groups. */
+/** The level of the line's group; 0 outside of groups. */
 function levelAt({ book, sheet }: SheetsEditor, lines: Lines, place: number): number {
   const id = sheet[lines].idAt(place)
   const changed = lineLook(sheet, lines, id)?.level

@@ -11,7 +11,7 @@ import { dataBlock } from '../selection/moves'
 import { cellCount, contains, isOnlyCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../model/selection'
 
 const MOST_LISTED = 200_000
-/** Of a column. What a row adds up of its own cells is no total of the list. */
+/** The total of a column. What a row adds up of its own cells is no total of the list. */
 const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE)\((?:\d+,)*\$?([A-Z]+)\$?\d+:\$?\1\$?\d+\)$/i
 
 export async function cellsIn(editor: SheetsEditor, areas: readonly CellArea[]): Promise<Place[]> {

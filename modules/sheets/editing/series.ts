@@ -98,7 +98,7 @@ function isEven(numbers: readonly number[]): boolean {
   return numbers.every((number, at) => at === 0 || Math.abs(number - numbers[at - 1]! - step) < 1e-9)
 }
 
-/** Of the straight line that comes nearest to all numbers. */
+/** The slope of the straight line that comes nearest to all numbers. */
 function slopeOf(numbers: readonly number[]): number {
   const middle = (numbers.length - 1) / 2
   const mean = numbers.reduce((sum, number) => sum + number, 0) / numbers.length

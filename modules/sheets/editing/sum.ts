@@ -17,7 +17,7 @@ const CELLS_AT_ONCE = 10_000
 export async function insertSum(editor: SheetsEditor, entry: Pick<CellEntry, 'open' | 'commit' | 'snapshot'>): Promise<void> {
   const { selection } = editor.snapshot
   const { active } = selection
-  // Of a filtered list people want the rows that they see.
+  // People want the rows that they see of a filtered list.
   const call = filteredOut(editor.book, editor.sheet) ? 'SUBTOTAL(9,' : 'SUM('
   const open = (cells: CellArea | undefined): void =>
     entry.open(localWriting(`=${call}${cells ? referenceText(cells) : ''})`, editor.format.separators!.decimal))

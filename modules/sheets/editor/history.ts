@@ -33,7 +33,7 @@ export class History<View> {
     if (last) last.after = after
   }
 
-  /** Its steps that follow each other become one. */
+  /** The steps of one whole that follow each other become one. */
   join(whole: object): void {
     const joined: Step<View>[] = []
     for (const step of this.#past) {

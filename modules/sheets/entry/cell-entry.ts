@@ -213,7 +213,7 @@ export class CellEntry implements Observed<EntryState> {
     if (this.snapshot.isOpen) this.#end(this.home.sheetId, this.home.selection)
   }
 
-  /** Of the text. */
+  /** Takes back what was last done to the text. */
   undo(): void {
     if (this.#active) undo(this.#active)
   }

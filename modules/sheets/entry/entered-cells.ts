@@ -13,7 +13,7 @@ import { readTyped, type TypedValue, type TypingRules } from './typed-value'
 
 interface Entered {
   text: string
-  /** Of parts with looks of their own. */
+  /** The parts of a text that have looks of their own. */
   runs: RichRun[] | undefined
   rules: TypingRules
   isForAll: boolean

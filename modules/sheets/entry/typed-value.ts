@@ -16,7 +16,7 @@ export interface TypedValue {
 
 const ERRORS = ['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL!']
 
-/** Of a cell's number. */
+/** The digits of a cell's number. */
 const MAX_DIGITS = 15
 
 /** The number format of cells that are for texts. */

@@ -6,7 +6,7 @@ import { withFeature } from '../model/edits/features'
 import type { FeatureName, FeatureValues } from '../model/features'
 import type { Desk } from '../desk/desk'
 
-/** Its value, told anew whenever it changes. */
+/** The feature's value, told anew whenever it changes. */
 export function useFeature<Name extends FeatureName>({ editor }: Desk, name: Name): FeatureValues[Name] {
   return useStore(editor, () => editor.book.feature(editor.sheet, name))
 }

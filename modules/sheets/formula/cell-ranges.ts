@@ -25,7 +25,7 @@ export function readRanges(book: Book, homeId: string, text: string): SheetCells
   return found.length === named.length ? found : undefined
 }
 
-/** Of the sheet itself, as rules and protected ranges have them. */
+/** Areas of the sheet itself, as rules and protected ranges have them. */
 export function readAreas(book: Book, homeId: string, text: string): CellArea[] | undefined {
   const ranges = readRanges(book, homeId, text)
   return ranges?.every(({ sheetId }) => sheetId === homeId) ? ranges.map(({ area }) => area) : undefined

@@ -57,7 +57,7 @@ export function cellsOfName(book: Book, typed: string, sheetId: string): SheetCe
   return sheet && { sheetId: sheet.id, area: named.area }
 }
 
-/** Of cells and tables, each once, in the order of the alphabet. Those that programs keep for themselves are left out. */
+/** The names of cells and tables, each once, in the order of the alphabet. Those that programs keep for themselves are left out. */
 export function namesOfCells(book: Book): readonly string[] {
   const lists = [definedNames(book), ...book.workbook.sheets.map(sheet => book.feature(sheet, 'tables'))]
   const known = cellNames.get(book)

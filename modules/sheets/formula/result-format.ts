@@ -20,7 +20,7 @@ const KEEPING_FUNCTIONS = new Set([
   'SUBTOTAL',
   'SUM',
 ])
-/** Of what they get, interest is a share and the months are a number: they answer the money that is lent or paid. */
+/** Functions that answer the money that is lent or paid, although interest is a share and the months are a number. */
 const LOAN_FUNCTIONS = new Set(['CUMIPMT', 'CUMPRINC', 'FV', 'IPMT', 'PMT', 'PPMT', 'PV'])
 const COUNTS = /\bSUBTOTAL\((?:10)?[23],/i
 

@@ -123,7 +123,7 @@ export function faultOf(text: string): { fault: FormulaFault; at: number } | und
   return open.length > 0 ? { fault: 'bracket-open', at: text.length } : argumentFault(text)
 }
 
-/** Of a formula whose brackets are right. */
+/** What is wrong with the arguments of a formula whose brackets are right. */
 function argumentFault(text: string): { fault: FormulaFault; at: number } | undefined {
   const calls: { name?: string; count: number }[] = []
   let last: Token | undefined

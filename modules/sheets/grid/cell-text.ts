@@ -39,7 +39,7 @@ export interface TextOptions {
   measure: Measure
   zoom: number
   format: FormatSettings
-  /** Of the cell, without its margins. */
+  /** The width of the cell, without its margins. */
   room: number
   isWrapped: boolean
 }
@@ -87,7 +87,7 @@ export function cellText({ value, rich, style }: Cell, options: TextOptions): Ce
   return laidOut([piece(shown.text)], options)
 }
 
-/** Of the whole text, also what stands at the cell's edge. */
+/** The width of the whole text, also of what stands at the cell's edge. */
 export function wholeWidth({ width, fill }: CellText): number {
   return width + (fill?.leading.width ?? 0)
 }

@@ -25,7 +25,7 @@ export interface LayoutOptions {
   columnGroups: readonly OutlineGroup[]
   frozenRows: number
   frozenColumns: number
-  /** Of the canvas, in pixels of the screen. */
+  /** The size of the canvas, in pixels of the screen. */
   width: number
   height: number
   /** How far the cells that are not frozen have moved, in pixels at the present zoom. */

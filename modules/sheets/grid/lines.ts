@@ -7,7 +7,7 @@ export interface Stretch {
   /** The place of the first. */
   start: number
   count: number
-  /** Of each of them; 0 when they are hidden. */
+  /** The size of each of them; 0 when they are hidden. */
   sizePx: number
 }
 

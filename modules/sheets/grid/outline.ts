@@ -13,7 +13,7 @@ export interface OutlineGroup {
   isClosed: boolean
 }
 
-/** Of one level. */
+/** The room of one level. */
 export const SLOT_PX = 14
 
 /** How much room they take beside the headings. */

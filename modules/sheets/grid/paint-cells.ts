@@ -109,7 +109,7 @@ function paintGridlines({ context, layout, palette }: Scene, { clip }: Pane, row
   }
 }
 
-/** It covers the lines around the cell, but for those that belong to the cells before it. */
+/** The fill covers the lines around the cell, but for those that belong to the cells before it. */
 function paintFill({ context }: Scene, { cell: { style }, box, look }: ShownCell): void {
   if (style.fillColor) {
     context.fillStyle = style.fillColor
@@ -194,7 +194,7 @@ function paintMerged(scene: Scene, area: CellArea): void {
   const { x, y, width, height } = one.box
   if (width <= 0 || height <= 0) return
   context.fillStyle = palette.surface
-  // Its own last line stays.
+  // The area's own last line stays.
   context.fillRect(layout.options.isMirrored ? x + 1 : x, y, width - 1, height - 1)
   paintFill(scene, one)
   if (!one.look?.hidesText && cell.value !== null) {
@@ -202,7 +202,7 @@ function paintMerged(scene: Scene, area: CellArea): void {
     const text = cellText(one.cell, { ...scene, zoom: layout.options.zoom, room: width - 2 * PADDING, isWrapped })
     paintText(scene, { cell: one.cell, text, box: one.box, indentPx: 0 })
   }
-  // Its outer borders are those of the cells along its edges.
+  // The outer borders of merged cells are those of the cells along their edges.
   const last = book.cell(sheet, { row: area.endRow, column: area.endColumn }).style
   const edges: Partial<Record<string, BorderEdge>> = { borderRight: last.borderRight, borderBottom: last.borderBottom }
   paintBorders(context, one.box, { ...one.cell.style, ...Object.fromEntries(Object.entries(edges).filter(([, edge]) => edge)) }, palette)

@@ -17,7 +17,7 @@ export interface TextPlace {
 
 /** Between a cell's edges and its text. */
 export const PADDING = 3
-/** Of the buttons in the header cells of a filter, which cover the cell's end. */
+/** The width of the buttons in the header cells of a filter, which cover the cell's end. */
 export const CELL_BUTTON_PX = 17
 const INDENT_PX = 9
 /** Texts with these letters are read in the direction in which they begin. */

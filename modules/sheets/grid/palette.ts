@@ -11,9 +11,9 @@ export interface Palette {
   gridline: string
   accent: string
   selected: string
-  /** Of the selected cells, over them. */
+  /** The colour over the selected cells. */
   tint: string
-  /** Of references in formulas, one after the other. */
+  /** The colours of references in formulas, one after the other. */
   references: readonly string[]
   danger: string
 }

@@ -39,7 +39,7 @@ export function saveRequest(workbook: Workbook, file: FileWorkbook): WorkbookSav
   return request
 }
 
-/** Those of a sheet that is gone go with it. */
+/** Names of a sheet that is gone go with it. */
 function savedNames({ names = [], sheets, steps }: Workbook): WorkbookDefinedNamesState['names'] {
   return names.flatMap(({ sheetId, ...written }) => {
     const name = { ...written, formula: formulaForSave({ text: written.formula, steps: steps.length }, steps, '') }

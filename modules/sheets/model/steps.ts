@@ -42,7 +42,7 @@ export interface Follower {
   area: (area: CellArea) => CellArea | undefined
   areas: (areas: readonly CellArea[]) => CellArea[]
   formula: (text: string) => string
-  /** Of a rule: told for the first of the cells that it holds for. */
+  /** The formula of a rule, told for the first of the cells that it holds for. */
   ruleFormula: (text: string, areas: readonly CellArea[]) => string
 }
 

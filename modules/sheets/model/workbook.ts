@@ -23,7 +23,7 @@ export interface DefinedName {
   name: string
   /** Without "=". */
   formula: string
-  /** Of the only sheet that knows it. */
+  /** The only sheet that knows the name. */
   sheetId?: string
 }
 
@@ -57,7 +57,7 @@ export interface CellChange {
 }
 
 export interface CellContent {
-  /** Of a formula: the result, as far as it is known. */
+  /** The value; of a formula, the result, as far as it is known. */
   value: CellScalar
   formula?: FormulaText
   rich?: readonly RichRun[]
@@ -70,10 +70,10 @@ export interface LineLook {
   /** The size is that of the texts, and may change with them. */
   isFitted?: boolean
   isHidden?: boolean
-  /** Of its group; 0 for none. */
+  /** The level of its group; 0 for none. */
   level?: number
   isCollapsed?: boolean
-  /** Of columns: the format that new cells take. */
+  /** The format that new cells of a column take. */
   style?: WorkbookStyleEdit
 }
 

@@ -22,7 +22,7 @@ interface FormulaPlace extends Place {
 
 /** More would keep the user waiting. Of these only results that have been shown are sent: programs calculate what they open. */
 const MAX_FORMULAS = 50_000
-/** Of formulas with several. */
+/** Results of formulas with several. */
 const MAX_RESULTS = 100_000
 const PATIENCE_MS = 5_000
 /** What this program could not calculate, others may. */
@@ -56,7 +56,7 @@ export async function resultsFor(editor: SheetsEditor, workbook: Workbook, patie
   return { formulaValues, hasAllResults: areSettled }
 }
 
-/** Of a formula that has several results, or had. */
+/** The area of a formula that has several results, or had. */
 function filledArea({ book }: SheetsEditor, sheet: Sheet, { row, column, size: old, isFixed }: FormulaPlace): CellArea | undefined {
   const now = isFixed ? old : book.results.sizeAt(sheet, sheet.rows.idAt(row), sheet.columns.idAt(column))
   if (!now && !old) return undefined

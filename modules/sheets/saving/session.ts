@@ -192,7 +192,7 @@ export class SheetsSession {
     return this.editor!.file.record.csvPath !== undefined && this.work.state.path?.toLowerCase().endsWith('.csv') === true
   }
 
-  /** Of the sheet that the text file was. */
+  /** The text of the sheet that the text file was. */
   async #textOf({ sheets }: Workbook, isFinal = false): Promise<string> {
     const { book, file, format } = this.editor!
     const own = sheets.find(({ source }) => source === file.record.sheets[0]!.id) ?? sheets[0]!

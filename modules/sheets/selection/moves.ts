@@ -141,7 +141,7 @@ export async function dataEdge(
 /** The filled cells around a cell, as far as they touch each other. */
 export async function dataBlock(from: Place, used: CellArea, isFilled: (place: Place) => boolean | Promise<boolean>): Promise<CellArea> {
   let area = areaOf(from, from)
-  /** Of the line beyond each side, how far it was found empty: a long list would else ask for all of it at each of its rows. */
+  /** How far the line beyond each side was found empty: a long list would else ask for all of it at each of its rows. */
   const known = new Map<keyof CellArea, { line: number; from: number; to: number }>()
   const isEmpty = async (side: keyof CellArea, line: number, start: number, end: number): Promise<boolean> => {
     const before = known.get(side)

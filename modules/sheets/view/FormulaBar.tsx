@@ -42,7 +42,7 @@ export function FormulaBar({ desk }: { desk: Desk }) {
       focused: () => entry.open(undefined, 'bar'),
     })
     entry.attach('bar', view)
-    // Its attributes tell which suggestion is marked.
+    // The field's attributes tell which suggestion is marked.
     const end = completion.subscribe(() => refreshAttributes(view))
     return () => {
       end()

@@ -95,7 +95,7 @@ function RecoveryQuestion({ offer, onAnswer }: { offer: RecoveryOffer; onAnswer:
 
 const knownSettings = new Map<string, FormatSettings>()
 
-/** Of the language that the page has now: the user can choose another while the workbook is open. */
+/** The formats of the language that the page has now: the user can choose another while the workbook is open. */
 function formatSettings({ date1904 = false }: WorkbookFile): FormatSettings {
   const locale = htmlLang(getUiLang())
   const key = `${locale} ${date1904}`

@@ -25,7 +25,7 @@ export function goToSources({ editor, t }: Pick<Desk, 'editor' | 't'>): void {
   const { formula } = book.cell(sheet, snapshot.selection.active)
   const text = formula ? `=${book.formula(sheet, formula)}` : ''
   const cells = namedCells(text).flatMap(({ sheetName = sheet.name, area }): SheetCells[] => {
-    // Of "Jan:Dec" the first.
+    // The first sheet is meant by "Jan:Dec".
     const name = sheetName.split(':')[0]!.toLowerCase()
     const home = book.workbook.sheets.find(one => one.name.toLowerCase() === name)
     return home ? [{ sheetId: home.id, area }] : []

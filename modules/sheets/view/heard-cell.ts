@@ -33,7 +33,7 @@ export class HeardCell {
     this.#grid.replaceChildren(line)
   }
 
-  /** Of the field, while nothing is typed in it. */
+  /** The attributes of the field, while nothing is typed in it. */
   get attributes(): Record<string, string> {
     return { 'aria-controls': GRID_ID, 'aria-activedescendant': `${GRID_ID}-${this.#count}` }
   }

@@ -67,7 +67,7 @@ export function SheetItems({ commands }: ItemsProps) {
   )
 }
 
-/** Of the cell under a right click. */
+/** The menu of the cell under a right click. */
 export function CellItems({ commands }: ItemsProps) {
   return (
     <>

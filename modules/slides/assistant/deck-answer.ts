@@ -9,7 +9,7 @@ import type { SlidesDesk } from '../desk/desk'
 import { inSlideNumbers, withSlideIndexes } from './slide-numbers'
 import { toldRoom, type Unit } from './told-room'
 
-/** Of a great change the model hears nothing but that it is made. */
+/** Elements that the model hears of. It hears nothing of a greater change but that it is made. */
 const MOST_LOOKED_AT = 20
 const LOOK_AGAIN_MS = 200
 

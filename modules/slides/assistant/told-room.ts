@@ -12,7 +12,7 @@ interface Written {
   /** What its letters cover. */
   covers: Rect
   needed: number
-  /** Its lines do not break, and leave the slide at a side. */
+  /** The text's lines do not break, and leave the slide at a side. */
   isTooWide: boolean
 }
 

@@ -211,7 +211,7 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
   return { number, slide: id, elements: await Promise.all(ownNodes(slide).map(element)), ...(notes && { notes }) }
 }
 
-/** Of the first words, so that new slides can look like their neighbours. */
+/** The look of the first words, so that new slides can look like their neighbours. */
 function lookOf(node: RenderNode, { scale }: RenderSlide): object {
   const run = layoutsIn(node)[0]
     ?.lines.flatMap(({ runs }) => runs)

@@ -66,9 +66,9 @@ interface FrameProps {
   now: DraggedBox | undefined
   px: number
   hasHandles: boolean
-  /** Its text is written in. */
+  /** The element's text is written in. */
   isOpen: boolean
-  /** Of the table, those that are selected. */
+  /** The selected cells of the table. */
   cells: readonly RenderTableCell[] | undefined
 }
 

@@ -12,7 +12,7 @@ import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/
 import { paragraphsOf } from '../deck/nodes'
 import { inParagraphs } from '../../../main/slides/painting'
 
-/** Those of newer kinds, too. */
+/** The relationship of a chart, also of the newer kinds. */
 const CHART = /\/relationships\/chart(?:Ex)?$/
 
 /** What the table of a chart comes from. */

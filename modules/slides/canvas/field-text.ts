@@ -13,7 +13,7 @@ interface Shown {
 
 const EMPTY: Shown = { text: '', from: 0, to: 0, direction: 'forward' }
 
-/** Of one canvas. */
+/** The text field of one canvas. */
 export class FieldText {
   readonly #editing: TextEditing
   #shown = EMPTY

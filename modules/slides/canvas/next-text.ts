@@ -107,7 +107,7 @@ function nodeWithKeys({ editor, text }: SlidesDesk): RenderNode | undefined {
   return editor.shown && findNode(editor.shown.slide, editor.slides.nameNow(text.focus!.name))?.node
 }
 
-/** Of those that the layout gives. Behind the last one comes a new slide. */
+/** Goes to the next of the places that the layout gives. Behind the last one comes a new slide. */
 export function toNextPlace({ editor, text }: SlidesDesk, step: 1 | -1): void {
   const { shown } = editor
   if (!shown) return

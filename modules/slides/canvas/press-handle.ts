@@ -15,7 +15,7 @@ import { adjustBy } from './shape-handles'
 import { snap } from '../deck/snapping'
 
 export const SNAP_PX = 6
-/** Of a column or row. */
+/** The least size of a column or row. */
 const LEAST_PX = 8
 
 interface Grip {
@@ -60,7 +60,7 @@ export function pressHandle(
   const end = async (): Promise<void> => {
     await sending
     canvas.change({ dragged: undefined, guides: [], docks: [] })
-    // Its lines may be others by now.
+    // The text's lines may be others by now.
     await text.refresh()
   }
   startDrag(press, {
@@ -83,7 +83,7 @@ function dragOf(grip: Grip, handle: string): Drag {
   return handle === 'turn' ? turning(grip) : resizing(grip, handle)
 }
 
-/** It docks to the elements that it comes near. */
+/** The line's end docks to the elements that it comes near. */
 function lineEnd({ desk: { canvas }, shown: { id, slide }, found }: Grip, end: 'start' | 'end'): Drag {
   const ends = lineEnds(found.node as ShapeNode)
   const [moved, fixed] = end === 'start' ? ends : ends.toReversed()

@@ -1,4 +1,4 @@
-// Of the menus of elements and slides. They do what the keys do, wherever the focus is.
+// The clipboard's items in the menus of elements and slides. They do what the keys do, wherever the focus is.
 
 import { useStrings } from '../../../page/strings'
 import { MenuItem } from '../../../page/ui'

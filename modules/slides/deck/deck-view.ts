@@ -37,7 +37,7 @@ export function firstView(deck: DeckState): DeckView {
   }
 }
 
-/** Of the slide that is shown. */
+/** The colours of the slide that is shown. */
 export function themeColoursHere({ deck, slideId }: DeckView): readonly string[] {
   return deck.slides.find(({ id }) => id === slideId)?.themeColours ?? deck.themeColours
 }

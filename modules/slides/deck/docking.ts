@@ -13,7 +13,7 @@ export interface Dock {
 
 const REACH_PX = 14
 
-/** Of the uppermost element at the point. */
+/** The docks of the uppermost element at the point. */
 export function docksAt(slide: RenderSlide, { x, y }: Point): Dock[] {
   const target = ownNodes(slide).findLast(node => {
     const box = outerRect(node.box, node.box)

@@ -34,7 +34,7 @@ export function findNode(slide: RenderSlide, name: string): FoundNode | undefine
   return undefined
 }
 
-/** Of a slide by its id, of a layout or master by its path. */
+/** The place of a slide is told by its id, that of a layout or master by its path. */
 export function placeOf(id: string): { slide: string } | { part: string } {
   return id.endsWith('.xml') ? { part: id } : { slide: id }
 }

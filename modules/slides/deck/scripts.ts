@@ -14,7 +14,7 @@ export interface Placed {
   rotationDeg?: number
 }
 
-/** Of the text or look of an element. */
+/** A change of the text or look of an element. */
 export type Change = Omit<ScriptEdit, 'id' | 'groupId'>
 
 /** Puts elements into other boxes. */

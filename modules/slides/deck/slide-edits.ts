@@ -95,7 +95,7 @@ export interface PastedSlides {
   beside: string | undefined
   side: 'behind' | 'before'
   mode: PasteMode
-  /** That of the deck right after it. */
+  /** The state of the deck right after it. */
   state: number
 }
 
@@ -143,7 +143,7 @@ export async function pasteAgain(
   return pasteSlides(editor, bundles, mode, side)
 }
 
-/** It begins with the first of the selected slides. Answers its id. */
+/** The section begins with the first of the selected slides. Answers its id. */
 export async function addSection(editor: DeckEditor, name: string, defaultName: string): Promise<string | undefined> {
   const { slideIds, deck } = editor.snapshot
   const atSlideIndex = deck.slides.findIndex(({ id }) => slideIds.includes(id))

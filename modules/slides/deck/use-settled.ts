@@ -17,7 +17,7 @@ export function useSettled<State extends object, Value>(store: Store<State>, rea
       clearTimeout(timer)
       timer = setTimeout(() => setSettled(onRead()), isEmpty ? 0 : SETTLED_MS)
     }
-    // It may have changed since it was read.
+    // The value may have changed since it was read.
     wait()
     const end = store.watch(() => onRead(), wait)
     return () => {

@@ -95,7 +95,7 @@ export interface ViewState {
   drawnInShow: readonly ShownStroke[]
   /** The assistant is changing the deck, which nobody else can do meanwhile. */
   stopAssistant: (() => void) | undefined
-  /** Of the slides that the assistant makes. */
+  /** The style of the slides that the assistant makes. */
   pageStyle: StyleTemplate | undefined
 }
 

@@ -20,7 +20,7 @@ export interface FormatHere {
 }
 
 const PT_PER_PX = 0.75
-/** Of letters about which the deck says nothing. */
+/** The size of letters about which the deck says nothing. */
 const DEFAULT_PT = 18
 
 export function formatHere(desk: RangeDesk): Observed<FormatHere> {

@@ -28,7 +28,7 @@ export function kindOf(node: RenderNode): SlidesKey {
   }
 }
 
-/** Its text, or what its author says that it shows. */
+/** The element's text, or what its author says that it shows. */
 export function wordsOf(node: RenderNode): string {
   if (node.type === 'picture') return node.descr ?? ''
   return hasText(node) ? plainText(node) : ''

@@ -30,7 +30,7 @@ export async function insertDrawn(desk: SlidesDesk, tool: InsertTool, from: Poin
   )
 }
 
-/** Its ends dock to shapes that are near. */
+/** The line's ends dock to shapes that are near. */
 async function insertLine(editor: DeckEditor, { id, slide }: ShownSlide, kind: string, from: Point, to: Point): Promise<void> {
   const step = editor.newStep()
   const stroke = { color: newColours(editor).text, widthEmu: LINE_EMU }

@@ -52,7 +52,7 @@ function fillField(choice: Exclude<FillChoice, { kind: 'image' }>): unknown {
   return isRadial ? { stops, path: 'circle' } : { stops, angle: angleDeg * 60_000 }
 }
 
-/** It is in the deck once, however many show it. */
+/** The picture is in the deck once, however many show it. */
 async function fillWithPicture(editor: DeckEditor, ops: readonly EditOp[], { bytes, ext }: PickedPicture): Promise<void> {
   const step = editor.newStep()
   let source: object = { bytes, ext }

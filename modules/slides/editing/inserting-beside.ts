@@ -9,7 +9,7 @@ import type { PastedContent } from '../text/pasted-html'
 import { freePlace, insertCopiedChart, insertFilledTable, insertText, roomBelowTitle } from './inserting'
 import { insertPicture } from './media'
 
-/** Of the slide's width, where its layout keeps no place. */
+/** A share of the slide's width, where its layout keeps no place. */
 const MARGIN = 0.06
 const GAP = 0.02
 const TEXT_SHARE = 0.42

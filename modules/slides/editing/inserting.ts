@@ -31,7 +31,7 @@ export const TEXT_BOX_PT = 18
 const FEW_ITEMS = 4
 
 const WHITE: Rgb = [255, 255, 255]
-/** Of large letters on what is behind them. */
+/** The contrast of large letters on what is behind them. */
 const LEAST_CONTRAST = 3
 
 export async function insertTable(desk: SlidesDesk, rows: number, cols: number): Promise<void> {
@@ -79,7 +79,7 @@ export async function insertFilledTable(desk: SlidesDesk, { rows, columnShares }
   )
 }
 
-/** They stand at the right, as in the workbook that they come from. */
+/** Whether the cells hold amounts, which stand at the right, as in the workbook that they come from. */
 function hasAmounts(cells: readonly PastedParagraph[][]): boolean {
   const texts = cells.map(paragraphs => paragraphs.map(textOf).join('\n')).filter(text => text !== '')
   return texts.length > 0 && texts.every(text => amountIn(text) !== undefined)
@@ -91,7 +91,7 @@ export async function insertText({ editor }: SlidesDesk, paragraphs: readonly Pa
   if (!shown) return
   const place = room ? undefined : ownNodes(shown.slide).find(node => isUnfilled(node) && (paragraphs.length === 1 || !isTitle(node)))
   if (place) {
-    // Its own bullets look like those of the other slides.
+    // The place's own bullets look like those of the other slides.
     const plain = paragraphs.map(({ bullet, ...paragraph }) => ({ ...paragraph, ...(bullet === 'number' && { bullet }) }))
     await editor.edit([{ op: 'setText', ...targetOf(shown.id, { node: place }), paragraphs: plain }], step)
     return editor.select([editor.slides.nameNow(nameOf(place))])
@@ -156,7 +156,7 @@ export async function insertCopiedChart(
 }
 
 /**
- * Of more than eight items the first eight are shown. The colours are those of the theme on which white letters can be read, and few items
+ * The diagram shows the first eight of more items. The colours are those of the theme on which white letters can be read, and few items
  * have room for large letters.
  */
 export async function insertDiagram(desk: SlidesDesk, layout: string, items: readonly string[]): Promise<void> {
@@ -173,7 +173,7 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
   const lookOf = (at: number): EditOp[] => [
     ...(accents.length > 0 ? [{ op: 'setFill', fill: accents[at % accents.length] }] : []),
     ...(boxes.length <= FEW_ITEMS ? [{ op: 'setFont', font: { fontSizePt: TEXT_BOX_PT } }] : []),
-    // Its circles are half transparent.
+    // The circles of this diagram are half transparent.
     ...(layout === 'venn' ? [{ op: 'setFont', font: { color: newColours(editor).text } }] : []),
   ]
   await editor.editShown(

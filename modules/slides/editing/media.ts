@@ -13,7 +13,7 @@ import { placingOps, type Placed } from '../deck/scripts'
 import { editSelected } from '../deck/selected'
 
 const PICTURE_SHARE = 0.6
-/** Of a new picture that takes the place of another. Much of a logo must not be missing. */
+/** How much may be cut off a new picture that takes the place of another. Much of a logo must not be missing. */
 const MOST_CUT_OFF = 0.3
 const RECORDINGS = { video: { w: 768, h: 432 }, audio: { w: 307, h: 65 } }
 

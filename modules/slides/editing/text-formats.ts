@@ -8,7 +8,7 @@ import { editSelected, restyleSelected } from '../deck/selected'
 
 export function setLook(desk: RangeDesk, look: TextLook): void {
   const { editor, text } = desk
-  // It may still be opening.
+  // The text may still be opening.
   if (text.focus) return text.edit(editor.snapshot.parts ? ofWholePrompt(textFormat(look)) : textFormat(look))
   if (editSelectedCells(desk, (paragraphs, all) => formatText(paragraphs, all, look))) return
   void restyleSelected(editor, { kind: 'style', style: { ...look } })

@@ -51,7 +51,7 @@ export function PictureGroup({ desk, node, isOnLayouts }: { desk: SlidesDesk; no
   )
 }
 
-/** Of the words that are selected in an open text, else of the element. */
+/** The link of the words that are selected in an open text, else of the element. */
 export function LinkGroup({ desk: { editor, text, view }, found }: { desk: SlidesDesk; found: FoundNode }) {
   const t = useStrings(SLIDES_STRINGS)
   const { node, group } = found

@@ -11,7 +11,7 @@ import { common } from './common'
 import { isDrawn } from './EffectsGroup'
 import { SlideColour } from './SlideColour'
 
-/** Of elements that have none yet. */
+/** The line of elements that have none yet. */
 const NEW_LINE = { color: '#17212C', widthPt: 1 }
 
 /** By the names that files give them, and what a browser draws for a line of two pixels. */

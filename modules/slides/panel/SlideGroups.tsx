@@ -53,7 +53,7 @@ const SIZES: readonly { value: string; key: SlidesKey }[] = [
 interface GroupProps {
   desk: SlidesDesk
   details: SlideDetails
-  /** Of all selected slides. */
+  /** Edits all selected slides. */
   edit: (op: EditOp) => void
 }
 

@@ -125,7 +125,7 @@ function marginText([left, right, top, bottom]: (number | undefined)[]): string 
 const BULLETS = ['•', '–', '▪', '➢', '✓']
 const LOOKS = ['strike', 'superscript', 'subscript'] as const
 
-/** Of the paragraphs in which the selection lies, or of all in the selected elements. */
+/** The formats of the paragraphs in which the selection lies, or of all in the selected elements. */
 export function ParagraphGroup({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
   const paragraph = useParagraph(desk)

@@ -19,7 +19,7 @@ export function KeepInkDialog({ desk: { editor, view } }: { desk: SlidesDesk }) 
     const { drawings } = editor.snapshot
     const ops = [...new Set(strokes.map(({ slideId }) => slideId))].flatMap(slideId => {
       const slide = drawings.get(slideId)?.slide
-      // It may have been deleted meanwhile, in another window.
+      // The slide may have been deleted meanwhile, in another window.
       if (!slide) return []
       const items = strokes.filter(stroke => stroke.slideId === slideId).map(stroke => strokeElement(stroke, slide, t('drawing')))
       return { op: 'pasteElements', target: { slide: slideId }, items, dx: 0, dy: 0 }

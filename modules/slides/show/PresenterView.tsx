@@ -64,7 +64,7 @@ export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
   }
   useShowKeys(root)
   const hasAudience = useAudience(api, show, press, onNoScreen)
-  // It lights the presenter's face, whatever the program looks like.
+  // The view lights the presenter's face, whatever the program looks like.
   useEffect(() => {
     const { dataset } = document.documentElement
     const before = dataset.theme

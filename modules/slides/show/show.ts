@@ -156,7 +156,7 @@ export class Show {
       playing: undefined,
       ...(at === 'start' && this.#playedBy(slideId, 0)),
     })
-    // It is there when it is wanted.
+    // The next slide is there when it is wanted.
     const next = this.slideAfter(slideId)
     if (next !== undefined) void this.#read(next)
     while (this.#coming === 0 && this.#early.length > 0) this.press(this.#early.shift()!)

@@ -23,7 +23,7 @@ interface RecordingsProps {
   isHidden?: (sourceId: string) => boolean
   /** The player gets the keys, and ends when they go elsewhere. */
   takesKeys?: boolean
-  /** It is heard and seen in another window. */
+  /** The recording is heard and seen in another window. */
   isElsewhere?: boolean
 }
 

@@ -16,7 +16,7 @@ export function SlideWords({ slide }: { slide: RenderSlide }) {
   )
 }
 
-/** Of the slide that is worked on. */
+/** The words of the slide that is worked on. */
 export function CanvasWords({ editor }: { editor: DeckEditor }) {
   const slide = useSettled(editor.store, () => editor.shown?.slide)
   return slide && <SlideWords slide={slide} />

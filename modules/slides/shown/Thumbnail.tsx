@@ -17,7 +17,7 @@ interface PictureProps {
 }
 
 interface ThumbnailProps extends PictureProps {
-  /** Its place in the deck, counted from 1. Layouts have none. */
+  /** The slide's place in the deck, counted from 1. Layouts have none. */
   number?: number
   isNear: boolean
 }

@@ -14,7 +14,7 @@ export interface SlideScript {
   steps: TimedAnimation[][]
   transition: SlideDetails['transition']
   advanceMs: number | null
-  /** Of whole elements. */
+  /** The links of whole elements. */
   links: SlideDetails['links']
 }
 

@@ -96,7 +96,7 @@ export function replaceText(
   const last = paragraphs[to.para]!
   const [before] = splitRuns(first.runs, from.offset)
   const [, after] = splitRuns(last.runs, to.offset)
-  // Of a paragraph that is gone from its first letter on nothing stays, so what is left goes on as it was.
+  // Nothing stays of a paragraph that is gone from its first letter on, so what is left goes on as it was.
   if (typed === '' && from.offset === 0 && to.para > from.para && after.length > 0) {
     return { paragraphs: [...paragraphs.slice(0, from.para), { ...last, runs: after }, ...paragraphs.slice(to.para + 1)], caret: from }
   }

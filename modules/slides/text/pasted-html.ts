@@ -24,7 +24,7 @@ interface Look extends PastedLook {
 export interface PastedTable {
   /** By row and cell. */
   rows: PastedParagraph[][][]
-  /** Of the table's width. */
+  /** Shares of the table's width. */
   columnShares: number[]
 }
 

@@ -23,7 +23,7 @@ import {
 } from './edited-text'
 
 export interface OpenText {
-  /** It may be left for another one while the last letters are on their way. */
+  /** The text may be left for another one while the last letters are on their way. */
   slideId: string
   /** The element, by its lasting name. */
   name: string
@@ -72,13 +72,13 @@ type Focus = Pick<OpenText, 'slideId' | 'name' | 'cell'>
 export class TextEditing {
   readonly store = new Store<{ text: OpenText | undefined }>({ text: undefined })
   #focus: Focus | undefined
-  /** That of the text in the store, which may have been left, with the last letters still on their way. */
+  /** What the text in the store shows, which may have been left, with the last letters still on their way. */
   #shown: Focus | undefined
   #waiting: { to: Focus; edit: TextEdit }[] = []
   readonly #turns = new Turns()
   #step = ''
   #lastChange = 0
-  /** Of its slide, when the text was read. */
+  /** The version of its slide when the text was read. */
   #version: number | undefined
 
   constructor(readonly editor: DeckEditor) {

@@ -118,7 +118,7 @@ export function paragraphFormat(change: (paragraph: EditedParagraph) => Partial<
   return { run: ({ paragraphs, range, look }) => ({ paragraphs: formatParagraphs(paragraphs, range, change), look }) }
 }
 
-/** Of what is selected, or of the link or the word at the cursor. */
+/** The link of what is selected, or of the link or the word at the cursor. */
 export function linking(link: LinkTarget | null, isLinked: boolean): TextEdit {
   return {
     run: ({ paragraphs, range }) => {

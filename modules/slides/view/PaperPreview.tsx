@@ -42,7 +42,7 @@ interface SheetProps {
   label: string
 }
 
-/** It stays what it was first asked to be. */
+/** The sheet stays what it was first asked to be. */
 function Sheet({ desk: { api }, slideIds, ratio, options, label }: SheetProps) {
   const place = useRef<HTMLDivElement>(null)
   const { width, height } = paperOf(ratio, options)

@@ -24,7 +24,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   const { slideId, slideIds } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, slideIds: snapshot.slideIds }))
   const nameOf = useSlideNames(editor)
   const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
-  /** Its name is about to be written. */
+  /** The section whose name is about to be written. */
   const [newSection, setNewSection] = useState<string>()
   const list = useRef<HTMLElement>(null)
   useEffect(() => listenForSlides(desk, list.current!), [desk])

@@ -5,7 +5,7 @@ import { useStore } from '../../editor'
 import type { DeckEditor } from '../deck/deck-editor'
 
 export interface ListedSlides {
-  /** Those of folded sections are missing. */
+  /** The slides, without those of folded sections. */
   slides: readonly string[]
   /** Their numbers in the deck. */
   numbers: ReadonlyMap<string, number>

@@ -16,7 +16,7 @@ export interface DocumentRowProps {
   isBusy: boolean
   /** Ends the download that makes it busy. */
   onCancel?: () => void
-  /** Of a download, from 0 to 100. */
+  /** How much of the download is there, from 0 to 100. */
   percent?: number
   badge?: ReactNode
   /** What the row can do besides; in place of "Open" when the row does not open. */

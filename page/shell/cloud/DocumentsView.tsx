@@ -168,7 +168,7 @@ function Documents() {
 
 interface DocumentWork {
   busyIds: ReadonlySet<string>
-  /** Of the downloads that are under way. */
+  /** How much is there of the downloads that are under way. */
   percents: ReadonlyMap<string, number>
   error?: ShellKey
   notice?: ShellKey

@@ -82,7 +82,7 @@ function listenTo(events: readonly string[], hear: () => void): () => void {
 /** A file is asked about once, however often it was saved meanwhile. */
 export function enqueueSave(queue: readonly CloudSaveEvent[], save: CloudSaveEvent): CloudSaveEvent[] {
   const at = queue.findIndex(({ localPath }) => localPath === (save.formerPath ?? save.localPath))
-  // It was answered under its former name.
+  // The question was answered under the file's former name.
   if (at < 0 && save.formerPath !== undefined) return [...queue]
   return at < 0 ? [...queue, save] : queue.with(at, save)
 }

@@ -27,7 +27,7 @@ export interface FileRowProps {
   isSelected: boolean
   isRenaming: boolean
   isMenuOpen: boolean
-  /** Of all rows only this one is reached by Tab; arrow keys lead to the others. */
+  /** Tab reaches only this one of all rows; arrow keys lead to the others. */
   isTabStop: boolean
   handlers: RowHandlers
 }

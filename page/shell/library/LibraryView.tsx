@@ -33,7 +33,7 @@ function LibrarySearch() {
   const { t } = useI18n()
   const [query, setQuery] = useState('')
   const [scope, setScope] = useState<LibraryScope>('all')
-  /** Of one search: the next begins with all. */
+  /** What was chosen for one search: the next begins with all. */
   const [chosen, setChosen] = useState<{ found?: Found; authority: string }>({ authority: 'all' })
   const { found, error, isBusy, searched, search } = useLibrarySearch()
   const issue = libraryQueryIssue(query)

@@ -18,7 +18,7 @@ interface HeadProps {
   back?: ReactNode
   /** At the right of the head. */
   actions?: ReactNode
-  /** It has opened in the place of something else, so its title takes the focus. */
+  /** The view has opened in the place of something else, so its title takes the focus. */
   takesFocus?: boolean
 }
 

@@ -26,7 +26,7 @@ export interface TileProps {
   text?: string
   /** In somebody else's words. */
   quotation?: string
-  /** Its last line. */
+  /** The tile's last line. */
   facts: ReactNode
   tip?: string
   isBusy?: boolean

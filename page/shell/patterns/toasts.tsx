@@ -10,7 +10,7 @@ export interface Toast {
   tone: 'success' | 'error' | 'info'
   text: string
   action?: { label: string; run: () => void }
-  /** It stays as long as this runs. */
+  /** The toast stays as long as this runs. */
   until?: Promise<unknown>
 }
 
@@ -41,7 +41,7 @@ function ToastBox({ id, tone, text, action, until }: ShownToast) {
   useEffect(() => {
     if (timed.has(id)) return
     timed.add(id)
-    // It goes even when the user has left the home screen meanwhile.
+    // The toast goes even when the user has left the home screen meanwhile.
     if (until) void until.finally(() => dismiss(id))
     else setTimeout(() => dismiss(id), DISMISS_MS)
   }, [id, until])

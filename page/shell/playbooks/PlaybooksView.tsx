@@ -22,7 +22,7 @@ export function PlaybooksView() {
 function Playbooks({ desk }: { desk: PlaybookDesk }) {
   const state = useSyncExternalStore(desk.subscribe, desk.read)
   const [filter, setFilter] = useState(ALL_PLAYBOOKS)
-  /** Its tile has the focus when the list comes back. */
+  /** The playbook whose tile has the focus when the list comes back. */
   const [lastId, setLastId] = useState<number>()
   useLayoutEffect(() => {
     desk.enter()

@@ -21,7 +21,7 @@ export interface DraftIssue {
 
 let ruleSeq = 0
 
-/** Its id never comes back for another rule, since the findings of earlier reviews are remembered by it. */
+/** The rule's id never comes back for another one, since the findings of earlier reviews are remembered by it. */
 export function emptyRule(): PlaybookRule {
   const id = `rule-${Date.now().toString(36)}-${++ruleSeq}`
   return { id, clauseType: 'other', title: '', position: '', fallback: null, redLine: null, severity: 'medium', guidance: null }

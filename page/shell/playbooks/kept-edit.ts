@@ -3,7 +3,7 @@
 
 import type { PlaybookDraft } from './draft'
 
-/** Its number changes with the form of a draft: what an older version has left is not read. */
+/** The place's number changes with the form of a draft: what an older version has left is not read. */
 const PLACE = 'playbook-edit-1'
 
 export interface KeptEdit {

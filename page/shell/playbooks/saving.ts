@@ -31,7 +31,7 @@ async function findStored(sent: PlaybookDraft): Promise<PlaybookResult<Playbook 
   return { ok: true, value: undefined }
 }
 
-/** Of the playbooks that a new one may have become. */
+/** The ids of the playbooks that a new one may have become. */
 async function idsOf({ title, rules, sourcePlaybookId }: PlaybookDraft): Promise<PlaybookResult<number[]>> {
   const list = await answerOf(kestroPlaybook.list())
   if (!list.ok) return list

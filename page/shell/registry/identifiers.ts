@@ -15,7 +15,7 @@ const NIF_FORM = /^(?:[1235-9]\d|45)\d{7}$/
 const BARE_NUMBER = /^[\d\s.,-]*\d[\d\s.,-]*$/
 const LABELLED_NUMBER = /^(?:инн|огрнип|огрн|nipc|nif|pt|inn|ogrnip|ogrn|tin)?[\s:.№#-]*[\d\s.,-]+$/iu
 
-/** Of an organisation (10 digits) or a person (12). */
+/** Whether the number is that of an organisation (10 digits) or a person (12). */
 export function isValidInn(text: string): boolean {
   const digits = onlyDigits(text)
   if (digits.length === 10) return controlDigit(digits, INN_10) === Number(digits[9])

@@ -105,7 +105,7 @@ const PT: Words = {
   noKpp: 'Sem KPP no registo.',
 }
 
-/** Of the user's language; others are answered in English. */
+/** The words for it in the user's language; others are answered in English. */
 export function requisitesFromReport({ entity, head }: RequisitesReport, lang: string): Requisites {
   const words = wordsOf(lang)
   const isEntrepreneur = entity.type === 'entrepreneur'
@@ -156,7 +156,7 @@ export function requisitesText(requisites: Requisites, lang: string): string {
   ].join('\n')
 }
 
-/** Of a subject of the Russian registers that may sign a contract as a company does; others have none. */
+/** The report on a subject of the Russian registers that may sign a contract as a company does; others have none. */
 export function registryRequisitesReport(subject: RegistrySubject, registryLang: RegistryLang): RequisitesReport | undefined {
   const { kind, name, taxId, regNumber, profile, report } = subject
   if (registryLang !== 'ru' || kind === 'person') return undefined

@@ -118,7 +118,7 @@ export function positionGenitive(position: string): string {
   return words.map(declined).join(' ')
 }
 
-/** Of "surname, given name, patronymic", as registers write it. What follows these stays. */
+/** The genitive of "surname, given name, patronymic", as registers write it. What follows these stays. */
 export function fullNameGenitive(fullName: string): string {
   const isFemale = genderOf(fullName) === 'female'
   const endings = [isFemale ? FEMALE_SURNAME : MALE_SURNAME, isFemale ? FEMALE_NAME : MALE_NAME, PATRONYMIC]

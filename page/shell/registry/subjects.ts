@@ -5,7 +5,7 @@ import type { RegistryLang } from './words'
 
 type Checked = Pick<RegistrySubject, 'checks'>
 
-/** Of the checks that have begun. */
+/** How many of the checks that have begun are answered. */
 export function checkProgress({ checks }: Checked): { answered: number; total: number } {
   const begun = checks.filter(({ status }) => status !== null)
   return { answered: begun.filter(({ status }) => status === 'done').length, total: begun.length }
@@ -25,7 +25,7 @@ export function nextAttemptAt(subject: Checked): string | null {
   return moments.toSorted()[0] ?? null
 }
 
-/** Its numbers with their names. */
+/** The subject's numbers with their names. */
 export function subjectIds(subject: RegistrySubject | RegistryLookupItem, lang: RegistryLang): string[] {
   const profile = 'profile' in subject ? subject.profile : null
   const taxId = subject.taxId || profile?.taxId

@@ -20,7 +20,7 @@ interface Section {
   /** Above the pane, when it is another than in the list. */
   heading?: ShellKey
   icon: LucideIcon
-  /** It closes the settings where it leads out of them. */
+  /** What the section shows. It closes the settings where it leads out of them. */
   pane: ComponentType<{ onClose: () => void }>
 }
 

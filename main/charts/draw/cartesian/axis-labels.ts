@@ -4,7 +4,7 @@ import type { ChartAxisModel } from '../../model'
 import { cutToWidth, wrapToWidth, type ChartPen, type LabelLook } from '../pen'
 
 export interface FittedLabels {
-  /** Of each text. */
+  /** The lines of each text. */
   lines: readonly (readonly string[])[]
   angleDeg: number
   /** One of so many is shown. */
@@ -21,9 +21,9 @@ const TOLERANCE = 1.05
 const WRAPPED = 0.95
 const SLANT_DEG = -45
 const MOST_HEIGHT = 0.35
-/** Of the height that turned ones want. */
+/** A share of the height that turned ones want. */
 const LEAST_SHARE = 0.6
-/** Of its width, what a level one takes with the room beside it. */
+/** What a level text takes with the room beside it, as a multiple of its width. */
 const BESIDE_LEVEL = 1.2
 /** Between a turned text and its place, in sizes of the text. */
 const BESIDE = 0.5

@@ -5,7 +5,7 @@ import type { ChartDates, TimeUnit } from '../../model'
 import { dateText } from '../../parts'
 
 export interface Days {
-  /** Of each category, counted from the first day, month or year. */
+  /** The place of each category, counted from the first day, month or year. */
   places: number[]
   count: number
   marks: { place: number; text: string }[]

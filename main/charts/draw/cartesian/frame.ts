@@ -14,7 +14,7 @@ import type { Scale } from './scales'
 export interface Axes {
   x: Scale
   y: Scale
-  /** Of other values, on the other side of the plot. */
+  /** The scale of other values, on the other side of the plot. */
   second?: Scale
   /** Values run to the right. */
   isSideways?: boolean
@@ -40,11 +40,11 @@ interface PlacedAxis {
   isUpright: boolean
   /** Where it stands on the other axis. */
   at: number
-  /** Of the plot, where its labels are; those inside are beside their axis. */
+  /** The side of the plot, where its labels are; those inside are beside their axis. */
   side: Side
   isAbove: boolean
   title: AxisTitle | undefined
-  /** Of an axis that lies. */
+  /** The labels of an axis that lies. */
   labels?: FittedLabels
 }
 
@@ -62,13 +62,13 @@ const LINE = 1.2
 /** Between the labels of an upright axis and the plot, in sizes of the labels. */
 const GAP = 0.95
 const NO_LABELS = 6
-/** Of the chart's width, for the names of bars. */
+/** A share of the chart's width, for the names of bars. */
 const WIDEST_NAMES = 0.35
 const EDGE = 1e-6
-/** Of the room between two marks: wider texts are turned. */
+/** A share of the room between two marks: wider texts are turned. */
 const TURNED_FROM = 1.3
 const THINNEST_GRID = 0.75
-/** Of the chart's width, for the first of the turned texts. */
+/** A share of the chart's width, for the first of the turned texts. */
 const MOST_INDENT = 0.1
 /** In sizes of the labels. */
 const TICK = 0.35
@@ -237,7 +237,7 @@ function drawGrid(model: ChartModel, pen: ChartPen, plot: Rect, { scale, isUprig
   lines(scale.lines, majorGridColor(axis, model), { ...major, ...dash })
 }
 
-/** Its line, and what is written beside it. */
+/** Draws the line of an axis, and what is written beside it. */
 function drawAxis(pen: ChartPen, plot: Rect, placedAxis: PlacedAxis): void {
   const { scale, isUpright, at, side, isAbove, labels } = placedAxis
   const { axis, marks, look } = scale

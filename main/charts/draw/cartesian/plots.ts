@@ -16,7 +16,7 @@ export interface Scales {
   categories: CategoryScale
   first: ValueScale
   second?: ValueScale
-  /** Of points that do not stand at categories. */
+  /** The scale of points that do not stand at categories. */
   across?: ValueScale
   /** Values run to the right. */
   isSideways: boolean

@@ -9,7 +9,7 @@ export class PlottedSeries {
   readonly isPercent: boolean
   readonly isStacked: boolean
   readonly hasAny: boolean
-  /** Of the series on the second axis; without any there is no such axis. */
+  /** The values of the series on the second axis; without any there is no such axis. */
   readonly secondValues: readonly number[]
   readonly #model: ChartModel
   /** Columns, areas and lines are stacked apart. */
@@ -47,7 +47,7 @@ export class PlottedSeries {
     return this.isStacked && !this.isSecond(index) ? this.#stacks.get(this.kindOf(index)) : undefined
   }
 
-  /** Of the first axis. */
+  /** The bounds of the first axis. */
   firstBounds(): TickOptions {
     const { series, valAxis } = this.#model
     const alone = series.flatMap(({ values }, index) =>

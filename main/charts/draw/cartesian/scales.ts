@@ -9,7 +9,7 @@ import { MOST_TICKS, clampTo, round12, shareOf, type Ticks } from '../ticks'
 export interface Scale {
   axis: ChartAxisModel | undefined
   marks: readonly Mark[]
-  /** Of the gridlines. */
+  /** The places of the gridlines. */
   lines: readonly number[]
   minorLines: readonly number[]
   /** Where the other axis stands. */
@@ -38,7 +38,7 @@ export interface CategoryScale extends Scale {
   shareAt: (x: number) => number
 }
 
-/** Of its width, what a date takes with the room beside it. */
+/** What a date takes with the room beside it, as a multiple of its width. */
 const BESIDE_DATE = 1.3
 const MOST_OF_A_UNIT = 200
 const MINOR_PARTS = 5

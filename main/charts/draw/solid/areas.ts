@@ -9,10 +9,10 @@ import { clampTo, ppTicks, type Ticks } from '../ticks'
 import { ValueTable } from '../value-table'
 import { ChartRoom, drawFloorLabels, drawWalls, freeRoom, hasCategoryLabels, valueLabels, type AxisLabels } from './projection'
 
-/** Of the width: the depth of one ribbon with its gap, and of each further one. */
+/** A share of the width: the depth of one ribbon with its gap, and of each further one. */
 const FIRST_DEPTH = 0.225
 const FURTHER_DEPTH = 0.135
-/** Of its row: the ribbon itself. */
+/** A share of its row: the ribbon itself. */
 const RIBBON = 0.62
 const LOWEST = 0.5
 

@@ -26,7 +26,7 @@ export function buildBar3DNode(chart: ChartInput): DrawnChart | undefined {
   const labels = valueLabels(model, pen, range.ticks.map(fmtNum))
   const free = freeRoom(pen, model, legend, labels, serAxLabels && isInRows, true)
   const rows = isInRows ? series.length : 1
-  /** Of a slot: the width of a column, its depth, and that of its row. */
+  /** Shares of a slot: the width of a column, its depth, and that of its row. */
   const columnShare = 1 / (series.length / rows + gapWidthPct / 100)
   const depthShare = (columnShare * depthPct) / 100
   const rowShare = depthShare * (1 + gapDepthPct / 100)

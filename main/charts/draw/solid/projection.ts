@@ -63,7 +63,7 @@ export class ChartRoom {
 }
 
 const SMALLEST = 20
-/** Of the free room, what the floor takes of its width. */
+/** A share of the free room: what the floor takes of its width. */
 const FLOOR_SHARE = 0.8
 
 export interface AxisLabels {

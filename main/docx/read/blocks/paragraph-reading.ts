@@ -48,7 +48,7 @@ export function readingOf(base: BlockBase, element: BodyElement, xml: string, co
   }
 }
 
-/** Of a drawing alone, as if its paragraph held nothing else. */
+/** The reading of a drawing alone, as if its paragraph held nothing else. */
 export function readingAlone(
   reading: Pick<ParagraphReading, 'base' | 'context' | 'placement' | 'boxOptions'>,
   drawingXml: string,
@@ -65,7 +65,7 @@ export function imageBlock(base: BlockBase, imageDataUrl: string, meta: ImageMet
   return { ...base, type: 'image', label: 'Image', imageDataUrl, ...meta, ...anchorFormat(base.originalXml) }
 }
 
-/** Of the paragraph around a drawing, which is also there, and as high as its mark, when it has no text of its own. */
+/** The format of the paragraph around a drawing, which is also there, and as high as its mark, when it has no text of its own. */
 export function anchorFormat(xml: string): Pick<PassthroughBlock, 'strayStyleId' | 'strayFormat'> {
   const properties = parseFragment(rawPPrOf(xml) ?? '').find(node => 'w:pPr' in node)
   if (!properties) return {}

@@ -19,7 +19,7 @@ export interface DrawingPlacement {
   pageYEmu?: number
   /** Where text may stand beside the drawing. */
   textAt?: string
-  /** Of the column. */
+  /** The width of the column. */
   widthEmu?: number
 }
 
@@ -50,7 +50,7 @@ export function columnEmu({ pageWidth, marginLeft, marginRight }: SectionSetting
   return (pageWidth - marginLeft - marginRight) * EMU_PER_TWIP
 }
 
-/** Of a drawing that is alone in its paragraph. */
+/** The placement of a drawing that is alone in its paragraph. */
 export function placeDrawing(anchor: AnchorMeta, section: SectionSettings | undefined): DrawingPlacement {
   if (!section) return { anchor, hasSiblings: false }
   const aligned = { pagePos: resolveAnchorPagePos(anchor, section), pageYEmu: verticalOffset(anchor, section) }

@@ -9,7 +9,7 @@ export function rowRevisionOf(trPr: XNode): RevisionRecord | null {
   return changeAmong(trPr) ?? null
 }
 
-/** Of a row, or of a paragraph's mark. */
+/** The change of a row, or of a paragraph's mark. */
 export function changeAmong(properties: XNode): RevisionRecord | undefined {
   const [ins, del] = [RECORDS_OF.ins, RECORDS_OF.del].map(names =>
     childrenOf(properties).find(child => names.includes(nameOf(child) ?? '')),

@@ -32,7 +32,7 @@ interface StyleSource {
   isDeclaredDefault: boolean
   /** The style says that it has no outline level, so it inherits none. */
   isOutlineOff: boolean
-  /** Its level in the list of the style that it is based on. */
+  /** The level that it has in the list of the style that it is based on. */
   ownListLevel?: number
 }
 

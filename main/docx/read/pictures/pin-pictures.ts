@@ -22,7 +22,7 @@ export function pinRunImages(runs: readonly DocRun[], { section, firstPage }: Im
   }
 }
 
-/** Of a picture in a paragraph of its own. */
+/** The place of a picture in a paragraph of its own. */
 export function imageMarginPlace(xml: string, { section }: ImagePlacement): Pick<ImageMeta, 'imageFromMargins'> {
   const anchor = section && runImageAnchorMeta(xml)
   return present({ imageFromMargins: anchor && marginPlaceOf(anchor, section) })

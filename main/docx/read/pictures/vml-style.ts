@@ -40,7 +40,7 @@ export function isOff(value: string | undefined): boolean {
   return value !== undefined && ['f', 'false', '0'].includes(value)
 }
 
-/** Of a shape that floats. */
+/** The anchor of a shape that floats. */
 export function vmlAnchorOf(style: VmlStyle): AnchorMeta {
   const align = (axis: 'horizontal' | 'vertical'): string | undefined => {
     const value = style.get(`mso-position-${axis}`)

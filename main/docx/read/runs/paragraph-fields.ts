@@ -23,11 +23,11 @@ interface OpenField {
   /** Those that it begins among, and where. */
   siblings: readonly XNode[]
   at: number
-  /** Its marks and its instruction, with all that is nested there; nothing when that is part of another one's. */
+  /** The field's marks and its instruction, with all that is nested there; nothing when that is part of another one's. */
   marks: XNode[] | undefined
   instruction: string
   hasResult: boolean
-  /** It holds fields that the system does not know. */
+  /** The field holds others that the system does not know. */
   hasUnknown: boolean
   isRich: boolean
   /** Some tracked change begins in it. */
@@ -39,7 +39,7 @@ const CONTAINERS = new Set([...RECORDS, 'w:hyperlink', 'w:sdt', 'w:sdtContent', 
 const RICH_NODES = new Set(['m:oMath', 'm:oMathPara'])
 const RICH_CONTENT = new Set(['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent', 'w:footnoteReference', 'w:endnoteReference'])
 
-/** Of fields in each other, deeper ones have marks: to look at all as pieces would take too long. */
+/** Fields that lie deeper in each other have marks: to look at all as pieces would take too long. */
 const MOST_NESTED = 50
 
 export function fieldsOf(paragraph: XNode): ParagraphFields {

@@ -51,7 +51,7 @@ const NO_FORMAT = new Set<string>([
   ...(['xeTerm', 'refField', 'refInstr', 'instrField', 'fldBeginXml', 'fieldXml'] as const),
 ] satisfies (keyof DocRun)[])
 
-/** Of the first run of a result: the whole result is one run. */
+/** The format of the first run of a result: the whole result is one run. */
 export function formatOf(run: DocRun | undefined): CharacterFormat {
   return Object.fromEntries(Object.entries(run ?? {}).filter(([name]) => !NO_FORMAT.has(name)))
 }

@@ -309,7 +309,7 @@ function linkOf(hyperlink: XNode, { rels }: RunContext): RunLink {
   })
 }
 
-/** Its text is added when all runs are known. */
+/** The text of the control is added when all runs are known. */
 function controlOf(sdt: XNode): InlineControl {
   const properties = childrenOf(sdt).filter(child => nameOf(child) !== 'w:sdtContent')
   return { xml: properties.map(serializeXNode).join(''), text: '' }

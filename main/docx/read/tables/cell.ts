@@ -91,7 +91,7 @@ export function extractCell(cell: XNode, context: BuildContext, readTable: (tabl
   )
 }
 
-/** Of a cell that was inserted and then deleted, the mark of its last paragraph tells the former. */
+/** The mark of a deleted cell's last paragraph tells that the cell had been inserted. */
 function withInsertion(revision: RevisionRecord | undefined, last: CellParagraph | undefined): RevisionRecord | undefined {
   const name = last?.blockRevision ? 'blockRevision' : 'markRevision'
   const mark = last?.[name]

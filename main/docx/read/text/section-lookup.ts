@@ -5,7 +5,7 @@ import type { SectionSettings } from '../../model'
 import { sectionSettingsFromXml } from '../../parts/sections'
 
 export interface Section {
-  /** Its `w:sectPr`. */
+  /** The `w:sectPr` of the section. */
   xml: string
   end: number
   /** Read when the section is first asked for. */

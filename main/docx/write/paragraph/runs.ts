@@ -10,7 +10,7 @@ import { runFragmentXml } from './run'
 /** Gives the id of a relationship to an outside address. */
 export type HyperlinkAllocator = (href: string) => string | undefined
 
-/** Of a kept field, what the format allows around a tracked change only. */
+/** What a kept field may have that the format allows around a tracked change only. */
 const STANDS_OUTSIDE = /<w:(?:fldSimple|hyperlink)[\s>]/
 
 /** Ids of new changes begin here in every paragraph; duplicates are renumbered when the package is finished. */

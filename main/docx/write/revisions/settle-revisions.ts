@@ -13,7 +13,7 @@ const RECORDS = Object.values(RECORDS_OF).flat()
 const MARKS = /^w:(?:(?:move(?:From|To)|customXml(?:Ins|Del|MoveFrom|MoveTo))Range(?:Start|End)|cellIns|cellDel)$/
 /** An element with the properties that its parent had before. */
 const OLD_PROPERTIES = /^w:\w+Change$/
-/** Of these the old properties do not tell. */
+/** What the old properties do not tell of. */
 const WITHOUT_HISTORY = tableOf({
   'w:pPr': ['w:rPr', 'w:sectPr'],
   'w:sectPr': ['w:headerReference', 'w:footerReference'],

@@ -93,7 +93,7 @@ async function planHeaderFooter(
 }
 
 export interface HeaderPart {
-  /** Of its relationship. */
+  /** The id of its relationship. */
   id: string
   path: string
 }

@@ -94,7 +94,7 @@ export interface DocxSaveOptions extends SettingsEdits {
   headerEven?: HfEdit
   footerEven?: HfEdit
   titlePg?: boolean
-  /** Of any section, named as in `headerReferences`. */
+  /** The settings of any section, named as in `headerReferences`. */
   sections?: Readonly<Record<number, SectionEdit>>
   sectionHf?: readonly SectionHfEdit[]
   /**

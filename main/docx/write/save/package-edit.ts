@@ -49,7 +49,7 @@ const NEW_PART_ORDER = [
   /^customXml\//,
 ]
 
-/** Of one part, in this save. */
+/** The new relationships of one part, in this save. */
 interface NewRelationships {
   lastId: number
   added: NewRelationship[]
@@ -152,7 +152,7 @@ export class PackageEdit {
     return addTo(this.#own, { kind, target: relativeTarget(this.mainPath, path) })
   }
 
-  /** Of another part than the document, such as a header. */
+  /** The relationships of another part than the document, such as a header. */
   relationshipsOf(owner: string): Promise<Relationship[]> {
     return owner === this.mainPath ? Promise.resolve([...this.#stored]) : this.#editor.relationshipsOf(owner)
   }

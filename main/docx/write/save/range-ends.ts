@@ -29,7 +29,7 @@ function halfRanges(xml: string): Map<string, Splice[]> {
   return found
 }
 
-/** They end with the paragraph that they begin in, or before. The same holds for one that was moved behind its end. */
+/** Bookmarks end with the paragraph that they begin in, or before. The same holds for one that was moved behind its end. */
 export function withBookmarkEnds(xml: string): string {
   const placesOf = (name: string): Map<string | undefined, MarkupElement> =>
     new Map(findElements(xml, name).map(found => [readAttr(xml.slice(found.from, found.to), 'w:id'), found]))

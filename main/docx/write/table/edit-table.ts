@@ -22,7 +22,7 @@ import { withNewWords } from '../paragraph/control-words'
 import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties, withProperties } from './table'
 import { TABLE_SIDES, TBLPR_ORDER, borderLineXml, lengthXml } from './table-properties'
 
-/** Of a table its rows, of a row its cells, of a cell its paragraphs and tables; also those inside content controls. */
+/** The parts of a table are its rows, of a row its cells, of a cell its paragraphs and tables; also those inside content controls. */
 const PARTS = tableOf({ 'w:tbl': ['w:tr'], 'w:tr': ['w:tc'], 'w:tc': ['w:p', 'w:tbl'] })
 
 const PROPERTIES = new Set(['w:tblPr', 'w:tblGrid', 'w:tblPrEx', 'w:trPr', 'w:tcPr'])

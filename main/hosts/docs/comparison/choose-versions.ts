@@ -18,7 +18,7 @@ export async function compareFiles(shell: EditorShell, window: AppWindow | undef
 /** `document` is what a page shows of its document, with all that is not saved. */
 export async function compareWithFile(shell: EditorShell, page: Page, document: Version): Promise<void> {
   const second = await chooseFile(shell, await shell.fileDialogs.folderFor(page))
-  // Its own file holds what was saved last.
+  // The document's own file holds what was saved last.
   if (second && second.path === document.path) await openComparison(shell, { old: second, now: document })
   else if (second) await compare(shell, page.window, document, second)
 }

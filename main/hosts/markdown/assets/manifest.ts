@@ -10,7 +10,7 @@ import { ASSET_MANIFEST_FILENAME, LEGACY_ASSET_MANIFEST_FILENAME, isSafeAssetNam
 
 export interface OwnedAssetRecord {
   name: string
-  /** Of the bytes as the program wrote them: a file that has changed since belongs to the user. */
+  /** The hash of the bytes as the program wrote them: a file that has changed since belongs to the user. */
   sha256: string
 }
 
@@ -137,7 +137,7 @@ async function checkManifestFile(path: string): Promise<boolean> {
   return status !== undefined
 }
 
-/** Of a link itself, not of what it leads to. */
+/** The status of a link itself, not of what it leads to. */
 async function statusOf(path: string) {
   return lstat(path).catch((error: unknown) => {
     if (errorCode(error) === 'ENOENT') return undefined

@@ -21,8 +21,9 @@ export function namesIn(text: string, names: ReadonlySet<string>): Set<string> {
 }
 
 /**
- * Of all Markdown files that may show a picture beside the document: those in its folder, below it, and in the folders around it. All
- * names when one of the files cannot be read. Without `withOwnFile`, the document's own file is left out: its text is known better.
+ * The names that stand in all Markdown files that may show a picture beside the document: those in its folder, below it, and in the folders
+ * around it. All names when one of the files cannot be read. Without `withOwnFile`, the document's own file is left out: its text is known
+ * better.
  */
 export async function namesInFiles(documentPath: string, names: ReadonlySet<string>, withOwnFile = false): Promise<Set<string>> {
   const found = new Set<string>()

@@ -33,7 +33,7 @@ export interface SaveAsAssetPlan {
   created: OwnedAssetRecord[]
   /** The text speaks of them in a way that cannot be changed, and another picture has the name there. */
   left: string[]
-  /** Of these it does not speak, but may have before. */
+  /** Names of which the text does not speak, but may have before. */
   unused: string[]
 }
 
@@ -131,7 +131,7 @@ async function copyShown(documentPath: string, images: readonly ShownImage[], co
   return { references, files }
 }
 
-/** Of the program's own pictures, those that were not copied. */
+/** The names of the program's own pictures that were not copied. */
 async function namesBesides(
   copied: ReadonlyMap<string, string>,
   owned: readonly OwnedAssetRecord[],

@@ -9,7 +9,7 @@ interface FormatTexts {
   detail: ExportTextKey
 }
 
-/** Of pages that could not be rebuilt. */
+/** What the report says of pages that could not be rebuilt. */
 const TEXTS: Record<OfficeFormat, FormatTexts> = {
   docx: { scanned: 'scannedWord', message: 'imagesMsg', detail: 'imagesDetail' },
   pptx: { scanned: 'scannedPowerPoint', message: 'imagesMsg', detail: 'imagesDetail' },

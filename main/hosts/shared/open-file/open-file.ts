@@ -34,7 +34,7 @@ export interface FilesOfKind {
 }
 
 export interface FileOwner {
-  /** Of a page, or of a document that several pages show. */
+  /** The id of a page, or of a document that several pages show. */
   id: number
   pages: () => Iterable<Page>
 }
@@ -132,7 +132,7 @@ export class OpenFile {
     return restored?.work
   }
 
-  /** Of a document without a file. It is the user's already: he has asked for it when the program started. */
+  /** Reads the copy of a document without a file. It is the user's already: he has asked for it when the program started. */
   async readDraft(): Promise<Uint8Array | undefined> {
     const { recovery } = this.files
     const copy = this.#path === undefined ? await recovery.read(this.draftName) : undefined
@@ -234,8 +234,8 @@ export class OpenFile {
   }
 
   /**
-   * Of a document without a file, under the first free name. However often a page asks, its document gets one file. `isUntitled`: the name
-   * is nobody's choice.
+   * Saves a document without a file, under the first free name. However often a page asks, its document gets one file. `isUntitled`: the
+   * name is nobody's choice.
    */
   saveNew(
     { folder, name, secondNumber, isUntitled }: { folder: string; name: string; secondNumber?: number; isUntitled?: boolean },
@@ -279,7 +279,7 @@ export class OpenFile {
     // What came later belongs to the new file.
     if (chosenPath !== undefined) await recovery.takeAlong(oldPath ?? this.draftName, path, this.owner.id)
     if (isOtherPassword) await this.#settlePassword()
-    // It may have got another name by now.
+    // The document may have got another name by now.
     if (!this.#isClosed) for (const page of this.owner.pages()) shell.documents.saved(page, this.#path!)
     return true
   }

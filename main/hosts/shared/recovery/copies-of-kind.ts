@@ -10,12 +10,12 @@ const PLACES: Readonly<Record<EditorModule, { folder: string; extension: string 
   docs: { folder: 'docs-autosave', extension: 'docx' },
   sheets: { folder: 'sheets-autosave', extension: 'xlsx' },
   slides: { folder: 'slides-autosave', extension: 'pptx' },
-  // Its changes alone, as texts.
+  // A copy of Markdown holds the changes alone, as texts.
   markdown: { folder: 'markdown-unsaved', extension: 'json' },
   pdf: { folder: 'pdf-autosave', extension: 'json' },
 }
 
-/** Of each run of the program. What they know of the copies must not be known twice. */
+/** The copies of each run of the program. What they know must not be known twice. */
 const known = new WeakMap<EditorShell, Map<EditorModule, RecoveryCopies>>()
 
 export function recoveryCopiesOf(shell: EditorShell, kind: EditorModule): RecoveryCopies {

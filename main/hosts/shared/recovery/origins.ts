@@ -9,8 +9,8 @@ export interface Origin {
   /** Missing for a document without a file. */
   path?: string | undefined
   /**
-   * Of that file. The copy holds what is in them, so it may replace any of them without a question; a file that is none of them holds the
-   * work of others. None when nobody knows.
+   * The versions of that file. The copy holds what is in them, so it may replace any of them without a question; a file that is none of
+   * them holds the work of others. None when nobody knows.
    */
   versions: readonly DiskState[]
   locks?: readonly KeyLock[] | undefined

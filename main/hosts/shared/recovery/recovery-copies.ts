@@ -31,14 +31,14 @@ export interface CopySource {
   path?: string | undefined
   /** As the document last read or wrote it. Missing when nobody knows what stands there. */
   diskState?: DiskState | undefined
-  /** Of a document with a password. */
+  /** The key of a document with a password. */
   key?: CopyKey | undefined
   /** See `Origin`. */
   isUntitled?: boolean
 }
 
 export interface LeftCopy {
-  /** Of the document's file, as it was called then. */
+  /** The path of the document's file, as it was called then. */
   path: string
   versions: readonly DiskState[]
   /** Only its own page can read it: with the password, or with the document to which the changes belong. */
@@ -52,7 +52,9 @@ export interface FoundCopy {
   versions: readonly DiskState[]
 }
 
-/** Of one document; the last makes room for what is newer. A page that loads again and again could have one more put off each time. */
+/**
+ * Copies of one document; the last makes room for what is newer. A page that loads again and again could have one more put off each time.
+ */
 const MOST_PUT_OFF = 20
 
 /** The user decides another time: nobody owns it, so no save covers it. Work that goes on meanwhile takes its place until that is done. */
@@ -119,15 +121,15 @@ export class RecoveryCopies {
     }
   }
 
-  /** Of every document, open or not. */
+  /** The copies of every document, open or not. */
   async readAll(): Promise<Uint8Array[]> {
     const copies = (await this.#files()).map(file => readFile(join(this.folder, file)))
     return (await Promise.allSettled(copies)).flatMap(copy => (copy.status === 'fulfilled' ? [copy.value] : []))
   }
 
   /**
-   * Of two states the later asked for stays, however long each takes to make. False when `makeBytes` gives nothing, since the work
-   * may not be kept any more.
+   * Writes a copy. Of two states the later asked for stays, however long each takes to make. False when `makeBytes` gives nothing, since
+   * the work may not be kept any more.
    */
   write(
     document: string,

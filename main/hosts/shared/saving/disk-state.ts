@@ -14,7 +14,7 @@ export interface FileStatus {
 export interface DiskState extends FileStatus {
   /** SHA-256 of the file's bytes, in hexadecimal digits. */
   hash: string
-  /** Of the drive that holds the file's folder. It means nothing to a later run. */
+  /** The number of the drive that holds the file's folder. It means nothing to a later run. */
   drive?: number
 }
 
@@ -29,7 +29,10 @@ export async function readFileStatus(path: string): Promise<FileStatus | undefin
   )
 }
 
-/** Of a file with these bytes, whose hash may be `known`, and which was looked at before they were read: a change that comes in between is noticed at the next save. */
+/**
+ * The state of a file with these bytes, whose hash may be `known`, and which was looked at before they were read: a change that comes in
+ * between is noticed at the next save.
+ */
 export async function stateOf(path: string, status: FileStatus, bytes: ReadonlyBytes, known?: string): Promise<DiskState> {
   const [hash, drive] = await Promise.all([known ?? sha256Hex(bytes), driveOf(path).catch(() => undefined)])
   return { ...status, hash, ...(drive !== undefined && { drive }) }

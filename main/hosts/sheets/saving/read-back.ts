@@ -10,7 +10,7 @@ import { unpackEdits, type PackedRequest } from './packed-request'
 
 type Written = Pick<WorkbookCellEdit, 'row' | 'column' | 'value' | 'formula'>
 
-/** Of each list of edits. Reading a million cells again would take as long as the save. */
+/** Edits that are read back of each list. Reading a million cells again would take as long as the save. */
 const MOST_READ = 2_000
 /** What a cell holds. */
 const LONGEST_TEXT = 32_767
@@ -96,7 +96,7 @@ async function readBlock(
   const width = range.endColumn - range.startColumn + 1
   const placeOfRow = new Map(packed.rows.map((row, at) => [row + range.startRow, at * width]))
   const formulas = new Map(packed.more.map(({ at, formula }) => [at, formula]))
-  // Of a cell that was written twice the last content counts.
+  // The last content of a cell that was written twice counts.
   for (const [place, { row, column, value, formula }] of new Map(cells.map(cell => [toA1Address(cell.row, cell.column), cell]))) {
     const at = placeOfRow.has(row) ? placeOfRow.get(row)! + column - range.startColumn : -1
     const isThere = formula !== undefined ? isSameFormula(formula, formulas.get(at)) : isSameValue(value, packed.values[at] ?? null)
@@ -122,7 +122,7 @@ function isSameValue(asked: CellScalar, found: CellScalar): boolean {
   return text === withoutHalves(String(found ?? ''))
 }
 
-/** They become U+FFFD, which stands for what nobody can read. */
+/** Halves of letters become U+FFFD, which stands for what nobody can read. */
 function withoutHalves(text: string): string {
   return Buffer.from(text).toString().replaceAll('\uFFFD', '')
 }

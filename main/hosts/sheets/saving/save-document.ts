@@ -102,7 +102,7 @@ interface MadeSave {
   touchedEntries: string[]
   session: WorkbookSession
   file: WorkbookFile
-  /** Of a workbook. */
+  /** What tells whether a workbook is sound. */
   soundness?: Promise<void> | undefined
   /** The text file as it was when it said the same as the old session. */
   textFile?: Uint8Array | undefined

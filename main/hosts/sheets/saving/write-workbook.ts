@@ -28,7 +28,7 @@ export interface WorkbookSaveOrder {
   changes: readonly WorkbookChanges[]
   /** The user's file is made of it: nothing that was deleted may be left in there. */
   isForUser?: boolean
-  /** Its list of texts was damaged when it was opened. */
+  /** The workbook's list of texts was damaged when it was opened. */
   lacksTexts?: boolean
   /** Some of its pictures were. */
   lacksPictures?: boolean

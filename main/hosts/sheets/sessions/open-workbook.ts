@@ -109,7 +109,7 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
   const keep = async (bytes: Uint8Array): Promise<void> => writeFile(snapshotPath, bytes, { mode: 0o600, flag: 'wx' })
   if (path === undefined) {
     const draft = await view.file.readDraft()
-    // Of a text file whose file has gone.
+    // The copy of a text file whose file has gone.
     const restored =
       draft && (ZIP_SIGNATURE.equals(draft.subarray(0, ZIP_SIGNATURE.length)) ? draft : (await workbookOfText(context, draft)).workbook)
     const bytes = restored ?? (await blankXlsxBuffer(tSheets('firstSheet')))
@@ -175,7 +175,7 @@ async function convertOldWorkbook(
 /** What an earlier session, or a crashed page, has left unsaved, if the user wants it back. The page asks. */
 function offerWork({ file, page }: SheetsView, path: string, state: DiskState): Promise<Uint8Array | undefined> {
   return file.recover(state, {
-    // Of a text file the copy is a text, too.
+    // The copy of a text file is a text, too.
     read: async copy => (extensionOf(path) === 'csv' ? copy : soundPackage(copy)),
     ask: async (isFileNewer, savedAtMs) => {
       const question = tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody')

@@ -8,7 +8,7 @@ import { ownTemporaryFolder, removeOldFiles } from '../../../files'
 const FOLDER = 'dovetrail-sheets-sessions'
 /** What a killed program has left. Nobody has a workbook open for so long. */
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
-/** Of one page, which has a workbook and a draft of it, and others for as long as it saves. */
+/** Copies for one page, which has a workbook and a draft of it, and others for as long as it saves. */
 const MOST_COPIES = 30
 
 export class PrivateCopies {

@@ -62,7 +62,7 @@ export async function readPivotDefinition(
 ): Promise<WorkbookPivotDefinition> {
   const { snapshotPath } = sessionOf(view, sessionId)
   const [table, cache] = await Promise.all([path, cachePath].map(entry => readArchiveEntryText(snapshotPath, entry)))
-  // They take a twentieth of a second to load.
+  // The readers of pivot tables take a twentieth of a second to load.
   const { parsePivotDefinition } = await import('../../../xlsx/features')
   return checkOf(workbookPivotDefinitionSchema)(parsePivotDefinition(table!, cache!))
 }

@@ -6,8 +6,9 @@ import { shortDatePatternForSystemLocale } from '../../../xlsx/package'
 import type { SheetsContext, SheetsView, WorkbookSession } from '../context'
 
 /**
- * Of dates that are shown, typed, and read from text files. Like decimal commas, they follow the program's language: who reads Portuguese
- * means the first of March by "1/3", on an American system too. English is written everywhere, so there the system's region tells.
+ * The form of dates that are shown, typed, and read from text files. Like decimal commas, they follow the program's language: who reads
+ * Portuguese means the first of March by "1/3", on an American system too. English is written everywhere, so there the system's region
+ * tells.
  */
 export function systemShortDate({ shell }: SheetsContext): string {
   const language = getUiLang()

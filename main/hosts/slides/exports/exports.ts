@@ -22,7 +22,7 @@ export async function print(context: SlidesContext, view: SlidesView, options: P
   return printPdf(context.shell, view.page, nameOf(view), task => makePdf(context, view, options, task))
 }
 
-/** Of every slide, by its number. Pictures of an earlier export are replaced. */
+/** Writes a picture of every slide, by its number. Pictures of an earlier export are replaced. */
 export async function exportImages(context: SlidesContext, view: SlidesView): Promise<string[] | null> {
   const [folder] = await context.shell.fileDialogs.open({
     startPath: await context.shell.fileDialogs.folderFor(view.page),

@@ -43,7 +43,7 @@ function askForPlace({ shell }: SlidesContext, { path, pages }: DeckSession): Pr
   // The first has the deck's tab. Others may stand in windows of their own.
   const [page] = pages
   const base = path === undefined ? tm('untitledDeck') : parse(path).name
-  // Its macros would not open under another extension.
+  // The deck's macros would not open under another extension.
   const extension = /\.pptm$/i.test(path ?? '') ? 'pptm' : 'pptx'
   const filters = [{ name: tm('filterPpt'), extensions: [extension] }]
   return shell.fileDialogs.save({ title: tFiles('dlgSaveAs'), startPath: `${base}.${extension}`, filters }, page!)

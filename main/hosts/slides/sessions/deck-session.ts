@@ -21,13 +21,13 @@ export interface DeckSource {
   file: OpenFile
   /** Filled by who shows the deck. */
   pages: Set<Page>
-  /** It holds work that its file does not have. */
+  /** The deck holds work that its file does not have. */
   isRestored?: boolean
 }
 
 export class DeckSession {
   readonly pages: Set<Page>
-  /** They bear the name of its file. */
+  /** Windows of the deck, which bear the name of its file. */
   readonly ownWindows = new Set<AppWindow>()
   readonly file: OpenFile
   /** Called after every change of the deck. */

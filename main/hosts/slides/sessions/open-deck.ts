@@ -95,7 +95,7 @@ async function startSession(
   source: DeckSource,
 ): Promise<DeckSession> {
   const thread = view.thread ?? context.threads.take()
-  // It goes with its session.
+  // The thread goes with its session.
   view.thread = undefined
   try {
     const session = new DeckSession(thread, await thread.open(source.file.owner.id, bytes ?? (await thread.call('newDeck'))), source)

@@ -8,7 +8,7 @@ import { readFailureText, tFiles } from '../../shared'
 import type { SlidesContext, SlidesView } from '../context'
 import { tSlides } from '../../../slides/texts'
 
-/** Of the file system: the file has not even been looked into. */
+/** Codes of the file system: the file has not even been looked into. */
 const UNREAD = /^E(?:[A-Z]+|RR_FS_\w+)$/
 
 /** False for all other files. */

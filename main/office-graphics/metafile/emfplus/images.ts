@@ -37,7 +37,7 @@ export async function imageCanvas(
   try {
     return await (image.format === 'file' ? surface.tools.picture(image.bytes) : drawInner(image.bytes, size))
   } catch (error) {
-    // It is missing, and the rest of the picture stays.
+    // The image is missing, and the rest of the picture stays.
     console.warn('[metafile] an image inside a picture cannot be drawn:', error)
     return undefined
   }

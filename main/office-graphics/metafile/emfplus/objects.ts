@@ -12,7 +12,7 @@ export interface PlusPen {
   kind: 'pen'
   brush: PlusBrush
   width: number
-  /** Of the width; 0 is that of the drawing. */
+  /** The unit of the width; 0 is that of the drawing. */
   unit: number
   cap: CanvasLineCap
   join: CanvasLineJoin

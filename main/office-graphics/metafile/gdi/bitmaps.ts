@@ -7,7 +7,7 @@ export interface Dib {
   /** Up to where the table of colours ends, or further. */
   header: Bytes
   bits: Bytes
-  /** Its two colours are those of text and background at the time when it is painted. */
+  /** The bitmap's two colours are those of text and background at the time when it is painted. */
   isMask?: boolean
 }
 

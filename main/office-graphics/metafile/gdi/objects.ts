@@ -34,7 +34,7 @@ export interface Font {
   isItalic: boolean
   isUnderlined: boolean
   isStruck: boolean
-  /** Of the line of text, against the clock. */
+  /** The angle of the line of text, against the clock. */
   angleDegrees: number
   /** Says what the bytes of a text mean. */
   charset: number

@@ -10,7 +10,7 @@ export interface Band {
   planes: readonly Uint8Array[]
 }
 
-/** Of a whole picture, or of a piece of it. */
+/** The layout of a whole picture, or of a piece of it. */
 interface Layout extends Pick<Samples, 'bits' | 'count'> {
   width: number
   height: number

@@ -5,9 +5,9 @@ export interface Samples {
   /** What they mean, by the numbers of the format. */
   meaning: number
   bits: number
-  /** Of each pixel. */
+  /** Samples of each pixel. */
   count: number
-  /** Those of each kind lie together, in place of those of each pixel. */
+  /** The samples of each kind lie together, in place of those of each pixel. */
   isPlanar: boolean
   isFloat: boolean
   /** All reds, then all greens, then all blues, each up to 65535. */
@@ -123,7 +123,7 @@ function signed(sample: number): number {
 function setLab(rgba: Uint8ClampedArray, at: number, lightness: number, a: number, b: number): void {
   const y = (lightness + 16) / 116
   const cube = (t: number): number => (t > 6 / 29 ? t ** 3 : (t - 4 / 29) * 3 * (6 / 29) ** 2)
-  // Of paper under the light of a window.
+  // The white of paper under the light of a window.
   const [X, Y, Z] = [0.9642 * cube(y + a / 500), cube(y), 0.8249 * cube(y - b / 200)]
   const curve = (linear: number): number => (linear <= 0.0031308 ? 12.92 * linear : 1.055 * linear ** (1 / 2.4) - 0.055)
   setColour(

@@ -9,7 +9,7 @@ const [PARENT, ANSWERS, RELATION, ANNOTATIONS] = ['Parent', 'IRT', 'RT', 'Annots
   PDFName,
 ]
 
-/** They are among the annotations of their pages no more. */
+/** The pages have these objects among their annotations no more. */
 export function forgetAnnotations(doc: PDFDocument, objectNumbers: readonly number[]): void {
   if (objectNumbers.length === 0) return
   const gone = new Set(objectNumbers.map(number => PDFRef.of(number)))

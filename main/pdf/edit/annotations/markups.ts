@@ -5,7 +5,7 @@ import type { PdfMarkup } from '../channels'
 import { angleOf, appendAnnotation, boundsOf, drawingOf, drawnNumber, drawnNumbers, type Origin } from './page-annotations'
 
 const SUBTYPES = { highlight: 'Highlight', underline: 'Underline', strikeout: 'StrikeOut' } as const
-/** Of a line's height, from its foot. */
+/** A share of a line's height, from its foot. */
 const LINE_AT = { underline: 0.08, strikeout: 0.46 } as const
 /** The words below stay black. */
 const STATES = { ExtGState: { GsM: { Type: 'ExtGState', BM: 'Multiply', ca: 1 } } }

@@ -14,7 +14,7 @@ import {
 } from '@pdfme/pdf-lib'
 import type { PdfRect } from '../channels'
 
-/** Of a signature that stands in a field of the form: the field's name. */
+/** The name of the form's field in which a signature stands. */
 const FORM_FIELD_KEY = PDFName.of('DovetrailFormField')
 
 interface Annotation {
@@ -100,7 +100,7 @@ export function readNumbers(value: PDFObject | undefined): number[] {
   return numbers.every(number => number instanceof PDFNumber) ? numbers.map(number => number.asNumber()) : []
 }
 
-/** Of points that follow each other as x, y, x, y. */
+/** The box around points that follow each other as x, y, x, y. */
 export function boundsOf(points: readonly number[]): PdfRect {
   const box: PdfRect = [Infinity, Infinity, -Infinity, -Infinity]
   for (let at = 0; at + 1 < points.length; at += 2) {

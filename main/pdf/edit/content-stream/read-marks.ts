@@ -35,13 +35,13 @@ export interface TextMark {
   shown: string
   /** What else the operator does. */
   rest: string
-  /** It begins where the text before it ends. */
+  /** The text begins where the one before it ends. */
   goesOn: boolean
   /** How far before it the drawing goes along the line, since the text before it or the start of the line. */
   lead: number
   /** The part of `lead` that belongs to the operator itself. */
   ownLead: number
-  /** Of the text object around it. */
+  /** The start of the text object around it. */
   begin: number
   end: number
   /** The innermost one that marks its words. */
@@ -126,7 +126,7 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
   let operands: Operand[] = []
   let path: Rect[] = []
   let clips = false
-  /** Of the text object that is open. */
+  /** The start of the text object that is open. */
   let begin = -1
   let inObject: TextMark[] = []
   let goesOn = false

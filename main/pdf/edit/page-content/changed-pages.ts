@@ -50,7 +50,7 @@ interface OpenPage {
   old: Map<number, OldObject>
 }
 
-/** Of a new object, among those that the page had. */
+/** The neighbours of a new object, among those that the page had. */
 interface Neighbours {
   order: readonly number[]
   old: ReadonlyMap<number, OldObject>
@@ -124,7 +124,7 @@ export class ChangedPages {
     this.#colors.set(object, model)
   }
 
-  /** It lies over everything that the page has. */
+  /** Puts the object over everything that the page has. */
   putAbove(object: number): void {
     this.#above.add(object)
   }

@@ -10,7 +10,7 @@ import type { ChangedPages } from './changed-pages'
 export interface OpenDocument {
   readonly pdfium: Pdfium
   readonly doc: number
-  /** Of a document that is being changed: its pages stay open, since their changes are in no file yet. */
+  /** The pages of a document that is being changed: they stay open, since their changes are in no file yet. */
   readonly changed?: ChangedPages
 }
 

@@ -90,7 +90,7 @@ function replacePicture(page: EditedPage, old: PageImage, picture: Uint8Array): 
   const fresh = createImage(page, picture)
   const isShared = imagesOf(page).some(({ obj }) => obj !== old.obj && hasSamePicture(page, obj, old.obj))
   if (!isShared) {
-    // Its clip and its transparency stay.
+    // The picture's clip and its transparency stay.
     pdfium.FPDFPageObj_Destroy(fresh)
     withBytes(pdfium, new Uint8Array(Uint32Array.of(page.page).buffer), pages => setPicture(page, old.obj, picture, pages, 1))
     return old.obj

@@ -8,7 +8,7 @@ import { rectOf, visitPages, type EditedPage, type OpenDocument, type PdfVerifyF
 export interface PageImage {
   /** PDFium's handle. */
   obj: number
-  /** Its place in the order of drawing. */
+  /** The place of the picture in the order of drawing. */
   index: number
   bounds: Rect
 }

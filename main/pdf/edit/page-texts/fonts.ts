@@ -8,7 +8,7 @@ import { EditError, type OpenDocument } from '../page-content'
 
 /** Where fonts come from: the engine itself reads no disk. */
 export interface PageFonts {
-  /** Of the fonts for edits; nothing when they lack a letter or none is named. */
+  /** One of the fonts for edits; nothing when they lack a letter or none is named. */
   editFontFor(text: string, face: PdfEditFace): Uint8Array | undefined
   /** An installed one; the one of the family that fits best when there is none with this name. */
   findSystemFont(psName: string, family: string): Uint8Array | undefined

@@ -8,7 +8,7 @@ import type { PageTextObject } from './text-objects'
 
 /** Where an object's letters stand on the page. */
 export interface TextPlace {
-  /** Of its first letter. */
+  /** The place of the first letter. */
   x: number
   y: number
   width: number
@@ -22,7 +22,7 @@ export interface KeepEntry {
   place: TextPlace
   startK: number
   endK: number
-  /** Its own when not given. */
+  /** The colour of the letters; their own when not given. */
   color?: RgbColor
   /** From its start to that of the object that followed it in its line. */
   toNext?: number

@@ -12,7 +12,7 @@ import type { PageTextObject } from './text-objects'
 export interface Lines {
   text: string
   styles: CharStyles | undefined
-  /** Of the first line: its baseline begins at e and f. */
+  /** The matrix of the first line: its baseline begins at e and f. */
   matrix: ObjectMatrix
   /** From one baseline to the next, and how far each line begins from the first one's start. */
   height: number
@@ -36,7 +36,7 @@ export interface Move {
   color?: RgbColor
 }
 
-/** Of a blank: words in a font that is wider than the old one come closer to each other. */
+/** A share of a blank: words in a font that is wider than the old one come closer to each other. */
 const MOST_SQUEEZED = 1 / 3
 /** Of blanks, or of the line's other gaps: what begins so far behind a number or a bullet begins where the text of its neighbours does. */
 const WIDE_GAP = 1.5
@@ -105,7 +105,7 @@ interface LaidLine {
 
 interface Laid<What> {
   what: What
-  /** Those of the line that lie before it. */
+  /** The gaps of the line that lie before it. */
   gaps: number
 }
 

@@ -13,7 +13,7 @@ export interface PageTexts {
   readonly letters: PageLetters
 }
 
-/** They are there while `use` runs. */
+/** The texts are there while `use` runs. */
 export function withPageTexts<Result>(page: EditedPage, use: (texts: PageTexts) => Result): Result {
   return withTextPage(page, textPage => {
     const objects = collectTextObjects(page, textPage)

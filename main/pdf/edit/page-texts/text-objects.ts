@@ -8,7 +8,7 @@ import { withHyphens } from './fold-text'
 export interface PageTextObject {
   /** PDFium's handle, which lives as long as the page is open. */
   obj: number
-  /** Its place among all objects of the page. */
+  /** The text's place among all objects of the page. */
   index: number
   text: string
   /** Objects with the same handle share their font. */

@@ -7,7 +7,7 @@ import { ObjectCopier } from './object-copier'
 import { treeLeaves } from './tree-leaves'
 
 const FILES = PDFName.of('EmbeddedFiles')
-/** Of a page that was inserted and not saved yet: the files that came with it. */
+/** The files that came with a page that was inserted and not saved yet. */
 const CAME_ALONG = PDFName.of('DovetrailAttachments')
 
 /** For whoever takes the whole document, whose `pages` they came with. Two of one name stay two. */

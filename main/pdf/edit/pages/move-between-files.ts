@@ -19,7 +19,7 @@ export interface PagesInserted {
   inserted: number
 }
 
-/** Of pages or files. A total of 0: what is left cannot be counted. */
+/** Counts pages or files. A total of 0: what is left cannot be counted. */
 export type Counter = (done: number, total: number) => void
 
 export async function extractPages(pdfium: Pdfium, bytes: Uint8Array, indices: readonly number[]): Promise<Uint8Array> {

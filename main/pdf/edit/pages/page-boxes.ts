@@ -77,7 +77,7 @@ function shownBox(page: PDFPage): PageBox {
   return right > x && top > y ? { x, y, width: right - x, height: top - y } : media
 }
 
-/** They lie on the paper, and not on what is drawn with them. Other pages may share them, in another size. */
+/** Patterns lie on the paper, and not on what is drawn with them. Other pages may share them, in another size. */
 function scalePatterns({ node, doc: { context } }: PDFPage, scale: number): void {
   const resources = node.Resources()
   const patterns = resources?.lookup(PATTERN)

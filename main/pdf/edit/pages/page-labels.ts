@@ -13,7 +13,7 @@ export interface PageLabel {
 
 const [LABELS, STYLE, PREFIX, FIRST] = ['PageLabels', 'S', 'P', 'St'].map(name => PDFName.of(name)) as [PDFName, PDFName, PDFName, PDFName]
 const DECIMAL = PDFName.of('D')
-/** Of an empty page. */
+/** The label of an empty page. */
 export const NO_LABEL: PageLabel = { number: 1 }
 
 /** Nothing for a document that only counts its pages, as readers do by themselves. */

@@ -2,7 +2,7 @@ import { PDFArray, PDFDict, PDFName, type PDFObject } from '@pdfme/pdf-lib'
 
 const KIDS = PDFName.of('Kids')
 
-/** Of a tree of names or of numbers, in its order, which is that of the keys. */
+/** The leaves of a tree of names or of numbers, in its order, which is that of the keys. */
 export function treeLeaves(tree: PDFObject | undefined, kind: 'Names' | 'Nums'): [key: PDFObject, value: PDFObject][] {
   const found: [PDFObject, PDFObject][] = []
   const left = [tree]

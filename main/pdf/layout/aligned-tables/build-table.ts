@@ -8,13 +8,13 @@ import { areAmounts, clusterUnitRows, wordCountOf } from '../units'
 import { buildStackCell } from '../zones'
 import { entriesOf, type Candidate, type Entry } from './candidates'
 
-/** Of a cell, for its shading. */
+/** A share of a cell, for its shading. */
 const CELL_FILL_MIN_COVER = 0.6
 /** From line to line within a cell, and from row to row against that. */
 const MAX_LINE_PITCH_EMS = 1.6
 const ROW_PITCH_RATIO = 1.25
 const SAME_START_EMS = 0.4
-/** Of its column's width. */
+/** A share of its column's width. */
 const FULL_LINE_MIN = 0.75
 const VERSE_COL_MIN_WORDS = 3
 const VERSE_ORPHAN_PITCH_EMS = 1.9

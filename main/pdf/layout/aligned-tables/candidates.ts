@@ -8,10 +8,10 @@ import { STREAM_MIN_ROWS, isTableRow } from './runs'
 const RUN_SPLIT_MAX_DEPTH = 2
 /** White between columns. */
 const VALLEY_MIN_EMS = 0.4
-/** Of a column's entries that share an edge or a centre. */
+/** A share of a column's entries that share an edge or a centre. */
 export const COL_ALIGN_MIN_ROW_RATIO = 0.6
 const ALIGN_TOL_EMS = 0.4
-/** Of a column's entries that begin with a label. */
+/** A share of a column's entries that begin with a label. */
 const KV_COLUMN_MIN_SHARE = 0.6
 const KEY = /^[^:：]{1,40}[:：]/
 
@@ -70,7 +70,7 @@ export function entriesOf({ entries }: Candidate, column?: number): Entry[] {
   return entries.flatMap(row => (column === undefined ? row : [row[column]]).flatMap(entry => entry ?? []))
 }
 
-/** Of the column whose entries line up worst. */
+/** The alignment of the column whose entries line up worst. */
 export function minAlignment(candidate: Candidate): number {
   return Math.min(...candidate.columns.map((_, column) => alignmentOf(entriesOf(candidate, column), candidate.fontSize)))
 }

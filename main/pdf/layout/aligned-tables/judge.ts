@@ -8,18 +8,18 @@ import { COL_ALIGN_MIN_ROW_RATIO, entriesOf, type Candidate, type Entry } from '
 
 /** Median width of entries to median gap between columns. */
 const CONTENT_GAP_RATIO_MAX = 10
-/** Of its column's width, for an entry to be full. */
+/** A share of its column's width, for an entry to be full. */
 const PARA_FILL_MIN = 0.85
 const PROSE_WIDTH_EMS = 10
 const SENTENCE_WORDS_MIN = 5
 const PARA_FULL_SHARE_MIN = 0.5
-/** Of the text at hand. */
+/** A share of the text at hand. */
 const PAGE_COVER_RATIO = 0.7
 const PAGE_COLUMN_MIN_WORDS = 4
 const PAGE_COLUMN_WIDTH_RATIO = 0.8
 /** How evenly the lines of a page follow each other. */
 const PITCH_MAD_RATIO = 0.2
-/** Of the table's width. */
+/** A share of the table's width. */
 const EVIDENCE_SPAN_MIN = 0.5
 export const STREAM_CONF_MIN = 0.5
 

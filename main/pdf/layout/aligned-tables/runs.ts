@@ -18,7 +18,7 @@ const KV_MIN_UNIT_GAP_EMS = 2.5
 /** Rows with so many pieces are hardly anything but a table. */
 const SPARSE_MIN_UNITS = 5
 const PITCH_CONT_RATIO = 1.35
-/** Of the run's width. */
+/** A share of the run's width. */
 const ABSORB_MAX_WIDTH_RATIO = 0.5
 const ABSORB_X_TOL_PT = 2
 /** Against the lines within a cell. */

@@ -4,7 +4,7 @@ import { holdsCenterOf, rectArea, rectHeight, rectHolds, rectWidth, type Rect } 
 import type { PageShapes, ShapeFill } from '../records'
 import { isNearWhite } from './colors'
 
-/** Of the page's width and height. */
+/** A share of the page's width and height. */
 const BG_COVER_RATIO = 0.94
 
 const TILE_MAX_COUNT = 6

@@ -14,7 +14,7 @@ const MIN_CONTRAST = 0.3
 const BACKDROP_MIN_LIGHT_CHARS = 2
 const BACKDROP_MIN_LIGHT_SHARE = 0.6
 const BACKDROP_MIN_AREA_PT2 = 600
-/** Of the page's area. */
+/** A share of the page's area. */
 const BACKDROP_MAX_PAGE_RATIO = 0.85
 const BACKDROP_CARD_MIN_PAGE_RATIO = 0.1
 const BACKDROP_LABEL_MIN_PAGE_RATIO = 0.02

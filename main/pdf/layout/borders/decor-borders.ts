@@ -10,11 +10,11 @@ const RELIEF_PT = 1.5
 const DECOR_ATTACH_MAX_PT = 24
 const DECOR_ATTACH_FAR_PT = 100
 const ATTACH_OVERLAP_TOL_PT = 1
-/** Of the shorter of rule and text. */
+/** A share of the shorter of rule and text. */
 const DECOR_X_OVERLAP_MIN = 0.5
 const DECOR_X_OVERLAP_FAR = 0.3
 const TABLE_EXCLUDE_TOL = 2
-/** Of a column's width. */
+/** A multiple of a column's width. */
 const ACROSS_MIN_RATIO = 1.5
 const BORDER_SPACE_MAX_PT = 31
 const COLUMN_EDGE_TOL_PT = 2

@@ -10,7 +10,7 @@ const SAME_SIZE_TOL = 1.1
 /** From baseline to baseline, across an empty line at most. */
 const MAX_PITCH_EMS = 2.8
 const MIN_LINES = 2
-/** Of the lines that another one follows. */
+/** A share of the lines that another one follows. */
 const ENDED_EARLY_MIN_SHARE = 0.5
 /** As in nearly all such fonts. */
 const LETTER_EMS = 0.6

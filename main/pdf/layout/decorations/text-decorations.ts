@@ -16,7 +16,7 @@ import {
 import { isWhite } from '../backgrounds'
 import type { ExtractedChar, PageShapes, ShapeFill, ShapeStroke } from '../records'
 
-/** Of the character. */
+/** A share of the character. */
 const HIGHLIGHT_COVER_MIN = 0.6
 const LINE_COVER_MIN = 0.6
 const HIGHLIGHT_MAX_HEIGHT_EMS = 2.5

@@ -9,7 +9,7 @@ const PAGE_CONFIDENCE_MIN = 0.5
 const CONTENT_GUARD_MIN_CHARS = 10
 /** Cells with so much text are worth more than a picture of them. */
 const CELL_DATA_KEEP_MIN_CHARS = 40
-/** Of the page under what it draws, and of that under what is left. */
+/** A share of the page under what it draws, and of that under what is left. */
 const GRAPHICS_GUARD_MIN_AUTHORED = 0.3
 const GRAPHICS_GUARD_EMIT_SHARE = 0.35
 const GUARD_WHITE_MIN = 242

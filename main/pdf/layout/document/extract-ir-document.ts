@@ -48,9 +48,9 @@ import { stitchCrossPageParagraphs } from './stitch-pages'
 
 /** Pixels per point for text recognition, at least. */
 const OCR_RENDER_SCALE = 3
-/** Of A2: plans are read a little coarser, and fit into memory. */
+/** The pixels of A2: plans are read a little coarser, and fit into memory. */
 const OCR_MOST_PIXELS = 18_000_000
-/** Of the work on a page: the first look at what stands at its edges. */
+/** A share of the work on a page: the first look at what stands at its edges. */
 const EDGES_SHARE = 0.2
 /** While others read the letters of a scan, the next ones are drawn. */
 const PAGES_AT_ONCE = 4
@@ -106,7 +106,7 @@ async function extractDocument(doc: number, open: OpenPages, options: ExtractDoc
   const first = hasRunning ? EDGES_SHARE : 0
   const running = hasRunning ? runningLinesOf(open, count, done => onProgress?.(first * done, count), cellData) : []
   let done = 0
-  /** Of each scan that is being read. */
+  /** The share of each scan that has been read. */
   const shares = new Map<number, number>()
   const tell = (): void => onProgress?.(first * count + (1 - first) * (done + sum([...shares.values()])), count)
   const pages = await inTurns(count, async index => {
@@ -161,7 +161,7 @@ async function inTurns(count: number, read: (index: number) => Promise<ReadPage>
   }
 }
 
-/** They show only when all pages are known, and to keep every page until then would fill the memory. So the text is read twice. */
+/** Running lines show only when all pages are known, and to keep every page until then would fill the memory. So the text is read twice. */
 function runningLinesOf(open: OpenPages, count: number, tell: (pagesDone: number) => void, keepsUnemitted = false): RunningLine[] {
   const pages = Array.from({ length: count }, (_, index) => {
     const text = open.use(index, page => readEdgeText(page, EDGE_TEXT_DEPTH_PT), { comesAgain: true })
@@ -178,7 +178,7 @@ interface PageOptions extends ExtractDocumentOptions {
 
 interface ReadPage {
   page: IrPage
-  /** Of a scan that was recognised. */
+  /** The lines at the edges of a scan that was recognised. */
   edgeLines: BandLine[] | undefined
   warnings: string[]
   result: PageResult
@@ -244,7 +244,7 @@ async function recognise(
   { pdfium, ocr, renderScale = 0, onShare }: PageOptions,
 ): Promise<Recognised> {
   if (!ocr) return {}
-  // Its picture takes a while, too.
+  // The picture of the page takes a while, too.
   onShare(0)
   const { index, widthPt, heightPt } = extracted
   const scale = Math.min(Math.max(renderScale, OCR_RENDER_SCALE), Math.sqrt(OCR_MOST_PIXELS / (widthPt * heightPt)))

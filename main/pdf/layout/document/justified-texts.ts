@@ -67,7 +67,7 @@ function settlePage(page: IrPage): void {
   }
 }
 
-/** Of a page on which no paragraph is long enough to tell: all its lines that go on below end at one place. */
+/** The measure of a page on which no paragraph is long enough to tell: all its lines that go on below end at one place. */
 function sharedMeasure(plain: readonly IrTextBlock[]): Measure[] {
   const long = plain.filter(block => block.lines.length > 1)
   if (long.length === 0) return []
@@ -86,7 +86,7 @@ function measureOf({ lines }: IrTextBlock): Measure {
   }
 }
 
-/** Of many lines a few may end in a hyphen or a raised number, which reach elsewhere. */
+/** A few of many lines may end in a hyphen or a raised number, which reach elsewhere. */
 function isFull({ lines }: IrTextBlock, { x1, em }: Measure): boolean {
   const full = lines.slice(0, -1).filter(line => Math.abs(line.box.x1 - x1) <= EDGE_TOL_EMS * em)
   return full.length >= FULL_SHARE * (lines.length - 1)

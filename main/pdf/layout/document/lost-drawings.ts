@@ -7,13 +7,13 @@ import { pageCharCount } from '../page-kinds'
 import { floatBehind, imageBlock } from '../pipeline'
 import type { ExtractedImage, ExtractedPage, IrPage, IrTextBlock } from '../records'
 
-/** Of the page. */
+/** A share of the page. */
 const LEAST_DRAWN = 0.01
 const SAME_RATIO = 0.8
 /** A paragraph of a text, not the names beside a plot. */
 const PROSE_LINES = 3
 const PROSE_LETTERS = 120
-/** Of the page's letters: tables are worth more than their place. */
+/** A share of the page's letters: tables are worth more than their place. */
 const MOST_IN_TABLES = 0.5
 /** Smaller ones are bullets and ticks, which became letters. */
 const LEAST_SIZE_PT = 18

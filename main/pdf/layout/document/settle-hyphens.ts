@@ -53,7 +53,7 @@ function keepHyphen(line: IrLine): void {
   line.endsWithHyphen = false
 }
 
-/** Of each text. */
+/** The lines of each text. */
 function linesOf(blocks: readonly IrBlock[]): IrLine[][] {
   return blocks.flatMap(block => {
     if (block.kind === 'text') return [block.lines]

@@ -9,11 +9,11 @@ import { textAboveFigures, textBelowFigures } from './figures'
 const STITCH_SIZE_TOL = 1.1
 const STITCH_START_TOL_EMS = 0.6
 const HANGING_MAX_EMS = 6
-/** Of the widest line: a paragraph that runs on ends in a full one. */
+/** A share of the widest line: a paragraph that runs on ends in a full one. */
 const STITCH_TAIL_FULL_RATIO = 0.9
 /** Punctuation may hang out a little. */
 const JUSTIFIED_END_TOL_EMS = 0.4
-/** Of the page's height under its text. */
+/** A share of the page's height under its text. */
 const STITCH_PREV_FILL_MIN = 0.72
 
 /** Changes the pages. */
@@ -105,7 +105,7 @@ function standsBelow(tail: IrTextBlock, start: number, em: number): boolean {
   return Math.abs(inside) <= STITCH_START_TOL_EMS * em
 }
 
-/** Of the lines after the first, where that has a number or an indent of its own. */
+/** The start of the lines after the first, where that has a number or an indent of its own. */
 function startOf({ dir, lines, list, box }: IrTextBlock): number {
   const { x0, x1 } = list && lines.length > 1 ? rectUnionAll(lines.slice(1).map(line => line.box)) : box
   return dir === 'rtl' ? x1 : x0

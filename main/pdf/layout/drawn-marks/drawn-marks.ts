@@ -17,7 +17,7 @@ const MAX_GAP_EMS = 2.5
 /** Above the baseline. */
 const MIN_HEIGHT_EMS = 0.1
 const MAX_HEIGHT_EMS = 0.6
-/** Of one side to the other. */
+/** How much longer one side may be than the other. */
 const ROUND_TOL = 0.2
 /** More are the points of a chart. */
 const MOST = 200

@@ -16,7 +16,7 @@ import type { ImageFloat, IrImageBlock, TextUnit } from '../records'
 /** Smaller text does not count. */
 const UNIT_MIN_FONT_PT = 2.5
 const PAGE_COVER_FLOAT_MIN = 0.9
-/** Of a unit's area on the picture. */
+/** A share of a unit's area on the picture. */
 const ON_IMAGE_MIN_SHARE = 0.8
 const OVER_UNITS_MIN = 2
 const IMAGE_OVERLAP_FLOAT_MIN = 0.6
@@ -25,7 +25,7 @@ const CROSSER_UNITS_MIN = 2
 const SIDE_UNITS_MIN = 2
 const SIDE_X_TOL_PT = 2
 const SIDE_MIN_OVERLAP = 0.5
-/** Of the page. */
+/** A share of the page. */
 const BADGE_MAX_AREA_RATIO = 0.02
 const PAGE_EDGE_BAND_RATIO = 0.12
 const TINY_ICON_MAX_PT = 20

@@ -3,11 +3,11 @@
 import { holdsCenterOf, rectArea, rectCenterX, rectCenterY, rectHeight, rectUnionAll, rectWidth, upperMedian, type Rect } from '../measures'
 import type { ExtractedChar, IrImageBlock, TextUnit } from '../records'
 
-/** Of the text's area. */
+/** A multiple of the text's area. */
 const SHADOW_MAX_AREA_RATIO = 3.5
 /** In heights of a character: a headline has one line or two. */
 const SHADOW_MAX_LINE_STACK = 2.2
-/** Of the picture's width and height. */
+/** A share of the picture's width and height. */
 const SHADOW_MIN_WIDTH_SHARE = 0.65
 const SHADOW_MAX_CX_OFFSET = 0.15
 const SHADOW_MAX_CY_OFFSET = 0.3

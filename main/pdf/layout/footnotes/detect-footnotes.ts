@@ -8,14 +8,14 @@ import { digitValue, isDigit, romanNumber } from './note-numbers'
 
 const SEP_MAX_WIDTH_PT = 2
 const SEP_MIN_LEN_PT = 36
-/** Of the page's width. */
+/** A share of the page's width. */
 const SEP_MAX_LEN_RATIO = 0.5
 const SEP_LEFT_TOL_RATIO = 0.15
 const SEP_MAX_Y_RATIO = 0.9
-/** Of the text beside the number. */
+/** A share of the size of the text beside the number. */
 const MARKER_FONT_RATIO = 0.85
 const ANCHOR_FONT_RATIO = 0.85
-/** Of the text, for notes that no rule parts from it. */
+/** A share of the text's size, for notes that no rule parts from it. */
 const NOTE_FONT_RATIO = 0.95
 /** In font sizes of the text beside it. */
 const ANCHOR_RAISE_RATIO = 0.12
@@ -38,7 +38,7 @@ interface Note {
 
 interface Notes {
   notes: Note[]
-  /** Of the last note of the page before. */
+  /** The rest of the last note of the page before. */
   rest: ExtractedChar[]
 }
 

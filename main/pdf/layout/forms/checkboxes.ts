@@ -7,7 +7,7 @@ import { isPrintable, makeUnit } from '../units'
 
 const CHECKBOX_MIN_PT = 5
 const CHECKBOX_MAX_PT = 18
-/** Of the longer side. */
+/** A share of the longer side. */
 const CHECKBOX_ASPECT_TOL = 0.35
 const CHECKBOX_MAX_STROKES = 8
 const TOUCHING_PT = 0.3

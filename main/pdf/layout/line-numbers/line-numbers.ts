@@ -8,9 +8,9 @@ import { isVisibleCode } from '../text'
 /** Fewer may be the rows of a table. */
 const LEAST_LINES = 20
 const SAME_EDGE_PT = 2
-/** Of the usual distance from one to the next. */
+/** A share of the usual distance from one to the next. */
 const PITCH_TOL_RATIO = 0.2
-/** Of the page's height, from the first to the last. */
+/** A share of the page's height, from the first to the last. */
 const LEAST_HEIGHT_RATIO = 0.6
 const DIGIT_0 = 0x30
 const DIGIT_9 = 0x39

@@ -6,7 +6,7 @@ import { countsOn, firstStrongDir, lineFontSize, withoutBreak } from '../text'
 import { parseListMarker, stripMarker, type ListMarker } from './list-marker'
 
 const LEVEL_X_TOL_EMS = 0.6
-/** Of the lines after the first, against the marker. */
+/** The indent of the lines after the first, against the marker. */
 const HANGING_MIN_EMS = 0.8
 const HANGING_MAX_EMS = 6
 const MAX_LIST_LEVELS = 9

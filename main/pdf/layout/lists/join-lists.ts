@@ -8,7 +8,7 @@ import { parseListMarker, stripMarker } from './list-marker'
 /** Pages are scanned, bound and mirrored. */
 const SAME_PLACE_EMS = 2
 const FURTHER_OUT_EMS = 0.8
-/** Of the lines after the first, against the number. */
+/** The indent of the lines after the first, against the number. */
 const HANGING_MAX_EMS = 6
 /** Office programs know no more. */
 const MOST_LEVELS = 9

@@ -82,7 +82,7 @@ export function overlapRatio(a: Rect, b: Rect): number {
   return area > 0 ? intersectArea(a, b) / area : 0
 }
 
-/** Of the lower of the two. */
+/** How much of the lower of the two stands beside the other. */
 export function verticalOverlapRatio(a: Rect, b: Rect): number {
   const height = Math.min(rectHeight(a), rectHeight(b))
   return height > 0 ? Math.max(0, Math.min(a.y1, b.y1) - Math.max(a.y0, b.y0)) / height : 0

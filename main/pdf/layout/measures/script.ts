@@ -71,7 +71,7 @@ const COMBINING: readonly (readonly [from: number, to: number])[] = [
   [0xfe20, 0xfe2f],
 ]
 
-/** Of the first code points, in which most texts are written. */
+/** The scripts of the first code points, in which most texts are written. */
 const FIRST_SCRIPTS = Array.from({ length: 0x250 }, (_, code) => findScript(code))
 
 /** "common" for what all or other systems use: digits, punctuation, Greek and Cyrillic letters. */

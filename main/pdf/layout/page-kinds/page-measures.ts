@@ -9,9 +9,9 @@ const DISPLAY_MEDIAN_FONT_PT = 13.5
 const DISPLAY_MAX_FONT_PT = 26
 const BG_COVER_MIN_SHARE = 0.3
 const ISLANDS_MIN_BLOCKS = 3
-/** Of the page under text. */
+/** A share of the page under text. */
 const ISLANDS_MAX_INK_SHARE = 0.35
-/** Of a text under a picture. */
+/** A share of a text under a picture. */
 const OVERLAP_MIN_SHARE = 0.3
 
 export function textBlocksOf({ blocks }: IrPage): IrTextBlock[] {

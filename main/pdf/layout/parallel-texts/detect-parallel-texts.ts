@@ -8,13 +8,13 @@ import { analyzeChars, groupIntoBlocks } from '../text'
 import { areAmounts, clusterUnitRows, lineBoxOf, wordCountOf } from '../units'
 import { findStretches, type Stretch } from './stretches'
 
-/** Of the usual distance from line to line, where a text begins. */
+/** A multiple of the usual distance from line to line, where a text begins. */
 const START_PITCH_RATIO = 1.25
-/** Of lines within a paragraph. */
+/** The distance of lines within a paragraph. */
 const MAX_PITCH_EMS = 1.7
-/** Of its column's width, for the last line of a text. */
+/** A share of its column's width, for the last line of a text. */
 const ENDED_EARLY_RATIO = 0.9
-/** Of all places where a text begins below another: those where the texts beside it do too. */
+/** A share of all places where a text begins below another: those where the texts beside it do too. */
 const SHARED_STARTS_MIN = 0.7
 /** What letters take up of a line, in ems. */
 const INK_EMS = 0.9

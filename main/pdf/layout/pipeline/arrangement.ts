@@ -11,7 +11,7 @@ import { allTables, type PageWork } from './page-work'
 
 const LEADER_PAGE_MIN_LINES = 10
 const LEADER_PAGE_MIN_SHARE = 0.3
-/** Of the page: a line at its foot does not tell where text begins. */
+/** A share of the page: a line at its foot does not tell where text begins. */
 const TALL_SECTION_RATIO = 0.05
 const COL_SEP_MIN_SECTION_COVER = 0.6
 
@@ -139,7 +139,7 @@ function textBlocks(work: PageWork, lines: IrLine[], body: BodyContext, pageBody
   return detectListBlocks(detectTocBlocks(paragraphs), pageBodyLeft)
 }
 
-/** Each of `others` goes before the first block that begins below it. */
+/** Puts each of `others` before the first block that begins below it. */
 function mergeBlocks(text: readonly IrTextBlock[], others: readonly IrBlock[]): IrBlock[] {
   const blocks: IrBlock[] = [...text]
   for (const block of others) insertFrom(block.box.y1, blocks, block)

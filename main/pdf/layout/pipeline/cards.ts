@@ -57,7 +57,7 @@ function isBound({ border, tocEntry, lines }: IrTextBlock): boolean {
   return border !== undefined || tocEntry !== undefined || lines.some(line => line.spans.some(span => span.noteRef !== undefined))
 }
 
-/** Of the characters; 0 without any. */
+/** The share of the characters that are light; 0 without any. */
 function lightShare(members: readonly IrTextBlock[]): number {
   const spans = members.flatMap(block => block.lines.flatMap(line => line.spans))
   const lengthOf = (list: typeof spans) => list.reduce((sum, span) => sum + span.text.trim().length, 0)

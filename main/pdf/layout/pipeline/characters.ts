@@ -26,7 +26,7 @@ import { approxEq, holdsCenterOf, rectArea, rectCenterX } from '../measures'
 import type { IrTextBlock } from '../records'
 import type { PageWork } from './page-work'
 
-/** Of the page: a larger one is its ground. */
+/** A share of the page: a larger one is its ground. */
 const SHAPE_MAX_SHARE = 0.6
 /** In the middle of a shape. */
 const CENTERED_PT = 2

@@ -8,7 +8,7 @@ const WARNING_PENALTY_MAX = 0.3
 
 interface PageDoubts {
   badUnicodeRatio: number
-  /** Of tables that were found without rules. */
+  /** The confidences of tables that were found without rules. */
   tableConfidences: readonly number[]
   warningCount: number
 }

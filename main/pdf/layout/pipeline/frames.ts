@@ -8,11 +8,11 @@ import { flattenSections } from './arrangement'
 import { allTables, type PageWork } from './page-work'
 import { framePicture, solidPanelImage } from './pictures'
 
-/** Of both sides of the page. */
+/** A share of both sides of the page. */
 const PAGE_FRAME_RATIO = 0.8
 /** From the frame to its text, as far as a program puts a border. */
 const MOST_SPACE_PT = 31
-/** Of a page with more, nobody wants the pieces: it is a form or a plan. */
+/** Frames of a page. Nobody wants the pieces of one with more: it is a form or a plan. */
 const MOST_FRAMES = 12
 const MIN_AREA_PT2 = 300
 const MIN_SIDE_PT = 4

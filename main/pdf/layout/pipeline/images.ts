@@ -7,7 +7,7 @@ import type { PageWork } from './page-work'
 import { floatBehind, imageBlock } from './pictures'
 
 const MICRO_IMAGE_MAX_PT = 2.5
-/** Of a picture's area over the text of its cell. */
+/** A share of a picture's area over the text of its cell. */
 const CELL_OVERLAY_MIN_SHARE = 0.35
 
 export function placePictures(work: PageWork): void {

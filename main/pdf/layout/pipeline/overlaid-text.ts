@@ -10,7 +10,7 @@ import { solidPanelImage } from './pictures'
 
 /** Against most of the page's text. */
 const LARGE_RATIO = 1.6
-/** Of a line's height, and of its own font size in width. */
+/** A share of a line's height, and of its own font size in width. */
 const OVERLAP_RATIO = 0.5
 const OVERLAP_EMS = 1
 const SAME_TEXT_EMS = 1.2

@@ -39,9 +39,9 @@ export interface PageWork {
   units: TextUnit[]
   /** What the columns of the page held before tables were looked for in them. */
   proseColumns: TextUnit[][]
-  /** Of ruled tables, whether they become tables or not. */
+  /** The boxes of ruled tables, whether they become tables or not. */
   gridBoxes: Rect[]
-  /** Those of them that are tables whatever stands in them, or may become some. */
+  /** The boxes that are tables whatever stands in them, or may become some. */
   tableBoxes: Rect[]
   cardCandidates: CardCandidate[]
   tables: { ruled: IrTable[]; forms: IrTable[]; zones: IrTable[]; aligned: IrTable[] }

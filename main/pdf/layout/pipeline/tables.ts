@@ -15,11 +15,11 @@ import { detectSignatures } from '../signatures'
 import { detectRuleSeparatedZones } from '../zones'
 import { allTables, type CardCandidate, type PageWork } from './page-work'
 
-/** Of the width of the page's text. */
+/** A share of the width of the page's text. */
 const WIDE_RULE_RATIO = 0.9
 /** More than a rule of the table itself may stand out. */
 const RULE_ROOM_PT = 3
-/** Of a cell's width. */
+/** A share of a cell's width. */
 const ROW_RULE_COVER = 0.8
 
 /** Panels reach a little over the text that tells the table's width. */
@@ -137,7 +137,7 @@ function takeMastheads(work: PageWork): void {
   }
 }
 
-/** Of tables whose rows are parted by rules, and whose columns are not. Some programs draw them cell by cell. */
+/** Takes the rules of tables whose rows are parted by them, and whose columns are not. Some programs draw them cell by cell. */
 function takeRowRules({ rows }: IrTable, { shapes, consumedStrokes }: PageWork): void {
   for (const cell of rows.flat()) {
     const { x0, x1, y0, y1 } = cell.box

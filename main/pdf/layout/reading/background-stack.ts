@@ -22,7 +22,7 @@ import { ALPHA_OPAQUE_MIN, renderImageObject } from './read-image'
 import { drawMode } from './read-path'
 import { WHITE_MIN, isNearWhiteImage, keepObjects, renderPixels, wholePage, withPageCopy } from './renders'
 
-/** Of the page's width and of its height: for the first objects, and for later ones. */
+/** A share of the page's width and of its height: for the first objects, and for later ones. */
 const BG_LAYER_DIM_COVER = 0.9
 const BG_EXT_DIM_COVER = 0.96
 /** An overlay with more transparent pixels shows what lies under it. */
@@ -36,7 +36,7 @@ const BG_RENDER_SCALE = 1.5
 interface BackgroundStack {
   /** How many of the page's first objects belong to it. */
   count: number
-  /** It paints the page, for all that can be told without looking. */
+  /** The object paints the page, for all that can be told without looking. */
   isPainted: boolean
   /** Only near-white areas speak for it. */
   isSuspectOnly: boolean
@@ -87,7 +87,7 @@ export function detectBackgroundStack({ pdfium, doc, page, whole, toDisplay }: O
   return { count, isPainted: isPainted && !isBlank, isSuspectOnly: !isSure, textObjects }
 }
 
-/** Of the stack alone; nothing when it cannot be told from white paper. */
+/** A picture of the stack alone; nothing when it cannot be told from white paper. */
 export function renderPageBackground(pdfium: Pdfium, doc: number, pageIndex: number, stackCount: number): PageRender | undefined {
   return withPageCopy(pdfium, doc, pageIndex, page => {
     keepObjects(pdfium, page, index => index < stackCount)

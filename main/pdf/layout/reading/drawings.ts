@@ -51,7 +51,7 @@ export function drawCurves(open: OpenPage, paths: readonly ExtractedPath[], isWa
 
 interface Piece {
   box: Rect
-  /** Its place in paint order. */
+  /** The place in paint order. */
   z: number
 }
 

@@ -22,7 +22,7 @@ import { renderPagePng, renderRegionPng } from './renders'
 import { drawShadings, placeShadings, type PlacedShading } from './shadings'
 import { boxOfTiles, drawTiles, groupTiles } from './tiles'
 
-/** Of the page, under one picture. */
+/** A share of the page, under one picture. */
 const COVERING_IMAGE_SHARE = 0.8
 /** A searchable scan with this many covering pictures is mostly graphics. */
 const OCR_GRAPHICS_MIN_TILES = 3
@@ -30,7 +30,7 @@ const TEXT_LOST_MIN_CHARS = 10
 const PAGE_CLIP_TOL_PT = 0.01
 const QUARTER_TURN_RATIO = 0.9
 const MOST_TURNED_CHARS = 100
-/** Of a picture, under a region that is drawn anyway. */
+/** A share of a picture, under a region that is drawn anyway. */
 const REGION_IMAGE_COVER = 0.8
 
 /** Some five times as many as the fullest pages have. With more of them a page takes minutes and gigabytes, and holds nothing to edit. */
@@ -157,9 +157,9 @@ interface PageText {
   chars: ExtractedChar[]
   textObjects: number[]
   fieldCount: number
-  /** Its hidden text was made visible. */
+  /** The page's hidden text was made visible. */
   isRevivedScan: boolean
-  /** It shows more than text, so it stays a picture. */
+  /** The scan shows more than text, so it stays a picture. */
   isGraphicsScan: boolean
   isStampedScan: boolean
 }

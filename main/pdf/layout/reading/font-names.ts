@@ -16,7 +16,7 @@ const PING_FANG = /\bPing Fang\b/
 
 export type NameWeight = 'bold' | 'regular'
 
-/** Of fonts whose name tells it; the last words of each are those of Computer Modern. */
+/** Words in the names of fonts that tell their kind; the last words of each are those of Computer Modern. */
 const KIND_NAMES = [
   ['mono', /mono|courier|consol|typewriter|fixed|CMTT|LMTT/i],
   ['sans', /sans|arial|helvet|gothic|grotes|verdana|tahoma|calibri|CMSS|LMSans/i],

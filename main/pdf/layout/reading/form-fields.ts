@@ -31,7 +31,7 @@ const WRITTEN_FIELDS = [FPDF_FORMFIELD_TEXTFIELD, FPDF_FORMFIELD_COMBOBOX]
 const FIELD_MARGIN_PT = 2
 const MAX_ROW_PT = 14
 const MAX_VALUE_SIZE = 11
-/** Of the row's height. */
+/** A share of the row's height. */
 const VALUE_SHARE = 0.75
 const LETTER_EMS = 0.5
 const DESCENT_EMS = 0.2
@@ -43,7 +43,7 @@ const MARKS = {
 
 export interface PageFields {
   count: number
-  /** Of boxes and buttons to tick. */
+  /** The marks of boxes and buttons to tick. */
   marks: ExtractedChar[]
   /** What was written into other fields. */
   texts: ExtractedChar[][]

@@ -7,7 +7,7 @@ import { renderPixels } from './renders'
 
 const INKLESS_MAX_CLUSTERS = 12
 const INKLESS_MAX_LUMINANCE = 0.5
-/** Of the median font size. */
+/** A share of the median font size. */
 const INKLESS_MAX_SIZE_RATIO = 0.7
 const INK_CHANNEL_MAX = 120
 const INKLESS_RENDER_SCALE = 3

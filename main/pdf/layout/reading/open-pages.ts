@@ -26,7 +26,7 @@ export interface OpenPage {
   /** The page as shown, from its lower-left corner. */
   whole: Rect
   toDisplay: PageTurn
-  /** Of the whole document: reading the text adds to them. */
+  /** The kinds of the whole document's fonts: reading the text adds to them. */
   fontKinds: FontKinds
   /** Not read yet when undefined: few documents need them. */
   ligatures: Ligatures | undefined

@@ -4,7 +4,7 @@ import { rectAround, rectCenterX, rectCenterY, rectHolds, touchingGroups, type R
 import type { ExtractedPath, ShapeOutline, Subpath } from '../records'
 import { isNear, rectOfSubpath } from '../shapes'
 
-/** Of shapes that touch each other: more are an illustration. */
+/** Shapes that touch each other: more are an illustration. */
 const MOST_SHAPES = 30
 const MOST_POINTS = 100
 /** Smaller ones are the heads of arrows and the like. */
@@ -13,7 +13,7 @@ const MIN_SIDE_PT = 12
 const SAME_PLACE_PT = 0.5
 /** Areas that are clearer are none for the passes that follow. */
 const CLEAR_ALPHA = 128
-/** Of a gradient. */
+/** The steps of a gradient. */
 const LEAST_STEPS = 4
 const SHORTEST_WAY_PT = 2
 

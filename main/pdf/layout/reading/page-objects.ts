@@ -27,7 +27,7 @@ export interface PaintedObject {
   isInForm: boolean
   /** Around everything that clips it. */
   clip?: Rect
-  /** Of the forms around it, from 0 to 255. */
+  /** The opacity of the forms around it, from 0 to 255. */
   formAlpha: number
 }
 

@@ -7,7 +7,7 @@ import type { ExtractedChar, ExtractedPage } from '../records'
 const OCR_OVERLAY_MIN_CHARS = 20
 const OCR_OVERLAY_MIN_SHARE = 0.8
 const OCR_MIN_FONT_SIZE = 2
-/** Of the font size. */
+/** A share of the font size. */
 const OCR_BOX_EM_RATIO = 0.72
 const OCR_BOX_MIN_H_RATIO = 0.3
 const OCR_DESCENT_RATIO = 0.2
@@ -70,7 +70,7 @@ export function recoverOcrOverlay(chars: readonly ExtractedChar[], coveringImage
 }
 
 /**
- * Of a font without letters, which nobody has ever seen. Its words are squeezed, because each is as wide as it was in the scan together with
+ * Words in a font without letters, which nobody has ever seen, are squeezed, because each is as wide as it was in the scan together with
  * the space behind it.
  */
 function spreadWords(chars: readonly ExtractedChar[]): void {

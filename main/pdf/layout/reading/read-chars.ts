@@ -63,7 +63,7 @@ type TextObject = Pick<
 > & {
   /** How far its letters lean for their height. */
   lean: number
-  /** Its font has no word for it in its name. */
+  /** The font's name has no word for its weight. */
   isWeightGuessed: boolean
 }
 
@@ -86,7 +86,7 @@ export function readTextLayer(open: OpenPage, isWanted?: (x: number, y: number) 
   return layer
 }
 
-/** Of letters that are drawn twice, PDFium tells only the first, which is the shadow. What lies on it has the colour that is seen. */
+/** PDFium tells only the first of letters that are drawn twice, which is the shadow. What lies on it has the colour that is seen. */
 function colourShadowed({ pdfium, page }: OpenPage, { chars, textObjects }: TextLayer): void {
   const known = new Set(textObjects)
   const placed = topObjects(pdfium, page).filter(object => pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_TEXT)
@@ -286,7 +286,7 @@ function readFontInfo(pdfium: Pdfium, textPage: number, index: number, font: num
   })
 }
 
-/** Of a font that the document lacks, PDFium only knows the one that it draws in its place. */
+/** PDFium knows no font that the document lacks, but only the one that it draws in its place. */
 function readFamilyName(pdfium: Pdfium, font: number): string {
   if (font === 0 || pdfium.FPDFFont_GetIsEmbedded(font) !== 1) return ''
   return withoutSubsetPrefix(readUtf8(pdfium, (buffer, size) => pdfium.FPDFFont_GetFamilyName(font, buffer, size))).trim()

@@ -24,9 +24,9 @@ export const ALPHA_OPAQUE_MIN = 250
 /** Clips that cut less leave the picture whole. */
 const CLIP_SHRINK_MIN_PT = 1
 const MASK_PIXELS_PER_PT = 4
-/** Of its pixels to those that are seen. */
+/** How many pixels a picture has for each that is seen. */
 const COARSE_RATIO = 16
-/** Of the pixels under a mask; a clip may cut the edge. */
+/** A share of the pixels under a mask; a clip may cut the edge. */
 const LEAST_CLEAR = 0.05
 const RENDER_MAX_SIDE_PX = 4096
 const RENDER_MAX_TOTAL_PX = 24_000_000
@@ -38,7 +38,7 @@ export interface PlacedImage {
   object: number
   /** From the unit square, in which the picture stands upright, to the page. */
   matrix: Matrix
-  /** Of the whole picture, and of what can be seen of it. */
+  /** The places of the whole picture, and of what can be seen of it. */
   wholeBox: Rect
   box: Rect
   alpha: number

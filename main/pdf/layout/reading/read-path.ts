@@ -49,7 +49,7 @@ function hexOf(color: ObjectColor | undefined): string {
   return color ? toHexColor(color.red, color.green, color.blue) : '000000'
 }
 
-/** Of a group that is painted transparently: its colour is the one that it has on paper. */
+/** The colour that a transparently painted group has on paper. */
 function onPaper(color: ObjectColor, share: number): ObjectColor {
   const mixed = (part: number): number => Math.round(255 - (255 - part) * share)
   return { ...color, red: mixed(color.red), green: mixed(color.green), blue: mixed(color.blue) }

@@ -68,7 +68,7 @@ export function withPageCopy<Result>(pdfium: Pdfium, doc: number, pageIndex: num
   }
 }
 
-/** Of the page's own objects. */
+/** Keeps some of the page's own objects. */
 export function keepObjects(pdfium: Pdfium, page: number, stays: (index: number) => boolean): void {
   for (let index = pdfium.FPDFPage_CountObjects(page) - 1; index >= 0; index--) {
     const object = stays(index) ? 0 : pdfium.FPDFPage_GetObject(page, index)

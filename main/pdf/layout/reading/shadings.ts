@@ -7,7 +7,7 @@ import type { ExtractedImage } from '../records'
 import type { OpenPage } from './open-pages'
 import { drawingParts, renderPixels } from './renders'
 
-/** Of the page: larger ones are its ground. */
+/** A share of the page: larger ones are its ground. */
 const DECOR_SHADING_MAX_COVER = 0.85
 const DECOR_SHADING_MIN_DIM_PT = 2
 const DECOR_RENDER_SCALE = 2
@@ -15,7 +15,7 @@ const DECOR_RENDER_SCALE = 2
 /** What colours a part of the page. */
 export interface PlacedShading {
   box: Rect
-  /** Those of the page's objects that draw it, the lowest first. */
+  /** The objects of the page that draw it, the lowest first. */
   objects: readonly number[]
 }
 

@@ -9,7 +9,7 @@ import { keepObjects, renderPixels, withPageCopy } from './renders'
 
 const TILES_MIN = 4
 const TILE_GAP_PT = 0.5
-/** Of the box around them: tiles fill it and do not overlap. */
+/** A share of the box around them: tiles fill it and do not overlap. */
 const TILES_FILL_TOL = 0.1
 
 /** Either a picture alone or the tiles of one. */

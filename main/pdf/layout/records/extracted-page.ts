@@ -15,18 +15,18 @@ export interface ExtractedPage {
   paths: ExtractedPath[]
   /** A picture of a page, with little or no text under it. */
   scanned: boolean
-  /** Its text cannot be trusted. */
+  /** The page's text cannot be trusted. */
   degraded: boolean
   degradedReason?: 'bad-tounicode' | 'vertical-text' | 'crowded'
   /** The share of characters without a usable code. */
   badUnicodeRatio: number
-  /** Of the whole page, when it is scanned or degraded. */
+  /** A picture of the whole page, when it is scanned or degraded. */
   render?: PageRender
-  /** Of the objects that lie behind everything. */
+  /** A picture of the objects that lie behind everything. */
   bgRender?: PageRender
   /** Shadings that colour a part of the page. */
   decorImages?: ExtractedImage[]
-  /** Of a slide. */
+  /** The outlines of shapes on a slide. */
   outlines?: ShapeOutline[]
   /** Vector art that became pictures. */
   vectorRegions: Rect[]
@@ -40,7 +40,7 @@ export interface ExtractedPage {
   rotatedDropped?: number
   /** The page was read for the cells of a workbook. */
   cellData?: true
-  /** It becomes a slide, on which everything keeps its place. */
+  /** The page becomes a slide, on which everything keeps its place. */
   isSlide?: true
   /** Families whose letters all have one width. */
   monoFamilies?: ReadonlySet<string>
@@ -52,9 +52,9 @@ export interface ExtractedPage {
 export interface TextTag {
   /** From 1, of a heading. */
   headingLevel?: number
-  /** Of a list, with or without fellows. */
+  /** The text is an item of a list, with or without fellows. */
   isItem?: true
-  /** It begins on a page before. */
+  /** The text begins on a page before. */
   isContinued?: true
 }
 
@@ -84,7 +84,7 @@ export interface ExtractedChar {
   invisible?: true
   isHyphen: boolean
   script: Script
-  /** Its place in PDFium's text page, and the serial number of its text object; characters of our own have neither. */
+  /** The character's place in PDFium's text page, and the serial number of its text object; characters of our own have neither. */
   pdfCharIndex?: number
   textObjId?: number
   tag?: TextTag
@@ -92,7 +92,7 @@ export interface ExtractedChar {
   highlight?: string
   underline?: true
   strike?: true
-  /** It stands for the reference to the footnote with this id, and its text is empty. */
+  /** The character stands for the reference to the footnote with this id, and its text is empty. */
   noteRef?: string
 }
 
@@ -117,7 +117,7 @@ export interface ExtractedPath {
   /** From 0 to 255. */
   fillAlpha: number
   z?: number
-  /** It lies inside a form object. */
+  /** The character lies inside a form object. */
   fromForm?: true
   clipBox?: Rect
   /** What cuts it, on a slide. */

@@ -71,7 +71,7 @@ export interface IrPage {
   render?: PageRender
   /** What no detector could explain of the page's drawings. */
   shapes?: PageShapes
-  /** Of a slide: lines that belong to no text and no table. */
+  /** The lines of a slide that belong to no text and no table. */
   rules?: ShapeStroke[]
   outlines?: ShapeOutline[]
   bgColor?: string
@@ -91,11 +91,11 @@ export interface IrPage {
   /** From 0 to 1; below 0.5 a page is better shown as a picture. */
   confidence?: number
   ocrRecovered?: true
-  /** Its tables are none: each text stands at its place, and never wraps. */
+  /** The page's tables are none: each text stands at its place, and never wraps. */
   isDenseForm?: true
   /** The page is rebuilt with everything at its place, not as flowing text. */
   canvas?: true
-  /** Its text goes on from the page before; a paragraph that began there has gone back to it. */
+  /** The page's text goes on from the one before; a paragraph that began there has gone back to it. */
   flowsFromPrev?: true
   /** The same of the page before. */
   flowsToNext?: true
@@ -134,7 +134,7 @@ export interface IrTextBlock {
   lines: IrLine[]
   box: Rect
   align: 'left' | 'right' | 'center' | 'justify'
-  /** Of the first line against the others; in some cells of the block against the cell. */
+  /** The indent of the first line against the others; in some cells of the block against the cell. */
   firstLineIndentPt: number
   dir: Direction
   list?: IrListInfo
@@ -149,13 +149,13 @@ export interface IrTextBlock {
   cardId?: number
   /** The first line that came from the next page. */
   stitchedFromLine?: number
-  /** Its line ends and blanks are its own, and no number or sign in it is a label. */
+  /** The text's line ends and blanks are its own, and no number or sign in it is a label. */
   isCode?: true
-  /** It lies over other text, at its place. */
+  /** The text lies over another one, at its place. */
   isOverlaid?: true
   /** On a slide: how far its lines are turned, clockwise in radians. */
   angle?: number
-  /** It runs up or down the page, as stamps in the margin do. */
+  /** The text runs up or down the page, as stamps in the margin do. */
   turn?: 'up' | 'down'
 }
 
@@ -164,13 +164,13 @@ export interface IrLine {
   spans: IrSpan[]
   box: Rect
   baseline: number
-  /** Its last hyphen breaks a word. */
+  /** The line's last hyphen breaks a word. */
   endsWithHyphen: boolean
-  /** Of its first word that has one: the label of an item may have none. */
+  /** The tag of the first word that has one: the label of an item may have none. */
   tag?: TextTag
   /** The room that it would have taken on the line before. */
   firstWordPt?: number
-  /** It begins a new line within its paragraph, wherever text is wrapped. */
+  /** The line is a new one within its paragraph, wherever text is wrapped. */
   hardBreakBefore?: true
 }
 
@@ -195,7 +195,7 @@ export interface IrSpan {
   charSpacingPt?: number
   /** A gap before it is as wide as tabs make them; its text, and the blank that ends the one before, do not show that. */
   isApart?: true
-  /** It stands for the reference to the footnote with this id, and its text is empty; a blank for a note without a number. */
+  /** The span stands for the reference to the footnote with this id, and its text is empty; a blank for a note without a number. */
   noteRef?: string
 }
 
@@ -205,11 +205,11 @@ export interface IrListInfo {
   /** 0 for the outermost. */
   level: number
   marker: string
-  /** Of a bullet that looks other than its text. */
+  /** The look of a bullet that looks other than its text. */
   look?: { color: string; sizeRatio: number }
   /** Items that are counted together share it, wherever they stand. */
   seqId?: number
-  /** Of the numbering that they belong to, from the outermost level. */
+  /** The levels of the numbering that they belong to, from the outermost level. */
   levels?: readonly IrListLevel[]
 }
 
@@ -250,7 +250,7 @@ export interface IrTable {
   colWidthsPt: number[]
   rows: IrTableCell[][]
   borderColor?: string
-  /** Of a table found without rules; a ruled table has none, and is known by that. */
+  /** The confidence of a table found without rules; a ruled table has none, and is known by that. */
   confidence?: number
   /** Rows of boxes to tick. */
   form?: true
@@ -282,7 +282,7 @@ export interface IrImageBlock {
   pixelHeight: number
   /** Paint order. */
   z?: number
-  /** It takes no part in the flow of the text. */
+  /** Where a picture stands that takes no part in the flow of the text. */
   float?: ImageFloat
   cardId?: number
   spacingBeforePt?: number

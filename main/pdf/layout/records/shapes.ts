@@ -19,7 +19,7 @@ export interface ShapeStroke {
   /** At least 0.1. */
   widthPt: number
   color: string
-  /** It lies inside a form object. */
+  /** The shape lies inside a form object. */
   fromForm?: true
 }
 

@@ -25,7 +25,7 @@ const VALIGN_TOL_RATIO = 0.08
 const HALIGN_TOL_PT = 1.5
 const SAME_BASELINE_PT = 0.5
 const HALIGN_TOL_RATIO = 0.04
-/** Of the length of all lines. */
+/** A share of the length of all lines. */
 const BORDER_COLOR_DOMINANCE = 0.8
 const DEFAULT_BORDER_COLOR = '000000'
 
@@ -56,7 +56,7 @@ export function withOneVAlign(row: readonly IrTableCell[]): IrTableCell[] {
 
 type VerticalPlace = 'top' | NonNullable<IrTableCell['vAlign']>
 
-/** Of a paragraph's lines; nothing for text at the left. */
+/** The alignment of a paragraph's lines; nothing for text at the left. */
 export function detectCellHAlign(cell: Rect, lines: readonly IrLine[]): 'center' | 'right' | undefined {
   const width = rectWidth(cell)
   const boxes = lines.map(line => line.box)

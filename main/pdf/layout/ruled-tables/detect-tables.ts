@@ -10,7 +10,7 @@ import { layoutCells, type GridCell } from './merged-cells'
 import { columnCount, rowCount, solvePageGrids, type LatticeGrid } from './solve-grids'
 import { splitRunByColumns } from './split-cells'
 
-/** Of the page's width and height: a border around the page. */
+/** A share of the page's width and height: a border around the page. */
 const PAGE_FRAME_COVER = 0.96
 /** A box around a few words is no table. */
 const BOX_MAX_PAGE_SHARE = 0.55

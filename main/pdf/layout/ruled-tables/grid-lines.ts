@@ -2,7 +2,7 @@
 
 import { mergeIntervals, type Interval } from '../measures'
 
-/** Of a span, for its border to count as drawn. */
+/** A share of a span, for its border to count as drawn. */
 const BORDER_COVER_MIN = 0.5
 
 export interface GridLine {

@@ -7,19 +7,19 @@ import type { ExtractedChar, ShapeFill } from '../records'
 import { clusterPositions, coverage, virtualLine, type GridLine } from './grid-lines'
 import { MIN_CELL_DIM, POS_TOL, type LatticeGrid } from './solve-grids'
 
-/** Of an edge column's width, under a line between rows. */
+/** A share of an edge column's width, under a line between rows. */
 const GHOST_H_REACH_RATIO = 0.3
 const GHOST_H_REACH_MIN_PT = 2
 /** Ends of vertical lines that meet at one height. */
 const JUNCTION_MIN_STROKES = 3
-/** Of a character on either side of a line that crosses it. */
+/** A share of a character on either side of a line that crosses it. */
 const SPLIT_CROSS_SHARE = 0.3
 /** Words nearer to each other run on. */
 const COLUMN_FLOW_GAP_EMS = 0.4
 const BASELINE_BAND_PT = 2
 const SHADING_MIN_WIDTH_PT = 14
 const SHADING_EDGE_MIN_FILLS = 2
-/** Of the table's area: larger fills lie behind it. */
+/** A multiple of the table's area: larger fills lie behind it. */
 export const FILL_MAX_AREA_RATIO = 1.5
 
 export function isInked(char: ExtractedChar): boolean {

@@ -4,7 +4,7 @@ import { borderPresent } from './grid-lines'
 import { columnCount, rowCount, type LatticeGrid } from './solve-grids'
 
 export interface GridCell {
-  /** Its first row and column. */
+  /** The cell's first row and column. */
   row: number
   column: number
   rowSpan: number

@@ -5,7 +5,7 @@ import type { ShapeStroke } from '../records'
 import { groupStrokes } from './stroke-groups'
 
 const SAME_PT = 1
-/** Of the smaller frame: more lies within the other one, less beside it. */
+/** Shares of the smaller frame: more lies within the other one, less beside it. */
 const OVERLAP = [0.05, 0.95] as const
 /** A drawing of more is none of frames. */
 const MOST_STROKES = 80

@@ -11,7 +11,7 @@ export const POS_TOL = 2
 export const MIN_CELL_DIM = 3
 const MIN_TABLE_W = 24
 const MIN_TABLE_H = 16
-/** Of all lines, had they been drawn in full. */
+/** A share of all lines, had they been drawn in full. */
 const GRID_COVER_MIN = 0.25
 const BOX_EDGE_COVER_MIN = 0.85
 /** Forms hold drawings more often than tables. */

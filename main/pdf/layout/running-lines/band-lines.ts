@@ -9,7 +9,7 @@ const BAND_PT = 96
 export const EDGE_TEXT_DEPTH_PT = BAND_PT + 72
 const FURNITURE_MIN_FONT_PT = 2.5
 const PIECE_GAP_EMS = 3
-/** Of a table: the pieces of its rows, and from one baseline to the next. */
+/** The pieces of a table's rows, and the distance from one baseline to the next. */
 const ROW_MIN_PIECES = 3
 const ROW_MAX_PITCH_EMS = 2.5
 /** The same of rows that follow each other evenly. */

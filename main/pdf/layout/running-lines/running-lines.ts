@@ -7,7 +7,7 @@ import type { BandLine } from './band-lines'
 import { isPageNumberLine, masked, mayNumberPages, pageCounterOf, type PageCounter } from './numbers'
 
 const REPEAT_MIN_PAGES = 3
-/** Of the pages after the first, which often has a head of its own. */
+/** A share of the pages after the first, which often has a head of its own. */
 const REPEAT_MIN_SHARE = 0.85
 const PAGENO_MIN_PAGES = 2
 /** How far the distances from the edge may spread. */
@@ -34,7 +34,7 @@ export interface RunningLine {
   seen: number
 }
 
-/** Of a document; `pages` holds nothing for those whose text cannot be used. */
+/** The running lines of a document; `pages` holds nothing for those whose text cannot be used. */
 export function findRunningLines(pages: readonly (readonly BandLine[] | undefined)[], { keepsUnemitted = false } = {}): RunningLine[] {
   const textPages = [...pages.keys()].filter(page => pages[page])
   const lines = pages.flatMap(page => page ?? [])

@@ -9,7 +9,7 @@ const ALONE = 1.3
 const TOGETHER = 1.18
 const BESIDE = 1.25
 const LETTER = /[\p{L}\p{N}]/u
-/** Of a letter's size: longer ones lie across, such as the bar of a T. */
+/** A share of a letter's size: longer ones lie across, such as the bar of a T. */
 const LONGEST = 0.35
 
 export function setBoldWords(

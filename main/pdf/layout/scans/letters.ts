@@ -4,7 +4,7 @@ import type { OcrChar, OcrLine } from '../../ocr'
 import { isEastAsianScript, rectHeight, rectWidth, scriptOf, sum, type Rect } from '../measures'
 import type { ExtractedChar } from '../records'
 
-/** Of a line's height. */
+/** A share of a line's height. */
 const FONT_SIZE_SHARE_CJK = 0.9
 const FONT_SIZE_SHARE_LATIN = 0.72
 const OCR_FONT_CJK = 'SimSun'

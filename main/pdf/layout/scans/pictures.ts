@@ -5,7 +5,7 @@ import { rectHeight, rectUnionAll, rectWidth, touchingGroups, type Rect } from '
 
 /** In points. */
 const CELL = 4
-/** Of a cell. */
+/** A share of a cell. */
 const LEAST_INK = 0.15
 /** Between parts of one picture. */
 const GAP = 6

@@ -3,7 +3,7 @@
 import type { RgbaImage } from '../../pdfium'
 import type { Rect } from '../measures'
 
-/** Of the brightness of paper, which is grey on many scans. */
+/** A share of the brightness of paper, which is grey on many scans. */
 const DARK = 0.75
 /** Between the strongest and the weakest colour. */
 const COLOURFUL = 70

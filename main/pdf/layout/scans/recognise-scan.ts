@@ -21,7 +21,7 @@ const LETTERS_MIN_CONFIDENCE = 0.6
 const LETTER = /[\p{L}\p{N}]/u
 /** A photograph shows less plain paper than a page. */
 const OCR_MIN_PAPER_SHARE = 0.45
-/** Of the page under text. */
+/** A share of the page under text. */
 const OCR_MIN_TEXT_COVERAGE = 0.004
 
 export interface RecognisedScan {

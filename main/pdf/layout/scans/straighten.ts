@@ -9,9 +9,9 @@ const COARSE_STEP = 0.002
 const FINE_STEP = 0.0004
 /** A point from one side of a page to the other. */
 const LEAST_TILT = 0.002
-/** Of a page's width. All of it would tell no more. */
+/** Columns of a page that are looked at. All of them would tell no more. */
 const SAMPLED_COLUMNS = 400
-/** Of what is sampled: less is dust on an empty page, some of which lies in a row at every tilt. */
+/** A share of what is sampled: less is dust on an empty page, some of which lies in a row at every tilt. */
 const LEAST_INK = 0.0002
 
 /** The picture itself when it lies straight. */

@@ -7,13 +7,13 @@ import { byReadingOrder, type LayoutColumn, type LayoutElement } from './element
 
 const MIN_COLUMN_ELEMENTS = 3
 const MIN_COLUMN_WIDTH_PT = 24
-/** Of the tallest column's height. */
+/** A share of the tallest column's height. */
 const COLUMN_BAND_COVER_MIN = 0.35
 /** Notes beside a text stand far from it. */
 const STANDALONE_MIN_ELEMENTS = 2
 const STANDALONE_GUTTER_FACTOR = 2
 const EDGE_TOL_PT = 0.01
-/** Of a column's elements: headings stand between the numbers of paragraphs. */
+/** A share of a column's elements: headings stand between the numbers of paragraphs. */
 const LABELS_MIN_SHARE = 0.5
 
 interface Columns {

@@ -17,14 +17,14 @@ import type { Direction } from '../records'
 import { internalGaps, splitIntoColumns } from './columns'
 import { byReadingOrder, type LayoutColumn, type LayoutElement, type LayoutSection } from './elements'
 
-// Of a landscape page, such as a slide, the second value counts.
+// The second value is that of a landscape page, such as a slide.
 const GUTTER_MIN_PT = [9, 24] as const
 const GUTTER_MIN_EMS = 0.6
 const REPORT_MIN_LINES = 40
 const REPORT_MAX_SIZE_RATIO = 0.022
-/** Of that, where single lines reach further than others. */
+/** A share of that, where single lines reach further than others. */
 const GUTTER_NARROWED = 0.7
-/** Of the page's height. */
+/** Shares of the page's height. */
 const HF_BAND_RATIO = [0.08, 0.12] as const
 /** In median heights of elements. */
 const HF_GAP_LINE_HEIGHTS = 1.5

@@ -6,10 +6,10 @@ import { wordCountOf } from '../units'
 import { detectSections } from './detect-sections'
 import type { LayoutElement, LayoutSection } from './elements'
 
-/** Of the page's height. */
+/** A share of the page's height. */
 const MIN_HEIGHT_RATIO = 0.2
 const MIN_WORDS = 4
-/** Of a column's words, in pieces of so many. */
+/** A share of a column's words, in pieces of so many. */
 const MIN_PROSE_SHARE = 0.75
 
 /** The units of each such column, after those that stand in none. */

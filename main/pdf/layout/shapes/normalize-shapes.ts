@@ -9,7 +9,7 @@ const FILL_MIN_ALPHA = 128
 const THIN_MAX_PT = 3.2
 const THIN_MIN_ASPECT = 3
 const MIN_STROKE_PT = 0.1
-/** Of its box. */
+/** A share of its box. */
 const CURVED_FILL_MIN_COVER = 0.55
 const ROUNDED_SIDE_COVER = 0.5
 const ROUNDED_EDGE_TOL = 1
@@ -17,7 +17,7 @@ const ROUNDED_MIN_SIDE_PT = 8
 const ROUNDED_MIN_POINTS = 8
 /** A line on the edge of its clip is seen. */
 const CLIP_STROKE_TOL = 0.5
-/** Of its length: nobody sees that a long line drawn by hand is not quite level. */
+/** A share of its length: nobody sees that a long line drawn by hand is not quite level. */
 const MOST_SLANT = 0.002
 
 /** With `roundedRectEdges`, outlines with round corners become the four lines of a box. */

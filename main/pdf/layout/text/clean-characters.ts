@@ -12,7 +12,7 @@ const DOUBLE_DRAW_MIN_SIZE_RATIO = 0.8
 const DOUBLE_DRAW_MAX_SIZE_RATIO = 1.25
 const DOUBLE_DRAW_MIN_BOX_OVERLAP = 0.5
 const NEXT_LETTER_MIN_EMS = 0.15
-/** Of two copies the larger stays, and the later one when neither is this much larger. */
+/** The larger of two copies stays, and the later one when neither is this much larger. */
 const LARGER_COPY_RATIO = 1.01
 
 /** A power of two. */

@@ -47,7 +47,7 @@ export function beginsItem(text: string): boolean {
   return ITEM_START.test(text) || FULL.test(text)
 }
 
-/** Of a text that stands apart, the label of an item and nothing else. */
+/** Whether a text that stands apart is the label of an item and nothing else. */
 export function isItemLabel(text: string): boolean {
   return text.length <= MAX_LABEL_LENGTH && beginsItem(`${text} `)
 }

@@ -5,7 +5,7 @@ import type { IrLine } from '../records'
 
 const WORD_SLACK_EMS = 0.5
 
-/** Of most of its characters, so that a raised number does not count. */
+/** The size of most of its characters, so that a raised number does not count. */
 export function lineFontSize({ spans }: IrLine): number {
   const length = spans.reduce((sum, span) => sum + span.text.length, 0)
   let passed = 0
@@ -37,7 +37,7 @@ export function isWrapped(line: IrLine, next: IrLine, edge: number): boolean {
   return edge - line.box.x1 < roomForFirstWord(next, lineFontSize(line))
 }
 
-/** Of lines that were changed since they were read, it is estimated. */
+/** The width is estimated for lines that were changed since they were read. */
 function firstWordWidthPt({ spans, firstWordPt }: IrLine): number {
   if (firstWordPt !== undefined) return firstWordPt
   let width = 0

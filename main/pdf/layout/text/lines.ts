@@ -46,10 +46,10 @@ interface OpenLine {
   chars: ExtractedChar[]
   /** Follows the characters, so that a slanted line stays one. */
   baseline: number
-  /** Of the visible characters. */
+  /** The box of the visible characters. */
   box?: Rect
   lastVisible?: ExtractedChar
-  /** Its characters come from the right, and a number or a foreign word among them turns the pen around. */
+  /** The line's characters come from the right, and a number or a foreign word among them turns the pen around. */
   isRtl: boolean
 }
 

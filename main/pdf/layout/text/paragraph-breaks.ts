@@ -7,7 +7,7 @@ import { lineFontSize, lineText, roomForFirstWord } from './line-measures'
 
 // An em is the font size of the lines at hand.
 const SIZE_BREAK_RATIO = 1.25
-/** Of the usual gap, and in ems. */
+/** A multiple of the usual gap, and in ems. */
 const GAP_USUAL_RATIO = 1.5
 const GAP_SPARE_EMS = 0.25
 const GAP_MIN_EMS = 0.4
@@ -41,7 +41,7 @@ const LEADER_END = /(?:\s*[.…_·]){5,}\s*▶?\s*$/u
 
 const BULLET = /^[^\p{L}\p{N}\s"'“„«([]\s/u
 
-/** Of the ends that the tags of a document tell. */
+/** A share of the ends that the tags of a document tell. */
 const MOST_WRONG = 0.1
 
 /** How far the text around the lines reaches. */
@@ -310,8 +310,8 @@ function isLabelApart({ line: { spans }, em }: Line): boolean {
 }
 
 /**
- * Of the lines around: text may run beside a picture. What starts elsewhere, such as a header, tells nothing, and beside two lines that
- * start together, such as those of a quotation, what is indented in another way neither.
+ * The farthest end of the lines around: text may run beside a picture. What starts elsewhere, such as a header, tells nothing, and beside
+ * two lines that start together, such as those of a quotation, what is indented in another way neither.
  */
 function farthestEnd({ text }: Page, index: number): number {
   const [previous, line] = [text[index - 1]!, text[index]!]

@@ -21,7 +21,7 @@ const JUSTIFY_RIGHT_TOL_EMS = 0.3
 
 const HARD_BREAK_MIN_LEFTOVER_EMS = 1
 const HARD_BREAK_MIN_LEFTOVER_RATIO = 0.2
-/** Of the page's room, where no text reaches so far. */
+/** A share of the page's room, where no text reaches so far. */
 const UNUSED_MIN_LEFTOVER_RATIO = 0.4
 /** Titles are often broken so that their lines are alike. */
 const CENTERED_BREAK_MIN_LEFTOVER_RATIO = 0.2

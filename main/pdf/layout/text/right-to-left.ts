@@ -40,7 +40,7 @@ export function lineHasRtl(chars: readonly ExtractedChar[]): boolean {
   return chars.some(char => isRtlScript(char.script))
 }
 
-/** Of the first span with letters of a known script. */
+/** The direction of the first span with letters of a known script. */
 export function firstStrongDir(lines: readonly IrLine[]): Direction {
   const strong = lines.flatMap(line => line.spans).find(span => span.script !== 'common')
   return strong && isRtlScript(strong.script) ? 'rtl' : 'ltr'

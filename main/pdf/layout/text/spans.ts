@@ -95,7 +95,7 @@ function sameStyle(a: ExtractedChar, b: ExtractedChar): boolean {
     a.underline === b.underline &&
     a.strike === b.strike &&
     a.invisible === b.invisible &&
-    // Of one family, so a bold name makes both bold.
+    // Both are of one family, so a bold name makes both bold.
     (a.fontWeight >= BOLD_WEIGHT === b.fontWeight >= BOLD_WEIGHT || BOLD_NAME.test(a.fontFamily))
   )
 }

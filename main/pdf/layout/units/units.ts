@@ -24,7 +24,7 @@ const ROW_BASELINE_TOL_RATIO = 0.45
 const BULLET_GAP_MAX_EMS = 4
 const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
 const MAX_PITCH_EMS = 1.4
-/** Of a line's height. */
+/** A share of a line's height. */
 const BELOW_BASELINE = 0.2
 /** A space belongs to the text before it, unless it lies over that text. */
 const SPACE_OVERLAP_TOL_PT = 0.1

@@ -8,10 +8,10 @@ const LINE_MAX_WIDTH_PT = 2
 const LINE_MIN_LENGTH_PT = 60
 const SAME_END_PT = 2
 const MIN_CROSSING = 2
-/** Of a line's length. */
+/** A share of a line's length. */
 const BAR_MAX_SHARE = 0.35
 const CURVE_MIN_SHARE = 0.5
-/** Of a bar on either side of a line that crosses it. */
+/** The length of a bar on either side of a line that crosses it. */
 const CROSSED_MIN_PT = 2
 /** From the lines to their numbers, and to the names under the bars. */
 const LABEL_REACH_PT = 40

@@ -24,7 +24,7 @@ import { wholeFigures } from './figures'
 const ART_MIN_SUBPATHS = 6
 const ART_CLUSTER_TOL_PT = 10
 const ART_MIN_DIM_PT = 24
-/** Of a region's area under characters. */
+/** A share of a region's area under characters. */
 const ART_TEXT_DENSITY_MAX = 0.15
 const ART_MONOGRAM_MAX_CHARS = 2
 const ART_PAD_PT = 2

@@ -17,9 +17,9 @@ import { buildStackCell } from './stack-cell'
 const RULE_X_MERGE_PT = 4
 const RULE_MAX_WIDTH_PT = 8
 const RULE_MIN_HEIGHT_PT = 48
-/** Of its height, for a rule in pieces. */
+/** A share of its height, for a rule in pieces. */
 const RULE_Y_COVER_MIN = 0.7
-/** Of the page's width. */
+/** A share of the page's width. */
 const RULE_CENTER_MIN_RATIO = 0.2
 const RULE_CENTER_MAX_RATIO = 0.8
 const DOUBLE_RULE_MIN_PT = 1.5
@@ -28,10 +28,10 @@ const ZONE_X_TOL_PT = 0.5
 const ZONE_FREE_MARGIN_PT = 2
 const ZONE_MIN_UNITS_PER_SIDE = 2
 const ZONE_MIN_ROWS_PER_SIDE = 2
-/** Of the lower side. */
+/** A share of the lower side. */
 const ZONE_SIDE_OVERLAP_MIN = 0.4
 const ZONE_MAX_PAGE_HEIGHT_RATIO = 0.75
-/** Of the zone's height. */
+/** A share of the zone's height. */
 const ZONE_RULE_SPAN_MIN = 0.6
 const ZONE_CONFIDENCE = 0.9
 

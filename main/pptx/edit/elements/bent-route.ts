@@ -9,7 +9,7 @@ export interface Box {
 }
 
 export interface Bends {
-  /** Of which the line consists. */
+  /** Of how many parts the line consists. */
   parts: number
   /** Where they lie, from left and from top in turn. */
   at: readonly number[]

@@ -47,7 +47,7 @@ export interface ElementClipboardItem extends Partial<PartBundle> {
   rels: ClipboardRelationship[]
   /** What the styles of its tables look like. */
   tableStyles?: string[]
-  /** Of the package that the element comes from. */
+  /** The id of the package that the element comes from. */
   deckId?: string
 }
 
@@ -135,7 +135,7 @@ export function pasteElements(
   const landed = importClipboardParts(opened.archive, { parts, contentTypes })
   let nextId = nextCNvPrId(slide)
   const shapeIds = items.map(({ xml }) => startTags(xml, 'p:cNvPr').map(tag => ({ old: rawAttr(tag, 'id') ?? '', id: nextId++ })))
-  // Of all items together: a connector may be glued to a shape that comes with it.
+  // Shapes of all items count together: a connector may be glued to one that comes with it.
   const glued = new Map(
     shapeIds
       .flat()

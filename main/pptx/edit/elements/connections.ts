@@ -19,7 +19,7 @@ export function withConnections(xml: string, { start, end }: Connections): strin
   return editFirst(xml, 'p:cNvCxnSpPr', connector => put(put(connector, 'a:stCxn', start), 'a:endCxn', end))
 }
 
-/** Of shapes that are gone. A later one may get the id of one of them, and lines must not hold on to that. */
+/** Lets lines go from shapes that are gone. A later one may get the id of one of them, and lines must not hold on to that. */
 export function freeConnectors(opened: OpenedDeck, slide: Slide, gone: ReadonlySet<number>): void {
   for (const el of slide.elements) {
     editElement(opened, { slide, el }, xml => {

@@ -35,7 +35,7 @@ export function refreshElement({ archive }: OpenedDeck, slide: Slide, elementId:
   const old = slide.elements[at]
   if (!old) return
   const xml = patchedElementXml(old)
-  // Its record is ahead of the file no more, so the slide has to be.
+  // The element's record is ahead of the file no more, so the slide has to be.
   if (xml !== old.anchor.originalXml) slide.structureDirty = true
   slide.elements[at] = rereadElement(archive, slide, old, xml)
 }

@@ -48,7 +48,7 @@ function shadowXml({ color, inner, ...shadow }: NonNullable<EffectsPatch['shadow
   return element('a:outerShdw', { ...place, ...scale, ...skew, algn, rotWithShape: 0 }, srgbClrXml(color))
 }
 
-/** It lies upside down below the element and fades out. */
+/** The reflection lies upside down below the element and fades out. */
 function reflectionXml({ blurRad, startA = 1, endPos = 1, dist }: Partial<Reflection>): string {
   return element('a:reflection', {
     blurRad: length(blurRad) || undefined,

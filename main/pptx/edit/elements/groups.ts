@@ -74,7 +74,7 @@ export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: Gr
   })
   const at = slide.elements.indexOf(group)
   slide.elements = slide.elements.filter(element => element !== group)
-  // Its own animations go; those of its children stay.
+  // The group's own animations go; those of its children stay.
   pruneTimingForSpids(slide, new Set([elementSpid(group) ?? 0]))
   insertRawElements(opened, slideIndex, at, children)
 }

@@ -161,7 +161,7 @@ const requireCrop: FieldCheck = (op, value, field) => {
   ensure(op, value >= 0 && value < 1, `"${field}" must be a fraction 0..1.`)
 }
 
-/** Its fill is the picture of what it stands for. */
+/** The element is filled with the picture of what it stands for. */
 function isStandIn(el: SlideElement): boolean {
   return 'standsIn' in el && el.standsIn === true
 }

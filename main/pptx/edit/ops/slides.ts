@@ -121,7 +121,7 @@ export const setSlideLayout: Operation = (op, ctx) => {
   }
 }
 
-/** Of the slide that a new one follows. The first slide of a deck follows none (-1), whatever the op names. */
+/** The place of the slide that a new one follows. The first slide of a deck follows none (-1), whatever the op names. */
 function neighbourIndex(ctx: OpContext, op: EditOp): number {
   return ctx.opened.deck.slides.length === 0 ? -1 : resolveSlide(ctx, op).index
 }

@@ -14,7 +14,7 @@ export interface OpDoc {
 
 export type OpName = keyof typeof DOCS
 
-/** Of the variants, only stacked columns are told, right behind the others. */
+/** Stacked columns are the only variant that is told, right behind the others. */
 const CHART_KINDS = [...new Set(CHART_TYPES.map(type => CHARTS[type].onSlides.kind))].toSpliced(1, 0, 'barStacked')
 
 /** In the order in which a refusal lists them. */

@@ -2,7 +2,7 @@
 
 import type { EditOp } from './edit-op'
 
-/** Its message goes to the sender as it is. */
+/** The message goes to the sender as it is. */
 export class GuidedError extends Error {}
 
 /** Refuses an op that lacks something. */

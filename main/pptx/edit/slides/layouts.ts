@@ -115,7 +115,7 @@ export function keepPlaces(
   }
 }
 
-/** Of all placeholders that the slide has, or gets from its layout and master. */
+/** The highest number of all placeholders that the slide has, or gets from its layout and master. */
 function highestNumber(archive: PackageArchive, layoutPath: string, slide: Slide): number {
   const { masterPath = '' } = archive.resolveSlideChain(layoutPath)
   const texts = [...[layoutPath, masterPath].map(path => archive.readText(path) ?? ''), ...slide.elements.map(el => el.anchor.originalXml)]
@@ -200,7 +200,7 @@ function isPlacedText(el: SlideElement): el is ShapeElement {
   return placeholderOf(el) !== undefined && (el.type === 'text' || el.type === 'shape') && hasWords(el.text)
 }
 
-/** Of what stands in a place of the layout. */
+/** The placeholder of what stands in a place of the layout. */
 function placeholderOf({ anchor }: SlideElement): PlaceholderRef | undefined {
   const tag = firstTag(anchor.originalXml, 'p:ph')
   const type = rawAttr(tag, 'type')

@@ -39,7 +39,7 @@ export function returnLinks(opened: OpenedDeck, gone: string, path = gone): void
   }
 }
 
-/** Of a slide, or of a layout or master, which others show. */
+/** Edits the shapes of a slide, or of a layout or master, which others show. */
 function editShapes(opened: OpenedDeck, owner: string, edit: (xml: string) => string): void {
   const { deck, archive } = opened
   const slide = deck.slides.find(({ path }) => path === owner)

@@ -26,7 +26,7 @@ export function setSlideSize(opened: OpenedDeck, width: number, height: number):
   if ((cx === from.cx && cy === from.cy) || !hasTag(presentation, 'p:sldSz')) return false
   archive.writeText(
     PRESENTATION_PATH,
-    // It may have been called a sheet of paper.
+    // The size may have been called a sheet of paper.
     editFirst(presentation, 'p:sldSz', size => setAttrs(size, { cx, cy, type: null })),
   )
   deck.size = { cx, cy }

@@ -12,7 +12,7 @@ export interface EditParagraph extends GivenFormat {
   runs: EditRun[]
   /** The paragraph that this one goes on with; without it, that at the same place, or the last: a line that is added to a list is one of it. */
   srcPara?: number
-  /** Of its list. */
+  /** The level in its list. */
   level?: number
 }
 
@@ -74,7 +74,10 @@ function editedRun(source: TextRun | undefined, edit: EditRun): TextRun {
   return link === undefined ? run : withLink(run, link)
 }
 
-/** Else other programs would put a number or a date in the place of the new text. Pages show the number that a slide has by now. */
+/**
+ * Whether the text still stands for the same field. Other programs would put a number or a date in the place of a new one. Pages show the
+ * number that a slide has by now.
+ */
 function isSameField(source: TextRun | undefined, { text, srcRun }: EditRun): boolean {
   return text === source?.text || (srcRun !== undefined && source?.field === 'slidenum' && /^\d+$/.test(text))
 }

@@ -9,7 +9,7 @@ export interface ParagraphFormat {
   align?: TextAlign
   bullet?: Bullet['type']
   bulletChar?: string
-  /** Of the text's size. */
+  /** A share of the text's size. */
   bulletSizePct?: number
   bulletColor?: string
   /** EMU, for each list level. */
@@ -89,7 +89,7 @@ function hasBullet({ bullet }: TextParagraph): boolean {
   return bullet !== undefined && bullet.type !== 'none'
 }
 
-/** It looks like the one before. In a font of symbols it would be another character. */
+/** A new bullet looks like the one before. In a font of symbols it would be another character. */
 function newBullet(type: 'char' | 'number', { bulletChar = '•' }: ParagraphFormat, old: Readonly<Bullet> | undefined): Bullet {
   const { color, sizePct, font: oldFont = '' } = old && old.type !== 'none' ? old : {}
   const font = oldFont !== '' && !isSymbolFont(oldFont) ? oldFont : type === 'char' ? BULLET_FONT : undefined

@@ -48,7 +48,7 @@ const ROOT_BOXES = ['rootComposite', 'rootComposite1']
 /** Only trees of so many rows save room by hanging their lowest children. */
 const DEEP_TREE = 4
 
-/** Of the layout's part, which states distances as shares of a box. */
+/** The measures of the layout's part, which states distances as shares of a box. */
 export function parseHierConstraints(layoutXml: string | undefined): HierConstraints {
   const constraints = startTags(layoutXml ?? '', 'dgm:constr')
   const factor = (type: string, wanted: Readonly<Record<string, readonly string[]>>, attribute = 'fact'): number | undefined => {

@@ -70,7 +70,7 @@ function chartElement(frame: XNode, data: XNode, anchor: ElementAnchor, ctx: Par
     anchor,
     transform: parseXfrm(findChild(frame, 'p:xfrm')),
     name: attr(nonVisual, 'name'),
-    // Its marker allows edits, which write the older kind of part.
+    // A marker on extended elements allows edits, which write the older kind of part.
     descr: isExtended ? undefined : attr(nonVisual, 'descr') || undefined,
     chart: { ...chart, ...(ctx.chartStyleRels?.has(id) && { hasStylePart: true }) },
   })

@@ -7,7 +7,7 @@ import type { CellBorders, TableStyleDef, TableStyleLines, TableStylePart, Theme
 import { solidStroke } from '../paint/strokes'
 import { channelsOf, resolveSchemeColor } from '../theme/colors'
 
-/** Of each family the plain table, then those in the six accents. */
+/** The ids of each family: the plain table, then those in the six accents. */
 const STYLE_IDS = {
   themed1: `
     2D5ABB26-0587-4C30-8999-92F81FD0307C 3C2FFA5D-87B4-456A-9821-1D502468CF0F 284E427A-3D55-4303-BF80-6455036E1DE7

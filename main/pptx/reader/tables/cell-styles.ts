@@ -37,7 +37,7 @@ export function cellStyleBorders(style: TableStyleDef, flags: TableFlags, place:
 type Side = keyof CellBorders
 
 interface FoundLine {
-  /** Of the part that tells it. */
+  /** The rank of the part that tells it. */
   rank: number
   line?: Stroke | null
 }

@@ -34,7 +34,7 @@ const ANCHOR_MAP = new Map<string | undefined, TextAnchor>([
   ['b', 'bottom'],
 ])
 
-/** Of a layout's or master's text; without XML there are none. */
+/** The placeholders of a layout's or master's text; without XML there are none. */
 export function parsePlaceholderMap(xml: string, theme?: Theme, media?: MediaRels): PlaceholderMap {
   const shapes = findChildren(at(rootOf(xml), 'p:cSld', 'p:spTree'), 'p:sp').slice(0, MOST_SHAPES)
   return { entries: shapes.flatMap(shape => placeholderEntry(shape, theme, media) ?? []) }

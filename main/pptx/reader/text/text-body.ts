@@ -68,7 +68,7 @@ export function parseTextBody(
 
 function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: readonly TextStyle[], index: number): TextParagraph {
   const pPr = at(paragraph, 'a:pPr')
-  // Of a damaged file it may be any number, after which no slide could be drawn.
+  // The level in a damaged file may be any number, after which no slide could be drawn.
   const told = intAttr(pPr, 'lvl')
   const level = told && Math.min(DEEPEST_LEVEL, Math.max(0, told))
   const defaults = mergeTextStyleChain(chain, level ?? 0)
@@ -140,7 +140,7 @@ function extrusionOf(bodyPr: XNode, ctx: ParseContext): TextBody['extrusion3d'] 
   return { color, depthEmu, latDeg: angle('lat'), lonDeg: angle('lon') }
 }
 
-/** Of a body or a table cell. */
+/** The direction of a body or a table cell. */
 export function verticalOf(properties: XNode, inherited?: string): TextBody['vert'] {
   const own = attr(properties, 'vert') ?? inherited
   return VERTICAL.find(vert => vert === own)

@@ -34,7 +34,7 @@ export interface StoredEffect {
 export interface MainSequence {
   /** The `p:seq`. */
   sequence: ElementEntry
-  /** Its list of click groups. */
+  /** The sequence's list of click groups. */
   list: ElementEntry
   groups: ClickGroup[]
 }

@@ -125,7 +125,7 @@ function freePath(archive: PackageArchive, path: string, taken: ReadonlySet<stri
   }
 }
 
-/** That of the part itself, else that of its extension. */
+/** The type of the part itself, else that of its extension. */
 function contentTypeOf(archive: PackageArchive, path: string): { key: string; type: string } | undefined {
   const types = archive.derive(CONTENT_TYPES_PATH, contentTypesIn)
   const own = types?.get(`/${path}`)

@@ -48,9 +48,9 @@ export interface SlideBundle extends PartBundle {
   /** The words of its notes. */
   notes?: string
   comments?: CopiedComments
-  /** Of the package that the slide comes from. */
+  /** The id of the package that the slide comes from. */
   deckId: string
-  /** Of the slide's part there. */
+  /** The path of the slide's part there. */
   path: string
   /** The slide's layout with its master, for who wants to keep the look. */
   chain?: PartBundle & { layoutPath: string; masterPath: string; themePath?: string }

@@ -22,7 +22,7 @@ export interface ChartElementData {
   kind: string
   title: string
   categories: string[]
-  /** They are numbers, as the file writes them: where the points of all series stand. */
+  /** The categories are numbers, as the file writes them: where the points of all series stand. */
   arePlaces?: boolean
   /** Null stands for a gap. */
   series: { name: string; values: (number | null)[]; areShares?: boolean }[]

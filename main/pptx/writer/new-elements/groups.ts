@@ -5,7 +5,7 @@ import type { Offset, Slide, SlideElement } from '../../model'
 import { creationIdXml } from '../creation-id'
 import { nextCNvPrId } from '../shape-ids'
 
-/** Of boxes as they stand before they are turned. */
+/** The box around others as they stand before they are turned. */
 export function calcBoundingBox(elements: readonly Pick<SlideElement, 'transform'>[]): Offset {
   const boxes = elements.map(({ transform }) => transform.offset)
   const x = Math.min(...boxes.map(box => box.x))

@@ -14,7 +14,7 @@ import { addImageMediaAndRel, pictureXml } from './pictures'
 
 interface MediaFile {
   bytes: Uint8Array
-  /** Of its file, without the point. */
+  /** The extension of its file, without the point. */
   ext: string
 }
 

@@ -12,13 +12,13 @@ import { placedAt, pushElement, rectangleXml } from './placed'
 
 export interface AddPictureOptions {
   bytes: Uint8Array
-  /** Of its file, without the point. */
+  /** The extension of its file, without the point. */
   ext: string
   offset: Offset
   name?: string
   /** The alternative text. */
   descr?: string
-  /** It is cut to the shape of its place, in which it would be squeezed. */
+  /** The picture is cut to the shape of its place, in which it would be squeezed. */
   covers?: boolean
 }
 

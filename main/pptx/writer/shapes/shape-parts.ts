@@ -46,7 +46,7 @@ type Edit = (xml: string | undefined) => string | undefined
  */
 export function editShapePart(xml: string, name: string | readonly string[], edit: Edit): string {
   const editOne = (shape: string): string => {
-    // Of a picture only what it shows may have alternatives.
+    // Only what a picture shows may have alternatives, not the picture.
     const [forms] = name === 'p:blipFill' ? findElements(shape, 'mc:AlternateContent') : []
     if (!forms) return editChild(shape, SHAPE_ORDER, name, edit)
     return shape.slice(0, forms.from) + editAlternatives(shape.slice(forms.from, forms.to), edit) + shape.slice(forms.to)

@@ -13,7 +13,7 @@ export type BackgroundPatch = FillPatch | { imageRid: string; tile: boolean }
 /** Two pixels. */
 const COVER_TOL = 19_050
 
-/** Of a slide's `bodyPrefix`. */
+/** Changes the background in a slide's `bodyPrefix`. */
 export function patchSlideBackgroundXml(bodyPrefix: string, patch: BackgroundPatch): string {
   const fill = typeof patch === 'object' && 'imageRid' in patch ? pictureFillXml(patch) : buildFillXml(patch)
   return withBackground(bodyPrefix, `<p:bg><p:bgPr>${fill}<a:effectLst/></p:bgPr></p:bg>`)

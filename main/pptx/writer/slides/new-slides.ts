@@ -45,7 +45,7 @@ export function buildSlideXmlWithPlaceholders(placeholders: readonly LayoutPlace
 /** Where they differ from those of the master. */
 export interface PlaceholderLook {
   anchor?: 'ctr' | 'b'
-  /** Of the paragraphs. */
+  /** The levels of the paragraphs. */
   levels?: string
   /** What a layout shows in its place. */
   prompt?: string

@@ -43,7 +43,7 @@ const MORPH_TRANSITION_XML =
   `<p:transition xmlns:p14="${P14_NS}" spd="slow" p14:dur="800"><p159:morph option="byObject"/></p:transition></mc:Choice>` +
   '<mc:Fallback><p:transition spd="slow"><p:fade/></p:transition></mc:Fallback></mc:AlternateContent>'
 
-/** Of a slide's `bodyPrefix`. */
+/** Changes the setting in a slide's `bodyPrefix`. */
 export function patchSlideShowMasterSpXml(bodyPrefix: string, isHidden: boolean): string {
   return setTagAttrs(bodyPrefix, 'p:sld', { showMasterSp: isHidden ? 0 : null })
 }

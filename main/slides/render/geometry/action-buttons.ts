@@ -34,7 +34,7 @@ const SIGNS: Record<string, Sign> = {
   Movie: path => path.polygon(-1, -0.5, 0.5, -0.5, 0.5, -0.2, 1, -0.45, 1, 0.45, 0.5, 0.2, 0.5, 0.5, -1, 0.5),
 }
 
-/** Of the shorter side: half the sign. */
+/** A share of the shorter side: half the sign. */
 const SIGN_SIZE = 3 / 8
 
 export const ACTION_BUTTONS: Record<string, Drawing> = Object.fromEntries(

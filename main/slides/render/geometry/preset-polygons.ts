@@ -409,7 +409,7 @@ function star(points: number, usual: number): Polygon {
   return frame => {
     const inner = Math.min(2 * frac(frame, 'adj', usual), 1)
     const corners = Array.from({ length: 2 * points }, (_, at) => onEllipse(frame, -90 + (at * 180) / points, at % 2 === 0 ? 1 : inner))
-    // Its tips reach all sides of the box.
+    // The star's tips reach all sides of the box.
     const tips = corners.filter((_, at) => at % 2 === 0)
     const [left, right] = bounds(tips.map(([x]) => x))
     const [top, bottom] = bounds(tips.map(([, y]) => y))

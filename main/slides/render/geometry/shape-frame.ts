@@ -35,7 +35,7 @@ export function ang({ adjust }: ShapeFrame, name: string, usual: number): number
   return (adjust?.[name] ?? usual) / 60_000
 }
 
-/** Of a cylinder: a share of its shorter side, so that tall ones keep flat lids. */
+/** The height of a cylinder's lid: a share of its shorter side, so that tall ones keep flat lids. */
 export function lidHeight({ adjust, h, ss }: ShapeFrame): number {
   return held(ss * share({ adjust }, 'adj', 25_000), 0, h / 2)
 }

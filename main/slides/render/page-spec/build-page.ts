@@ -12,7 +12,7 @@ import type { PageSpec, PageSpecElement, PageSpecParagraph, VerticalAlign } from
 
 export interface FetchedImage {
   bytes: Uint8Array
-  /** Of its file, without the point. */
+  /** The extension of its file, without the point. */
   ext: string
 }
 
@@ -21,7 +21,7 @@ export interface PageBuildDeps {
   fetchImage: (url: string) => Promise<FetchedImage | undefined>
   /** Text boxes grow to their text by these. */
   fontMetrics?: TextMetrics
-  /** Of the deck that the page is for; a page of the usual shape would be stretched there. */
+  /** The size of the deck that the page is for; a page of the usual shape would be stretched there. */
   size?: SlideSize
 }
 

@@ -80,7 +80,7 @@ const SHAPE_KINDS = new Set(
     'pie donut star5 heart cloud line lineArrow'
   ).split(' '),
 )
-/** They show something without any colour. */
+/** Shapes that show something without any colour. */
 const LINES = new Set(['line', 'lineArrow'])
 
 const DECIMAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i

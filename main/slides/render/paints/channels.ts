@@ -6,7 +6,7 @@ import type { RenderGradient } from '../../../office-graphics/paints'
 export type { ImageAdjustments, RenderFill, RenderGradient, RenderSides } from '../../../office-graphics/paints'
 
 export interface RenderStroke {
-  /** Of a gradient, the first one. */
+  /** The colour; of a gradient, the first one. */
   color: string
   widthPx: number
   widthPt: number

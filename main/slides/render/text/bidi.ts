@@ -23,7 +23,7 @@ export function paraBaseRtl({ rtl, runs }: TextParagraph): boolean {
 export function applyBidi(tokens: TextToken[], rtl: boolean | undefined): TextToken[] {
   const text = tokens.map(token => token.text).join('')
   if (!rtl && !RTL.test(text)) return tokens
-  // Its tables take some milliseconds to unpack.
+  // The library's tables take some milliseconds to unpack.
   bidi ??= bidiFactory()
   const { levels } = bidi.getEmbeddingLevels(text, rtl === undefined ? undefined : rtl ? 'rtl' : 'ltr')
   let at = 0

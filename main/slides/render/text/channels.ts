@@ -35,7 +35,7 @@ export interface TextLine {
   /** The paragraph is written from right to left. */
   rtl?: true
   level?: number
-  /** Of text in columns: where it stands across, while `top` and `height` tell where its letters begin and how far they reach. */
+  /** Where text in columns stands across, while `top` and `height` tell where its letters begin and how far they reach. */
   column?: { left: number; width: number }
   marLPx?: number
   indentPx?: number
@@ -75,7 +75,7 @@ export interface TextRun {
   /** How far `baselineY` stands above the line's, for raised text. */
   baselineShiftPx?: number
   baselinePct?: number
-  /** Its letters run from right to left. */
+  /** The letters run from right to left. */
   rtl?: true
   /** The index of the run in its paragraph; list markers have none. */
   srcRunIdx?: number

@@ -10,7 +10,7 @@ import { layoutParagraph, type LineRoom, type ParagraphLine } from './lines'
 import { ListCounter, type ListMarker } from './list-markers'
 import type { TextSetting } from './setting'
 
-/** Of a picture before a paragraph, in sizes of its letters: as high as capitals. */
+/** The size of a picture before a paragraph, in sizes of its letters: as high as capitals. */
 const PICTURE_SIZE = 0.72
 
 export interface StackedText {

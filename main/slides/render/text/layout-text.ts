@@ -15,7 +15,7 @@ const SHRINK_FROM = 1.03
 const SAME_SCALE = 1e-6
 /** As other programs have them. */
 const MOST_COLUMNS = 16
-/** Of the text's size and of its line spacing. */
+/** Shares of the text's size and of its line spacing. */
 const SHRINK_STEPS = [
   [0.925, 0],
   [0.85, 0.1],

@@ -209,7 +209,7 @@ function buildLine(tokens: readonly TextToken[], paragraph: TextParagraph, setti
   }
 }
 
-/** It is as high as the paragraph's first text. Breaks have no size of their own. */
+/** An empty line is as high as the paragraph's first text. Breaks have no size of their own. */
 function emptyLine(paragraph: TextParagraph, setting: TextSetting): ParagraphLine {
   const first = paragraph.runs.find(({ text }) => text !== '\n') ?? paragraph.runs[0]
   const look = runLook(first ?? { text: '' }, 0, setting)

@@ -42,7 +42,7 @@ export function insetsEmu({ insets }: TextLayoutInput['body']): Sides {
   return { ...DEFAULT_BODY_INSETS, ...insets }
 }
 
-/** Of the box without its insets; small boxes keep a pixel. */
+/** The size of the box without its insets; small boxes keep a pixel. */
 export function contentSize(input: TextLayoutInput): { width: number; height: number } {
   const { l, t, r, b } = insetsPx(input)
   return { width: Math.max(input.boxWidthPx - l - r, 1), height: Math.max(input.boxHeightPx - t - b, 1) }

@@ -21,7 +21,7 @@ type LayoutContext = Omit<RenderContext, 'vp'> & { vp: Pick<Viewport, 'scale'> }
 interface GridCell {
   cell: TableCell
   row: number
-  /** Its place in the row's list, and its first and last edge in the grid. */
+  /** The cell's place in the row's list, and its first and last edge in the grid. */
   index: number
   from: number
   to: number

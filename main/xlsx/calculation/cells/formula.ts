@@ -15,7 +15,7 @@ export interface Formula extends CellPlace {
   readonly text: string
   /** The cell in which it said that, if it stands in another by now. */
   written?: Home
-  /** Its tree, and its cell, from before cells moved for the last time. */
+  /** The formula's tree, and its cell, from before cells moved for the last time. */
   last?: Home & { tree: Node }
   /**
    * `cell`: one result. `area`: an older array formula, which fills the cells that it was entered into. `spill`: as many cells as it has
@@ -32,7 +32,7 @@ export interface Formula extends CellPlace {
   area: CellArea
   /** `waiting`: it is being calculated, and needs itself when somebody asks for it. `gone`: it is in no cell any more. */
   state: 'stale' | 'waiting' | 'done' | 'gone'
-  /** Those of `MARKS` that are true of its results. */
+  /** Which of `MARKS` are true of its results. */
   marks: number
   isCircular?: boolean
   /** What nobody here knows of it. */
@@ -40,11 +40,11 @@ export interface Formula extends CellPlace {
 }
 
 export const MARKS = {
-  /** It changes by itself. */
+  /** The result changes by itself. */
   volatile: 1,
-  /** It shows what the file has stored. */
+  /** The result is the one that the file has stored. */
   kept: 2,
-  /** It uses such a result. */
+  /** The formula uses such a result. */
   unsure: 4,
 }
 

@@ -5,7 +5,7 @@ import type { Sheet } from './sheet'
 
 /** Shorter ones are read as quickly as they are found. */
 const FEWEST_CELLS = 64
-/** Of all lists together. */
+/** Cells of all lists together. */
 const MOST_CELLS = 4_000_000
 const MOST_REMEMBERED = 100_000
 
@@ -20,7 +20,7 @@ export class KeptLists {
     return this.#kept('rows', sheet, area, readRows)
   }
 
-  /** Of a single row or column. */
+  /** The cells of a single row or column. */
   line(sheet: Sheet, area: Area): readonly Scalar[] {
     return this.#kept('line', sheet, area, readLine)
   }

@@ -55,7 +55,7 @@ export class Results {
     cells.set(row, value)
   }
 
-  /** It leaves all its cells. Answers these. */
+  /** The formula leaves all its cells. Answers these. */
   remove(formula: Formula): CellPlace[] {
     const left = this.#leave(formula, formula.area)
     formula.state = 'gone'
@@ -68,7 +68,7 @@ export class Results {
     this.#leave(formula, cellArea(row, column))
   }
 
-  /** It has to be calculated again. */
+  /** The formula has to be calculated again. */
   forget(formula: Formula): void {
     if (formula.state !== 'done') return
     formula.state = 'stale'
@@ -82,7 +82,7 @@ export class Results {
     for (const [cells, row] of this.#cellsOf(formula)) cells.set(row, CIRCLE)
   }
 
-  /** It has been calculated. `marks`: those that it had before. */
+  /** The formula has been calculated. `marks`: those that it had before. */
   write(formula: Formula, result: Scalar | Rows, marks: number): void {
     const rows = Array.isArray(result) ? (result as Rows) : undefined
     const value = formula.isCircular ? CIRCLE : rows ? (rows[0]?.[0] ?? null) : (result as Scalar)

@@ -9,7 +9,7 @@ import { Readers } from './readers'
 export class Sheet {
   readonly readers = new Readers()
   readonly columns: (Column | undefined)[] = []
-  /** Of its filled cells. Questions of nobody's cell stand in the last row of all, and make no list longer. */
+  /** The last row with a filled cell. Questions of nobody's cell stand in the last row of all, and make no list longer. */
   lastRow = 0
   lastColumn = 0
   /** Rows that are hidden, and whether a filter has hidden them. */

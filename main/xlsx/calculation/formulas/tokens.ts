@@ -15,7 +15,7 @@ export interface Token {
 const ENDS = String.raw`(?![\p{L}\p{N}_.\\?(!])`
 const COLUMN = String.raw`\$?[A-Za-z]{1,3}`
 const ROW = String.raw`\$?\d{1,7}`
-/** Of a table: its columns may have brackets of their own, behind an apostrophe. */
+/** The brackets behind the name of a table: its columns may have some of their own, behind an apostrophe. */
 const BRACKETS = String.raw`\[(?:'.|[^'\[\]]|\[(?:'.|[^'\]])*\])*\]`
 
 const KINDS: readonly (readonly [TokenKind, string])[] = [

@@ -28,7 +28,7 @@ export interface Reference {
   startColumn: number
   endRow: number
   endColumn: number
-  /** Those of `RELATIVE` that are told from the formula's own cell. */
+  /** Which of `RELATIVE` are told from the formula's own cell. */
   relative: number
 }
 

@@ -11,7 +11,7 @@ import { table } from './table'
 
 /** Most of what a single formula may make. */
 const MOST_CELLS = 2 ** 24
-/** Of numbers that it multiplies: seconds. */
+/** Numbers that are multiplied: seconds. */
 const MOST_PRODUCTS = 2 ** 28
 
 function matrix(found: Rows): Value {
@@ -56,7 +56,7 @@ function placeOf(
   })
 }
 
-/** Of whole columns those rows that others see of them. */
+/** The rows that others see of whole columns. */
 function rowsOf({ sheet, startRow, startColumn, endRow, endColumn }: Area, context: Context): [number, number] {
   if (startRow > 0 || endRow < LAST_ROW || !context.place.isArray) return [startRow, endRow]
   return [0, Math.max(1, context.rows(new Area(sheet, startRow, startColumn, endRow, endColumn)).length) - 1]
@@ -219,7 +219,7 @@ export const ARRAYS = {
     generated(height, width, (at, column) => first + (at * width + column) * step),
   ),
   FILTER: row([table, rows, omittable(whatever, CALC)], ([list, wanted, otherwise], { writing }) => {
-    // Of a whole column the empty cells may be wanted, too.
+    // The empty cells of a whole column may be wanted, too.
     const missing = Math.min(wanted.length, list.height) - list.rows.length
     const found = missing > 0 ? [...list.rows, ...Array.from({ length: missing }, () => Array<Scalar>(list.width).fill(null))] : list.rows
     const isKept = wanted.flat().map(cell => toTruth(cell, writing))

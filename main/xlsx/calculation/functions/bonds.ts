@@ -23,7 +23,7 @@ interface Coupons {
   next: number
   /** From then until the bond is due. */
   count: number
-  /** Of the whole period, from its beginning, and to its end. */
+  /** The days of the whole period, from its beginning, and to its end. */
   days: number
   daysBefore: number
   daysAfter: number
@@ -103,7 +103,7 @@ function atMaturity(apply: (years: { whole: number; before: number; after: numbe
   })
 }
 
-/** They run for a year at most. */
+/** Treasury bills run for a year at most. */
 function treasuryBill(apply: (days: number, given: number) => Scalar): FunctionRow {
   return row([date, date, number], ([settlement, maturity, given], context) =>
     settlement >= maturity || given <= 0 || maturity > afterMonths(settlement, 12, context) ? NUM : apply(maturity - settlement, given),

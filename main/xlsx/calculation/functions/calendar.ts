@@ -63,7 +63,7 @@ export function weekdayOf(serial: number, context: Pick<Context, 'writing'>): nu
   return (((Math.floor(serial) + beginning(context) + 6) % 7) + 7) % 7
 }
 
-/** Of 360 days, every month having 30. */
+/** The days between two, in years of 360 with every month having 30. */
 export function days360(from: Day, to: Day, isEuropean: boolean): number {
   let [start, end] = [from.day, to.day]
   const isEndOfFebruary = from.month === 2 && start === lengthOfMonth(from.year, 2)

@@ -8,7 +8,7 @@ import { omittable, optional, row, type Context, type FunctionRow, type Kind } f
 
 const DAY_SECONDS = 86_400
 
-/** Of the day, to the nearest: times are binary fractions, and half of them lie a little below their second. */
+/** The second of the day, to the nearest: times are binary fractions, and half of them lie a little below their second. */
 function secondsOf(value: number): number {
   return Math.round((value - Math.floor(value)) * DAY_SECONDS) % DAY_SECONDS
 }

@@ -19,7 +19,7 @@ export const scalar: Kind<Exclude<Scalar, Fail>> = {
 /** For those who ask whether it is an error. */
 export const anything: Kind<Scalar> = { isSingle: true, read: single }
 
-/** Of cells always the first. */
+/** The first one of several cells. */
 export const firstOne: Kind<Scalar> = {
   isSingle: false,
   read: (value, context) => (value instanceof Area ? context.cell(value.sheet, value.startRow, value.startColumn) : single(value, context)),

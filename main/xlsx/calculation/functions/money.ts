@@ -12,7 +12,7 @@ import { sum } from './summaries'
 const MOST_PERIODS = 100_000
 
 interface Loan {
-  /** Of one period. */
+  /** The rate of one period. */
   rate: number
   periods: number
   payment: number

@@ -31,7 +31,7 @@ export interface Context {
    * until one of its cells changes, so what a function finds out about it may be kept beside it, in a WeakMap.
    */
   rows(value: Value): Rows
-  /** Those of them that are filled, one after the other: for totals, which look at a great many. */
+  /** The filled cells of a value, one after the other: for totals, which look at a great many. */
   filled(value: Value): readonly Scalar[]
   /** One row or column up to its last filled cell. Of a long one the same record until one of its cells changes. */
   line(area: Area): readonly Scalar[]
@@ -66,7 +66,7 @@ export interface WorkbookFacts {
 export interface Kind<Read> {
   /** Wants one value, and is called for each of several. */
   isSingle: boolean
-  /** Of several cells it wants nothing but their values: where they are makes no difference. */
+  /** The function wants nothing of several cells but their values: where they are makes no difference. */
   isOfValues?: true
   read: (value: Value, context: Context) => Read
   /** What stands for a missing argument; one that is there without a value, as in `ROUND(A1,)`, is read as an empty cell. */
@@ -80,7 +80,7 @@ type Given<Kinds extends readonly Kind<unknown>[]> = { -readonly [At in keyof Ki
 export interface FunctionRow {
   kinds: readonly Kind<unknown>[]
   apply: (given: never, context: Context) => Value
-  /** Its arguments are calculated as in array formulas, wherever it stands. */
+  /** The function's arguments are calculated as in array formulas, wherever it stands. */
   takesArrays?: true
   /** Changes by itself. */
   isVolatile?: true

@@ -48,7 +48,7 @@ export function ofPairs(apply: (pairs: Pairs) => Scalar, error = NA): FunctionRo
   return row([table, table], ([first, second]) => apply(pairsOf(first, second, error)), { takesArrays: true })
 }
 
-/** Of what both lie off their means together. */
+/** The products of what both lie off their means, together. */
 export function sumOfProducts({ x, y }: Pairs): number {
   const [a, b] = [sum(x) / x.length, sum(y) / y.length]
   return sum(x.map((one, at) => (one - a) * (y[at]! - b)))
@@ -100,7 +100,7 @@ function percentRank(isExclusive: boolean): FunctionRow {
   })
 }
 
-/** Of the distances from the mean, in standard deviations. */
+/** The powers of the distances from the mean, in standard deviations. */
 function powersOfDistances(all: readonly number[], power: number, spread: number | Fail): number {
   const middle = sum(all) / all.length
   return sum(all.map(one => ((one - middle) / Number(spread)) ** power))

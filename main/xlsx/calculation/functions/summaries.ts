@@ -24,13 +24,13 @@ export function smallest(all: readonly number[]): number {
   return all.reduce((least, one) => Math.min(least, one), all[0] ?? 0)
 }
 
-/** Of the squares of what lies between each number and the mean. */
+/** The squares of what lies between each number and the mean, together. */
 export function sumOfSquares(all: readonly number[]): number {
   const middle = sum(all) / all.length
   return sum(all.map(one => (one - middle) ** 2))
 }
 
-/** Of all there are, or of a sample. */
+/** The variance of all there are, or of a sample. */
 export const variance: Summary = all => (all.length === 0 ? DIV0 : sumOfSquares(all) / all.length)
 export const sampleVariance: Summary = all => (all.length < 2 ? DIV0 : sumOfSquares(all) / (all.length - 1))
 export const deviation: Summary = all => rootOf(variance(all))

@@ -8,7 +8,7 @@ type KeyOf = (value: Scalar) => Scalar
 /** A row or column. */
 export class Line {
   readonly #read: () => readonly Scalar[]
-  /** Of a column, which need not be read as a whole. */
+  /** What reads a column, which need not be read as a whole. */
   readonly #context: Context | undefined
   readonly #area: Area | undefined
   #cells: readonly Scalar[] | undefined

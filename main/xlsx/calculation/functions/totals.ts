@@ -27,13 +27,13 @@ import {
   type Summary,
 } from './summaries'
 
-/** Of all numbers that are given. What one long list comes to is told to all who ask for it. */
+/** A function of all numbers that are given. What one long list comes to is told to all who ask for it. */
 export function ofNumbers(summary: Summary, kind = numbers): FunctionRow {
   const known = kept((all: readonly number[]) => ({ result: summary(all) }))
   return row([kind, rest(kind)], ([first, more]) => (more.length === 0 ? known(first).result : summary([first, ...more].flat())))
 }
 
-/** Those of a single column are added up where they stand. */
+/** The numbers of a single column are added up where they stand. */
 const summed: Kind<Sum> = {
   isSingle: false,
   isOfValues: true,
@@ -96,7 +96,7 @@ function metPlaces({ cells }: Line, { isMetBy }: Condition, length: number): rea
   return found
 }
 
-/** Of all that is filled. */
+/** The length of all that is filled. */
 const lengthOf = (lines: readonly Line[]): number => lines.reduce((most, { cells }) => Math.max(most, cells.length), 0)
 
 /** COUNTIF and COUNTIFS. Cells behind all that is filled may meet them, too. */
@@ -217,7 +217,7 @@ const subtotal = row([whole, areas, rest(areas)], ([kind, first, more], context)
   )
 })
 
-/** Its options, from 0 to 7: which of other subtotals, hidden rows and errors are left out. */
+/** The options of AGGREGATE, from 0 to 7: which of other subtotals, hidden rows and errors are left out. */
 const aggregate = row(
   [whole, whole, { isSingle: false, read: value => value }, rest({ isSingle: false, read: value => value })],
   ([kind, options, first, more], context) => {

@@ -38,7 +38,7 @@ const BINARY_PREFIXES = new Map(['ki', 'Mi', 'Gi', 'Ti', 'Pi', 'Ei', 'Zi', 'Yi']
 interface Unit {
   kind: number
   size: number
-  /** Of a prefix: it counts two or three times in areas and volumes. */
+  /** How often a prefix counts: two or three times in areas and volumes. */
   power?: number
 }
 

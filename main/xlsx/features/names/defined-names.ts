@@ -57,7 +57,7 @@ export function applyDefinedNamesState(workbookXml: string, { names: shown, pres
       else tags.set(key, openTag(tag))
     }
     const written = names.map(({ name, formula, sheetIndex }) => {
-      // It may hold a comment of the user's, and a name that only other programs take.
+      // The old element may hold a comment of the user's, and a name that only other programs take.
       const old = tags.get(keyOf(name, sheetIndex))
       if (!old && !isValidName(name))
         throw new DefinedNameError(`"${name}" is not a valid defined name.`, { code: 'name-invalid', about: name })

@@ -12,10 +12,10 @@ const NEW_PART =
   '<xml><o:shapelayout v:ext="edit"><o:idmap v:ext="edit" data="1"/></o:shapelayout>' +
   '<v:shapetype id="_x0000_t202" coordsize="21600,21600" o:spt="202" path="m,l,21600r21600,l21600,xe">' +
   '<v:stroke joinstyle="miter"/><v:path gradientshapeok="t" o:connecttype="rect"/></v:shapetype></xml>'
-/** They draw nothing by themselves. */
+/** Elements that draw nothing by themselves. */
 const FRAME_ELEMENTS = ['o:shapelayout', 'v:shapetype']
 const FIRST_SHAPE = 1025
-/** Of a box, in cells. */
+/** The size of a box, in cells. */
 const [WIDTH, HEIGHT] = [3, 4]
 
 export function noteBoxesPartXml(notes: readonly Note[]): string {

@@ -18,7 +18,7 @@ export interface PivotData {
   members: PivotMembers
   /** The source without its header. */
   rows: SourceRows
-  /** Its dates count from that year. */
+  /** The pivot cache's dates count from that year. */
   date1904: boolean
 }
 

@@ -6,7 +6,7 @@ import type { CellScalar, PivotGrouping } from '../../contract'
 export type SourceValue = string | number | null
 
 const MONTHS = ['January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October', 'November', 'December']
-/** Of groups by the month. */
+/** The labels of groups by the month. */
 export const MONTH_LABELS = MONTHS.map(name => name.slice(0, 3))
 export const QUARTER_LABELS = ['Q1', 'Q2', 'Q3', 'Q4']
 /** "2021-03-05 10:00", "2021/3". */

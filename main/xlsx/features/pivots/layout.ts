@@ -43,7 +43,7 @@ export interface PivotLayout {
   values: readonly Value[]
   filters: NonNullable<WorkbookPivotAdd['filters']>
   groupings: NonNullable<WorkbookPivotAdd['groupings']>
-  /** Of these the format knows the groups itself. */
+  /** The fields whose groups the format knows itself. */
   groups: ReadonlyMap<number, NativeGroup>
 }
 

@@ -14,7 +14,7 @@ interface Steps {
 type RangeGrouping = Extract<PivotGrouping, { kind: 'range' }>
 
 const MOST_RANGES = 10_000
-/** Of a layout without data: whoever fills it finds the true ones. */
+/** The days of a layout without data: whoever fills it finds the true ones. */
 const [FIRST_DAY, LAST_DAY] = [1, 2_958_464]
 
 /** The members of such fields become all groups that there could be. The format has none for the months of each year. */

@@ -82,7 +82,7 @@ async function readSharedTexts(editor: PackageEditor): Promise<SharedItems<strin
   return new SharedItems(path && editor.has(path) ? await editor.readText(path) : '', plainText)
 }
 
-/** Of an `si` or `is` element, without formats and phonetic guides. */
+/** The text of an `si` or `is` element, without formats and phonetic guides. */
 function plainText(item: string): string {
   const guides = findElements(item, 'rPh')
   const texts = findElements(item, 't').filter(text => !guides.some(guide => guide.from < text.from && text.to < guide.to))

@@ -20,7 +20,7 @@ export interface SharedFormula {
 /** One pass over the text, also for hostile ones: a tag ends before the next begins. */
 const SHARED = /<f\s[^<>]*\bt=["']shared["'][^<>]*>/g
 
-/** Of one worksheet. Its cells have addresses. */
+/** The shared formulas of one worksheet. Its cells have addresses. */
 export class SharedFormulas {
   readonly #groups = new Map<string, SharedFormula[]>()
 

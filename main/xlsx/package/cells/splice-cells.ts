@@ -79,7 +79,7 @@ function newRow(row: number, changes: RowChanges, columnFormats: readonly ValueS
   return cells && `<row r="${row + 1}">${cells}</row>`
 }
 
-/** It begins with the format of its row or column, which holds only where there are no cells. */
+/** A new cell begins with the format of its row or column, which holds only where there are no cells. */
 function newCell(row: number, column: number, changes: RowChanges, format: number | undefined): string {
   const blank = format ? serializeStyledCell(row, column, { value: null }, format) : ''
   const cell = changes.write(column, blank)

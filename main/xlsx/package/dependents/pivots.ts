@@ -13,7 +13,7 @@ export function isPivotCacheDefinition(path: string): boolean {
   return /(^|\/)pivotCacheDefinition[^/]*\.xml$/.test(path)
 }
 
-/** It is always computed as a whole: other programs take a file for damaged whose pivot table has lost or won a column. */
+/** A pivot table is always computed as a whole: other programs take a file for damaged whose pivot table has lost or won a column. */
 export function shiftPivotTable(xml: string, shifts: SheetShifts): string {
   return changeTags(xml, 'location', tag => {
     const ref = rawAttr(tag, 'ref') ?? ''

@@ -18,7 +18,7 @@ export function applyRowAttributes(xml: string, ops: readonly StructuralOp[]): s
   return writeAttributes(xml, gatherChanges(ops))
 }
 
-/** Of the rows from `start` to `end`, shows all but those listed. */
+/** Shows all rows from `start` to `end` but those listed. */
 export function showRowsBut(xml: string, start: number, end: number, hiddenRows: readonly number[]): string {
   const spans: ValueSpan<AttributeChanges>[] = []
   let next = start

@@ -11,7 +11,7 @@ const OTHERS_WITH_SEVERAL = /\b(?:MMULT|MINVERSE|MUNIT|LINEST|LOGEST|TREND|GROWT
 const MANY = /[:{[]/
 /** These look at all values by themselves. */
 const TAKES_ALL = new Set(['SUMPRODUCT', 'MMULT', 'MDETERM', 'LOOKUP', 'FREQUENCY'])
-/** They hand on what they are given, but for the condition. */
+/** Functions that hand on what they are given, but for the condition. */
 const CHOOSES = new Set(['IF', 'IFS', 'IFERROR', 'IFNA', 'CHOOSE', 'SWITCH'])
 /** One result for each value, beside those that the table of single values names. */
 const EACH = new Set('ABS INT YEAR MONTH DAY WEEKDAY LEFT RIGHT MID UPPER LOWER SQRT SIGN EXP LN'.split(' '))

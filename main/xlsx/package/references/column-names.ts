@@ -120,7 +120,7 @@ function rewriteColumns(formula: string, write: (table: string | undefined, name
   return written + formula.slice(done)
 }
 
-/** Of columns, and words such as "#Totals". */
+/** The names of columns, and words such as "#Totals". */
 function namesIn(named: string): string[] {
   const text = named.trim().replace(/^@\s*/, '')
   if (!text.startsWith('[')) return text === '' ? [] : [text]

@@ -128,7 +128,7 @@ function needsArrays({ edits, formulaValues = [] }: WorkbookChanges): boolean {
   return edits.some(isArrayEdit) || formulaValues.some(({ cells }) => cells.some(({ results }) => results !== undefined))
 }
 
-/** Of every loaded sheet. `metadata` is that of formulas with many values. */
+/** The changes of every loaded sheet. `metadata` is that of formulas with many values. */
 function cellChanges(
   sheets: WorkingSheets,
   changes: WorkbookChanges,
@@ -201,7 +201,7 @@ async function changeSheets(
       return result.worksheetXml
     })
     if (rels === null || rels === old) continue
-    // It may have gone with the last of the old links.
+    // The part may have gone with the last of the old links.
     if (old === null) editor.add(relsPath, rels)
     else editor.write(relsPath, rels)
   }

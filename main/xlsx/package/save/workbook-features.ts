@@ -29,7 +29,7 @@ export interface WorkbookFeatures {
   applySheetProtection(worksheetXml: string, isProtected: boolean): string
   applyProtectedRanges(worksheetXml: string, ranges: Entry<'protectedRangeStates'>['ranges']): string
   applyPageSetupState(worksheetXml: string, state: Entry<'pageSetupStates'>): string
-  /** Of a table's filter, only the rows that it hides. */
+  /** Writes only the rows that a table's filter hides. */
   applyFilterState(worksheetXml: string, state: Entry<'filterStates'>): string
   applySparklineAdditions(worksheetXml: string, groups: readonly Entry<'sparklineAdditions'>[]): string
   applyChartEdit(chartXml: string, edit: WorkbookChartEdit): string

@@ -7,7 +7,7 @@ import { DEFAULT_SHORT_DATE } from './short-date'
 /** The code of a number format, undefined for "General". Some built-in formats differ by language. */
 export type NumberFormat = (locale: string) => string | undefined
 
-/** Those of all cell formats, in their order. */
+/** The formats of numbers of all cell formats, in their order. */
 export function readNumberFormats(stylesXml: string, shortDate = DEFAULT_SHORT_DATE): NumberFormat[] {
   const root = readRoot(stylesXml)
   const finder = new ElementFinder(stylesXml)

@@ -37,11 +37,11 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
   let copied: (Copy & { story: string | undefined; table: ReturnType<typeof tableOfCells> }) | undefined
   /** What was cut or is dragged, with its tracked changes: they are still to be decided in its new place. */
   let moved: Slice | undefined
-  /** Of this document. The plugin of tables takes them before `handlePaste` could. */
+  /** Cells of this document. The plugin of tables takes them before `handlePaste` could. */
   let pastedCells: Slice | undefined
   /** What is dragged is serialized too, and must leave the clipboard alone. */
   let copying: 'copy' | 'cut' | undefined
-  /** Of what is pasted, as soon as the keys tell of it. */
+  /** What is being pasted, as soon as the keys tell of it. */
   let arriving: { html: string; whole: string } | undefined
   const beginPaste = (_: EditorView, { clipboardData }: ClipboardEvent): boolean => {
     const html = clipboardData?.getData('text/html')

@@ -52,7 +52,7 @@ export function plainText(content: Fragment, markers: ReadonlyMap<Node, string>)
   return lines.join(content.firstChild?.isInline ? '' : '\n')
 }
 
-/** Of each selected paragraph in its order. One that is selected from its middle on is copied without its number. */
+/** The numbers of the selected paragraphs in their order. One that is selected from its middle on is copied without its number. */
 function selectedMarkers({ doc, selection }: EditorState, markers: BlockMarkers): string[] {
   const { from, to, $from } = selection
   const found: string[] = []

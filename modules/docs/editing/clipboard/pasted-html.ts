@@ -19,7 +19,7 @@ export interface PasteTarget {
   listOf(sort: ListSort): string
   newList(sort: ListSort, start?: number, letters?: ListLetters): string
   headingStyle(level: number): string | undefined
-  /** Of a table that begins where the text does. */
+  /** The indent of a table that begins where the text does. */
   tableIndent: number
   /** What the page has between its margins, or a column. */
   textTwips: number
@@ -358,7 +358,7 @@ function alignOf(element: HTMLElement): ParagraphFormat['align'] {
   return ALIGNS[element.style.textAlign || (element.getAttribute('align') ?? '')]
 }
 
-/** Of words in the element, where those around it have the format `outer`. */
+/** The format of words in the element, where those around it have the format `outer`. */
 function formatOf(element: HTMLElement, outer: CharacterFormat): CharacterFormat {
   const format: CharacterFormat = { ...outer, ...pastedLook(element) }
   const { verticalAlign, fontFamily, fontSize } = element.style

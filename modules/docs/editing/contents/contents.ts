@@ -36,7 +36,7 @@ export async function putContents(editor: DocsEditor, old?: ContentsPlace): Prom
   await editor.paged.whole()
   const isPut = editor.run(replaceContents(editor, levels, field ?? instructionOf(levels, editor.shown.styles), old))
   if (!isPut) return false
-  // It has moved the pages that it names.
+  // The table of contents has moved the pages that it names.
   await editor.paged.whole()
   editor.run(renumbered(editor))
   return true

@@ -13,7 +13,7 @@ const REACH_PX = 4
 
 interface ColumnLine {
   table: Node
-  /** Of the table. */
+  /** The place of the table. */
   at: number
   /** The column that ends there. */
   column: number

@@ -21,7 +21,7 @@ export function prepareComposing(view: EditorView, isRecording: boolean, run: (c
   if (isBesideDeleted) view.dispatch(state.tr.setStoredMarks(state.storedMarks ?? state.selection.$from.marks()))
 }
 
-/** They cannot go on in another text. */
+/** Composed letters cannot go on in another text. */
 export async function untilComposed(view: EditorView): Promise<void> {
   while (view.composing) await new Promise(resolve => setTimeout(resolve, 50))
 }

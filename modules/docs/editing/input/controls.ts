@@ -96,12 +96,12 @@ export function dateFormatOf({ control: { xml } }: ControlHere): { format: strin
   }
 }
 
-/** It holds no answer yet. */
+/** Whether the control holds no answer yet. */
 export function asks({ control, text }: ControlHere): boolean {
   return hasTag(control.xml, 'w:showingPlcHdr') && text === control.text
 }
 
-/** Of a box: the one that it does not show. */
+/** The sign that a box does not show now. */
 export function otherSign({ control: { xml }, text }: ControlHere): string | undefined {
   if (!hasTag(xml, 'w14:checkbox')) return undefined
   const signOf = (name: string, usual: string): string =>

@@ -29,7 +29,7 @@ function linkAt({ doc }: EditorState, at: number): string | undefined {
   return marks.find(mark => mark.type.name === 'link')?.attrs.link.href
 }
 
-/** Of a cross-reference, and of a line of a table of contents. */
+/** The target of a cross-reference, and of a line of a table of contents. */
 function targetOf(node: Node): string | undefined {
   const { refField } = (node.attrs.fields ?? {}) as PieceFields
   if (refField) return `#${refField}`

@@ -16,7 +16,7 @@ export function screenKeys(): (view: EditorView, paged: PagedView, event: Keyboa
     const { doc, selection, tr } = view.state
     const direction = key === 'PageDown' ? 1 : -1
     const left = last?.selection.eq(selection) ? last.left : view.coordsAtPos(selection.head).left
-    // Of what is selected as one, such as contents of several pages, the end may be far away, and there the browser knows no letters.
+    // The end of what is selected as one, such as contents of several pages, may be far away, and there the browser knows no letters.
     const top = paged.sight.cursorHeight()
     const missing = paged.sight.turnScreen(direction)
     if (storyAt(selection.$head)) return true

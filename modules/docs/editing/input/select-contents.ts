@@ -49,7 +49,7 @@ export function contentsAt({ doc, selection }: EditorState): ContentsPlace | und
   return { from, to: doc.resolve(from).posAtIndex(last + 1) }
 }
 
-/** That of the first line of the selected one. */
+/** The style of the first line of the selected table of contents. */
 export function contentsStyle(state: EditorState): string | undefined {
   return contentsAt(state) && (state.selection as NodeSelection).node.attrs.block.styleId
 }

@@ -4,7 +4,7 @@ import { NodeSelection, type Command, type EditorState } from 'prosemirror-state
 import { mathMLToOmml, ommlToLatex } from '../../../../main/office-graphics/math'
 import type { PieceFields } from '../../records/runs'
 
-/** Of what was typed; nothing when it cannot be read. Loads what reads it. */
+/** The equation that was typed; nothing when it cannot be read. Loads what reads it. */
 export async function ommlOf(text: string): Promise<string | undefined> {
   const { default: temml } = await import('temml')
   try {

@@ -24,7 +24,7 @@ export const crossReferences = inAllBlocks(block => {
   return found
 })
 
-/** Of a clause that has lost its number. */
+/** What other programs write for a clause that has lost its number. */
 const NO_NUMBER = '0'
 
 /** Nothing where the page cannot tell. */

@@ -14,10 +14,10 @@ import { runsOf, type PieceFields } from '../../records/runs'
 
 export interface Target {
   kind: 'clause' | 'heading' | 'footnote' | 'endnote' | 'bookmark'
-  /** Of the paragraph that gets a bookmark, or has one. */
+  /** The place of the paragraph that gets a bookmark, or has one. */
   at: number
   number: string
-  /** Of a paragraph whose number other programs would write into that of its schedule. */
+  /** The own number of a paragraph, where other programs would write it into that of its schedule. */
   ownNumber?: string
   words: string
   /** In the text: the number of the note. */

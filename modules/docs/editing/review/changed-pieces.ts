@@ -19,14 +19,14 @@ export interface Piece {
   text: string
   /** The end of a paragraph: what follows stands in the next one. */
   isEnd?: boolean
-  /** Of an end: the whole paragraph was changed at once, in so many pieces before this one. */
+  /** For an end: the whole paragraph was changed at once, in so many pieces before this one. */
   wholeSince?: number
   isObject?: boolean
   isOfTable?: boolean
   cells?: readonly Range[]
 }
 
-/** Of a block, in the order of its text. */
+/** The pieces of a block, in the order of its text. */
 export const piecesIn = oncePerNode((block): readonly Piece[] => {
   const pieces: Piece[] = []
   readBlock(block, 0, pieces)
@@ -34,7 +34,7 @@ export const piecesIn = oncePerNode((block): readonly Piece[] => {
 })
 
 function readBlock(node: Node, at: number, pieces: Piece[]): void {
-  // It can only be settled with all others.
+  // A locked block can only be settled with all others.
   if (node.attrs.isLocked) return
   const end = at + node.nodeSize
   if (node.isTextblock) {

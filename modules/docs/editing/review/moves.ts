@@ -76,7 +76,7 @@ function pairsOf(paragraphs: readonly Paragraph[]): Map<Paragraph, Paragraph> {
     const others = inserted.filter(
       to => to.author === from.author && !taken.has(to) && likeness(words.get(from)!, words.get(to)!) >= LEAST_LIKENESS,
     )
-    // Of several nobody could tell which it is.
+    // Nobody could tell which of several it is.
     if (others.length === 1) pairs.set(from, others[0]!)
   }
   return pairs

@@ -7,12 +7,12 @@ import type { RevisionInfo, RevisionRecord } from '../../../../main/docx'
 import { blockChange, withBlockChange } from '../../model/block-change'
 import { formatOf } from '../../records/runs'
 
-/** Of a paragraph's end, of a row or a cell, and of a block that is one piece. */
+/** The record of a paragraph's end, of a row or a cell, and of a block that is one piece. */
 export function recordOf(node: Node): RevisionRecord | undefined {
   return node.attrs.change ?? blockChange(node)
 }
 
-/** Of what was inserted, whether or not somebody has deleted it since. */
+/** Who has inserted it, whether or not somebody has deleted it since. */
 export function insertionOf(node: Node): RevisionInfo | undefined {
   if (node.isInline) return node.marks.find(({ type }) => type.name === 'inserted')?.attrs.change
   const record = recordOf(node)

@@ -83,7 +83,7 @@ interface ChangedPlace {
   /** What a decision may touch: what goes leaves its text or its place to a neighbour. */
   from: number
   to: number
-  /** Of a table: rows and cells that go. They are taken out when all else in it is decided. */
+  /** Rows and cells of a table that go. They are taken out when all else in it is decided. */
   parts?: number[]
 }
 
@@ -163,7 +163,7 @@ function settleFormat(tr: Transform, node: Node, from: number, to: number, isAcc
   if (Object.keys(format).length > 0) tr.addMark(from, to, schema.mark('format', { format }))
 }
 
-/** Of a change that the file had, they tell what it was before; one that was made since has left them alone. */
+/** The properties from before a change that the file had; one that was made since has left them alone. */
 function oldProperties(rawRPr: string | undefined): string | undefined {
   return rawRPr?.includes('<w:rPrChange') ? settleRevisions(rawRPr, false) : rawRPr
 }

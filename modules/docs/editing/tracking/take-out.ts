@@ -39,7 +39,7 @@ export function removeMark(tr: Transform, at: number): void {
   }
 }
 
-/** Of what begins and ends between two paragraphs, starts go before both of them and ends behind. Answers how much came before. */
+/** Starts that lie between two paragraphs go before both of them, and ends behind. Answers how much came before. */
 function clearWay(tr: Transform, from: number, before: number): number {
   const marks = rangeMarksAt(tr.doc.resolve(from))
   if (marks.length === 0) return 0

@@ -56,7 +56,7 @@ function blocksBefore({ content, openStart, openEnd }: Slice): Slice | undefined
   return isBefore && lastChild.childCount === 0 ? new Slice(content.cut(0, content.size - lastChild.nodeSize), 0, 0) : undefined
 }
 
-/** Of a table that was copied from within one of its cells, only the text. */
+/** The content; of a table that was copied from within one of its cells, only the text. */
 function withoutOpenTables(content: Fragment, openStart: number, openEnd: number): Node[] {
   return content.content.flatMap((node, index) => {
     const [start, end] = [index === 0 ? openStart : 0, index === content.childCount - 1 ? openEnd : 0]

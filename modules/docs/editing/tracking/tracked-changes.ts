@@ -89,7 +89,7 @@ export function suggested(tr: Transaction, state: EditorState, change: RevisionI
   return alreadyRecorded(recorded(tr, state, change))
 }
 
-/** Its changes stand as they are, whether or not edits are recorded now. */
+/** The transaction's changes stand as they are, whether or not edits are recorded now. */
 export function alreadyRecorded(tr: Transaction): Transaction {
   return tr.setMeta(RECORDED, true)
 }
@@ -99,7 +99,7 @@ export function reshaping(command: Command): Command {
   return (state, dispatch, view) => command(state, dispatch && (tr => dispatch(alreadyRecorded(tr))), view)
 }
 
-/** It comes with the number of a note, which is recorded. */
+/** A new story comes with the number of a note, which is recorded. */
 function isNewStory({ slice }: ReplaceStep | ReplaceAroundStep): boolean {
   return slice.content.firstChild?.type.name === 'story' || slice.content.firstChild?.type.name === 'stories'
 }

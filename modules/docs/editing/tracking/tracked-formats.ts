@@ -14,7 +14,7 @@ export function withRecordedFormats(tr: Transaction, { doc: before }: EditorStat
   return tr
 }
 
-/** Of a step that moves no text. */
+/** Records a step that moves no text. */
 export function recordFormat(tr: Transaction, before: Node, step: Step, change: RevisionInfo): void {
   if (step instanceof AddMarkStep || step instanceof RemoveMarkStep) {
     if (step.mark.type.name === 'format') recordText(tr, before, step.from, step.to, change)

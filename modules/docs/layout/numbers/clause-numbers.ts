@@ -15,7 +15,7 @@ export class ClauseNumbers {
     this.#numbering = numbering
   }
 
-  /** Of each block those of its list paragraphs; empty for bullets. The same object as long as no list has changed. */
+  /** The numbers of each block's list paragraphs; empty for bullets. The same object as long as no list has changed. */
   of(doc: Node): BlockMarkers {
     const markers = this.#numbers.of(doc)
     const known = this.#known.get(markers)
@@ -28,7 +28,7 @@ export class ClauseNumbers {
     return numbers
   }
 
-  /** Of the paragraph that holds a place; empty for one without. */
+  /** The number of the paragraph that holds a place; empty for one without. */
   at(doc: Node, place: number): string {
     return numberAt(this.of(doc), doc, place)
   }

@@ -43,7 +43,7 @@ export function linesOf(blocks: Iterable<Element>): Line[] {
   return lines
 }
 
-/** Of a text that goes on in further columns, out of sight (see sheet-columns.ts). */
+/** The lines of a text that goes on in further columns, out of sight (see sheet-columns.ts). */
 export function linesOnPage(text: Element): Line[] {
   const { left } = text.getBoundingClientRect()
   return linesOf(text.children).filter(line => line.left - left < COLUMN_GAP / 2)
@@ -65,9 +65,9 @@ interface ShownPages {
   frames: readonly (PageFrame & Record<'top' | 'textTop' | 'textBottom', number>)[]
   /** Those whose text is there. */
   near: readonly [from: number, to: number]
-  /** They know how many lines stand on each. */
+  /** The pages, which know how many lines stand on each. */
   starts: readonly { laidOut?: { lines?: number } }[]
-  /** Of the widest paper. */
+  /** The width of the widest paper. */
   width: number
   zoom: number
   look: DocumentLook

@@ -94,7 +94,7 @@ function countedSections(body: Node): { end: number; rules: NoteNumbering }[] {
   return [...ends, { name: names.at(-1) ?? -1, at: Infinity }].map(({ name, at }) => ({ end: at, rules: rulesOf(name) }))
 }
 
-/** Of the first that does not stand before the place. */
+/** The index of the first that does not stand before the place. */
 function indexAt(notes: readonly NumberedNote[], place: number): number {
   let [low, high] = [0, notes.length]
   while (low < high) {

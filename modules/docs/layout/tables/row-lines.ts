@@ -13,7 +13,7 @@ export interface RowLines {
   abovePx: number
   belowPx: number
   css: string
-  /** Of cells whose own lines are others than those of the most, by their place in the row. */
+  /** The lines of cells whose own ones are others than those of the most, by their place in the row. */
   cells: ReadonlyMap<number, string>
 }
 

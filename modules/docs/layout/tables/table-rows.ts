@@ -36,7 +36,7 @@ export function headerRows(table: Node): number {
   return Math.max(0, count)
 }
 
-/** It may not go on on the next page. */
+/** The row may not go on on the next page. */
 export function staysWhole({ attrs: { cantSplit, isExactHeight } }: Node): boolean {
   return cantSplit || isExactHeight
 }
@@ -83,7 +83,7 @@ export function fullRow(table: Node, row: number): Node {
   const cells = cellsIn(table, row).map(({ cell, row: top }) => {
     if (top === row) return cell
     const { rowspan, model } = cell.attrs
-    // Its line stands above the row where it began.
+    // The cell's line stands above the row where it began.
     const borders = { ...model.borders, top: { style: 'none' } }
     return cell.type.create({ ...cell.attrs, rowspan: top + rowspan - row, model: { ...model, borders } }, cell.content)
   })

@@ -53,7 +53,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const range = filter?.range
   const colId = place.column - (range?.startColumn ?? 0)
   const old = filter && filteredColumns(filter).find(column => column.colId === colId)
-  /** It tells for all whether they are dates, numbers or texts. */
+  /** The first cell tells for all whether they are dates, numbers or texts. */
   const first = editor.book.cell(editor.sheet, { row: place.row + 1, column: place.column })
   const format = first.style.numberFormat
   const [sortUp, sortDown] = typeof first.value !== 'number' ? SORTED.texts : isDateFormat(format) ? SORTED.dates : SORTED.numbers
@@ -82,7 +82,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const found = valuesWith(values ?? [], search)
   const isTicked = (some: readonly string[]): boolean => some.every(value => ticked.has(value))
   const areAllTicked = isTicked(found)
-  /** Of a long list of days, until one of them is looked for. */
+  /** The months of a long list of days, until one of them is looked for. */
   const months =
     isDateFormat(format) && search === '' && found.length > MOST_DAYS ? byMonths(found, desk.rules(), editor.format) : undefined
   const tick = (changed: readonly string[], isOn: boolean): void => {

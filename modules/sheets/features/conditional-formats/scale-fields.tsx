@@ -113,7 +113,7 @@ function ShowValue({ isOn, onSwitch }: { isOn: boolean; onSwitch: (isOn: boolean
 interface BoundFieldsProps {
   desk: Desk
   bound: Bound
-  /** It cannot be the least or the greatest value. */
+  /** The field cannot be the least or the greatest value. */
   isMiddle: boolean
   color?: string
   onChange: (bound: Bound) => void

@@ -37,8 +37,8 @@ function tableHere({ book, sheet, snapshot }: SheetsEditor): SheetTable | undefi
 }
 
 /**
- * Of the table, or around the data, of the active cell, or over what is selected; away when there is one. Data with a table among them have
- * the filter of that: no file can hold two for the same cells.
+ * The filter of the table, or around the data, of the active cell, or over what is selected; away when there is one. Data with a table
+ * among them have the filter of that: no file can hold two for the same cells.
  */
 export async function toggleFilter(editor: SheetsEditor): Promise<void> {
   const { book, sheet } = editor

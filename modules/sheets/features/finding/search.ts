@@ -35,7 +35,7 @@ interface SearchState {
 
 /** Typing goes on before the search begins. */
 const PATIENCE_MS = 200
-/** Of cells that are replaced, between two words about how many they are. */
+/** Cells that are replaced between two words about how many they are. */
 const TOLD_CELLS = 1000
 /** Formats that show no letters but that of powers of ten. */
 const PLAIN_NUMBER = /^(?:General|[#0?,.%() -]+)$/

@@ -51,7 +51,7 @@ export function pivotFailed({ t }: Desk, error: unknown): void {
   showMessage(t(isTooLarge ? 'pivotTooLarge' : 'pivotFixed'))
 }
 
-/** Those of the shown sheet. What cannot be computed is left to the next program, and the user is told. */
+/** The pivot tables of the shown sheet. What cannot be computed is left to the next program, and the user is told. */
 export async function refreshPivots(desk: Desk): Promise<void> {
   const { editor, t } = desk
   const left: string[] = []

@@ -33,7 +33,7 @@ const PERCENT = '0.00%'
 const FIRST_ROW = 2
 const USUAL_CHARACTERS = 9
 const MOST_CHARACTERS = 40
-/** Of the file format. */
+/** Letters that the file format allows. */
 const LONGEST_CAPTION = 255
 
 /** On a sheet of its own, after the one that is shown. */
@@ -257,7 +257,7 @@ async function takenCell(
   }
   if (made?.name !== undefined || sheet.source === undefined || (area.endRow <= old.endRow && area.endColumn <= old.endColumn))
     return undefined
-  // It may have been larger there, and then grows into cells of its own.
+  // The pivot table may have been larger there, and then grows into cells of its own.
   const own = parseA1Area(fileRecord(book, sheet, record.path)?.outputRef ?? '')
   for await (const rows of file.cells.readArea(sheet.source, inFile(sheet, area))) {
     for (const { row: rowId, cells } of rows) {

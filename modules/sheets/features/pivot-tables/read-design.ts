@@ -15,7 +15,7 @@ import type { PivotSource } from '../../model/features/pivot-tables'
 interface ReadDesign {
   design: PivotDesign
   source: PivotSource
-  /** Its lines are those that the page would write, so that filling them again changes nothing of the layout. */
+  /** The table's lines are those that the page would write, so that filling them again changes nothing of the layout. */
   isOurs: boolean
 }
 

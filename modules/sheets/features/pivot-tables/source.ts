@@ -18,7 +18,7 @@ import type { PivotSource } from '../../model/features/pivot-tables'
 
 export interface SourceTable extends SourceData {
   fieldNames: readonly string[]
-  /** Of the first filled cell below each header. */
+  /** The formats of the first filled cell below each header. */
   numberFormats: readonly (string | undefined)[]
 }
 

@@ -279,9 +279,9 @@ interface Block {
 }
 
 interface Headings {
-  /** Of the columns, above the cells. */
+  /** The letters of the columns stand above the cells. */
   hasLetters: boolean
-  /** Of the rows, beside the cells. */
+  /** The numbers of the rows stand beside the cells. */
   hasNumbers: boolean
 }
 

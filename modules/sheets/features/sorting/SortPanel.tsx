@@ -30,7 +30,7 @@ export function SortPanel({ desk }: { desk: Desk }) {
     void selectedList(editor).then(async found => {
       const isHeader = await looksLikeHeader(editor, found)
       if (isOutdated) return
-      // Of the same list the user may know better, and have said so.
+      // The user may know the same list better, and have said so.
       setList(now => (now && areasText([now.area]) === areasText([found]) ? now : { area: found, hasHeader: isHeader }))
       setKeys(now => {
         const kept = now.filter(({ column }) => column >= found.startColumn && column <= found.endColumn)

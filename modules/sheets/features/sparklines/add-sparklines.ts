@@ -7,7 +7,7 @@ import { fixedReference, type SheetCells } from '../../formula/cell-ranges'
 import { withFeature } from '../../model/edits/features'
 import type { SparklineGroup } from '../../model/features/sparklines'
 
-/** Of one group; more cells make more groups. */
+/** Cells of one group; more cells make more groups. */
 const MOST_CELLS = 500
 
 type Cells = SparklineGroup['cells']

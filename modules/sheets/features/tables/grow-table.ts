@@ -155,7 +155,7 @@ function withGrownTable(book: Book, workbook: Workbook, sheet: Sheet, table: She
   const next = withFeature(workbook, sheet.id, 'tables', tables.with(tables.indexOf(table), grown))
   const rules = book.feature(sheet, 'validation')
   const areCovered = rules.some(({ ranges }) => ranges.some(area => coversRows(area, range)))
-  // Those of newer programs stay as the file has them.
+  // Rules of newer programs stay as the file has them.
   if (!areCovered || rules.some(({ isExtended }) => isExtended)) return next
   return withFeature(
     next,

@@ -39,7 +39,7 @@ const OPERATORS: Record<string, SheetsKey> = {
   lessThanOrEqual: 'conditionLessEqual',
 }
 const STYLES: Record<string, SheetsKey> = { stop: 'errorStop', warning: 'errorWarn', information: 'errorTell' }
-/** Of texts in a file. */
+/** The longest texts in a file. */
 const LONGEST = { title: 32, text: 255, list: 255 }
 
 export function ValidationPanel({ desk }: { desk: Desk }) {
@@ -47,7 +47,7 @@ export function ValidationPanel({ desk }: { desk: Desk }) {
   const { editor } = desk
   const rules = useFeature(desk, 'validation')
   const selection = useStore(editor, snapshot => snapshot.selection)
-  /** It may have got other cells than those that are selected. */
+  /** The rule may have got other cells than those that are selected. */
   const [edited, setEdited] = useState<{ rule: DataValidationRecord; selection: Selection }>()
   const isEdited = edited?.selection === selection && rules.includes(edited.rule)
   const rule = isEdited ? edited.rule : validationAt(editor, selection.active)

@@ -6,7 +6,7 @@ import { chartChanges, newChart } from './charts/saved-chart'
 
 /** A chart, a picture or a shape. A chart is told by what it shows: a save finds out what has changed of it. */
 export interface Drawing extends VisualObject {
-  /** Of an object that no save has written yet. */
+  /** What an object is that no save has written yet. */
   added?: { image: NewImage } | { shape: NewShape } | { chartColors: readonly string[] } | { isCopied: true }
 }
 

@@ -15,7 +15,7 @@ export interface FilterConditions {
   columns: readonly FilterColumnState[]
   /** By the ids of rows. */
   hiddenRows: ReadonlySet<number>
-  /** Those of them that stay hidden as long as there are columns of which only the file knows what they show. */
+  /** The ones that stay hidden as long as there are columns of which only the file knows what they show. */
   keptRows?: ReadonlySet<number>
 }
 

@@ -9,7 +9,7 @@ export interface SheetPivot {
   record: WorksheetPivotTable
   /** Missing while it is as in the file. */
   made?: MadePivot
-  /** It cannot be computed here, and the user wants it anew: the next program that opens the file does that. */
+  /** The table cannot be computed here, and the user wants it anew: the next program that opens the file does that. */
   mustRefresh?: true
 }
 
@@ -19,7 +19,7 @@ export interface MadePivot {
   rows: PivotAxisResult
   columns: PivotAxisResult
   source: PivotSource
-  /** Of a new one. A save knows the others by their cells in the file. */
+  /** The name of a new one. A save knows the others by their cells in the file. */
   name?: string
   /** The file's, in the size that it has by now. */
   fileRef?: string

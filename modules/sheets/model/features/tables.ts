@@ -4,11 +4,11 @@ import type { Follower } from '../steps'
 import { columnFollower, conditionsNow, type FilterConditions } from './filters'
 
 export interface SheetTable extends WorksheetTable {
-  /** Of a table that no save has written yet. */
+  /** The description of a table that no save has written yet. */
   added?: Pick<WorkbookTableAdd, 'name' | 'columnNames' | 'style' | 'bandedRows'>
   /** One of the file has taken in more rows, or was moved. */
   hasNewRange?: true
-  /** Of its filter, once the user has changed it. */
+  /** The conditions of its filter, once the user has changed it. */
   conditions?: FilterConditions
 }
 

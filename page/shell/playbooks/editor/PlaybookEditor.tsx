@@ -160,7 +160,7 @@ function HeadFields({ draft, onChange }: { draft: PlaybookDraft; onChange: (chan
               onPick={picked => onChange({ scope: picked === 'organization' ? picked : 'personal' })}
             />
           ) : (
-            // It keeps its place in the tab order, so that the reason can be read.
+            // The field keeps its place in the tab order, so that the reason can be read.
             <TextField
               {...control}
               className="playbook-locked"

@@ -10,7 +10,7 @@ const COLLAPSE_AT = 4
 
 export interface FlagGroup {
   checkCode: string
-  /** Of the worst of them. */
+  /** The severity of the worst of them. */
   severity: RegistrySeverity
   flags: RegistryFlag[]
   isCollapsed: boolean

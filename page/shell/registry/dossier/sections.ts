@@ -11,7 +11,7 @@ const known = new Map<string, readonly RegistrySection[]>()
 export interface Sections {
   /** Changes when the subject is checked anew. */
   reading: string
-  /** Those of the last reading stay until the new ones are there. */
+  /** Sections of the last reading stay until the new ones are there. */
   sections?: readonly RegistrySection[]
   problem?: Problem
 }

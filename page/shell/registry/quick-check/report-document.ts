@@ -231,7 +231,7 @@ function day(value: string | null): string {
   return (value ?? '').replace(/^(\d{4})-(\d\d)-(\d\d).*$/s, '$3.$2.$1')
 }
 
-/** Of this computer's clock. */
+/** The time by this computer's clock. */
 function stamp(value: string, lang: Lang): string {
   const moment = new Date(value)
   if (Number.isNaN(moment.getTime())) return value

@@ -44,7 +44,7 @@ export interface QuickCheck {
   history: readonly CounterpartyHistoryEntry[]
   limits?: RegistryLimits
   error?: ShellKey
-  /** Of the full check that was to follow the brief one on show. */
+  /** The failure of the full check that was to follow the brief one on show. */
   fullError?: ShellKey
   isBusy: boolean
   isFullBusy: boolean

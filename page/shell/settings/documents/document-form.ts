@@ -50,7 +50,7 @@ export const INHERITED: DocumentDefaults = {
 }
 
 interface FieldSpec {
-  /** Of what is shown, to what is stored. */
+  /** What leads from the number that is shown to the one that is stored. */
   factor: number
   min: number
   max: number

@@ -121,7 +121,7 @@ const LIGHT_RIGS = new Map<string, LightRig>([
   ),
 ])
 
-/** Of colours that cannot be read. */
+/** The colour of what cannot be read. */
 const GREY = [128, 128, 128] as const
 
 const RIG_DIR_DEG: Record<string, number> = { t: 0, tr: 45, r: 90, br: 135, b: 180, bl: 225, l: 270, tl: 315 }

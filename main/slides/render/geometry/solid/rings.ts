@@ -64,7 +64,7 @@ function arcPoints(x: number, y: number, rx: number, ry: number, startDeg: numbe
   }).flat()
 }
 
-/** Of a curve of three or four points, without the first. */
+/** The points of a curve that is given by three or four, without the first. */
 function curvePoints(points: readonly number[]): Ring {
   return Array.from({ length: CURVE_STEPS }, (_, step) => {
     const share = (step + 1) / CURVE_STEPS

@@ -82,7 +82,7 @@ async function linesToShow(editor: SheetsEditor): Promise<Line[]> {
   return runDown ? all : areas.flatMap((area, at) => rowsOf(area, columns[at]!))
 }
 
-/** Of the pivot table around a single selected cell: beside its grand totals all else would look small. */
+/** The cells of the pivot table around a single selected cell: beside its grand totals all else would look small. */
 function pivotHere(editor: SheetsEditor): CellArea | undefined {
   const { active, ranges } = editor.snapshot.selection
   const { record } = (isOneCell(ranges[0]!) && pivotAt(editor, active)) || {}

@@ -115,7 +115,7 @@ function changedSeries(was: readonly ChartSeries[], now: readonly ChartSeries[])
   }
 }
 
-/** Of the first series, the only one that most pies have. */
+/** What has changed in the slices of the first series, the only one that most pies have. */
 function changedSlices(was: ChartSeries | undefined, now: ChartSeries | undefined): Partial<Changes> {
   if (!now || !was) return {}
   const pctOf = ({ pointExplosions = [] }: ChartSeries, at: number): number => pointExplosions.find(({ index }) => index === at)?.pct ?? 0

@@ -16,7 +16,7 @@ export interface PivotAxisResult {
 
 export interface PivotCell {
   value: CellScalar
-  /** Of a value, which measure; of a member, the field that it belongs to. */
+  /** Which measure a value is, and to which field a member belongs. */
   measure?: number
   field?: number
   isTotal?: true

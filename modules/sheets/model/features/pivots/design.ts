@@ -29,7 +29,7 @@ export const AGGREGATIONS = ['sum', 'count', 'average', 'max', 'min'] as const
 
 export type PivotPlace = 'rows' | 'columns' | 'values' | 'pages'
 
-/** Of the file format. */
+/** Fields that the file format allows. */
 const MOST: Record<PivotPlace, number> = { rows: 8, columns: 8, values: 8, pages: 4 }
 
 type DesignFault = 'pivotNeedsRow' | 'pivotNeedsValue' | 'pivotOneValue' | 'pivotFull'

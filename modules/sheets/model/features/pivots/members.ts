@@ -14,7 +14,7 @@ export interface SourceData {
 
 export interface Members {
   labels: readonly string[]
-  /** Of each source row, its place in `labels`. */
+  /** The place in `labels` of each source row. */
   places: Int32Array
   /** What a cell shows for a label: numbers and truth values stay what they are. */
   shown: readonly CellScalar[]

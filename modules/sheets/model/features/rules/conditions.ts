@@ -8,7 +8,7 @@ export interface Facts {
   numbers: readonly number[]
   /** How often each value is there, texts in small letters. */
   counts: ReadonlyMap<CellScalar, number>
-  /** Of thresholds that are formulas, by their place. */
+  /** The values of thresholds that are formulas, by their place. */
   thresholds: readonly (number | undefined)[]
 }
 
