@@ -257,7 +257,11 @@ export class EarlyKeys implements PageKeys, KeyDesk {
 
   /** What a page tells without a time comes from the keys that the program has pressed there last. */
   #pressOf(page: LivePage, at: number | undefined): Press | undefined {
-    return at === undefined ? justAfter(this.#handoverTo(page).pressed[0]) : { at, heardBy: page.keyboard.clock }
+    if (at !== undefined) return { at, heardBy: page.keyboard.clock }
+    const pressed = justAfter(this.#handoverTo(page).pressed[0])
+    // They may be from an earlier visit.
+    const visit = this.#keyboard.visits.findLast(one => one.page === page)
+    return visit ? later(visit.since, pressed) : pressed
   }
 
   /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
