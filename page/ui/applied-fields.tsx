@@ -76,7 +76,7 @@ export function NumberField(props: NumberFieldProps) {
   )
 }
 
-/** What stands in a field that nobody has left yet, for those who save. The keyboard stays there. */
+/** What stands in a field that nobody has left yet, for commands that are given there by a key. The keyboard stays there. */
 export function applyTyped(): void {
   const field = document.querySelector<HTMLInputElement>('input[data-typed]:focus')
   field?.blur()

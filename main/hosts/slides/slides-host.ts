@@ -43,7 +43,11 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
       return page
     },
 
-    isUnsaved: page => context.views.of(page).session?.isUnsaved === true,
+    async isUnsaved(page) {
+      const { session } = context.views.of(page)
+      await session?.settle()
+      return session?.isUnsaved === true
+    },
 
     askBeforeClose: page => askBeforeClose(context, page),
 

@@ -2,6 +2,7 @@
 
 import type { ReactNode } from 'react'
 import { PLATFORM, createI18n, type Lang, type StringTables, type TextParams } from '../../../common'
+import { applyTyped } from '../../../page/ui'
 import { chordOf, chordsOf, isTextEditing } from '../../../runtime/shortcuts'
 import { isOtherTextField } from '../frame/regions'
 import type { Observed } from '../store'
@@ -91,8 +92,10 @@ export function runByKey(commands: Commands, event: KeyboardEvent): boolean {
   )
     return false
   const command = Object.values(commands).find(({ shortcuts }) => shortcuts.some(shortcut => chords.includes(chordOf(shortcut))))
-  command?.run()
-  return command !== undefined
+  if (!command) return false
+  applyTyped()
+  command.run()
+  return true
 }
 
 /** The menu bar knows no fields: its "Undo" is for the one that has the keys, where there is one. */

@@ -1,9 +1,10 @@
 // The page of every editor: its toolbar, the document, one panel at its side, and the status bar.
 
 import { Children, useDeferredValue, useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
+import { LEADS_AWAY } from '../../../runtime/page-keys'
 import { OWN_SHORTCUT } from '../../../runtime/shortcuts'
 import { useStrings } from '../../../page/strings'
-import { Toolbar } from '../../../page/ui'
+import { Toolbar, applyTyped } from '../../../page/ui'
 import { runByKey, type Commands } from '../commands/commands'
 import { EDITOR_STRINGS } from '../strings'
 import { MessageLine } from './MessageLine'
@@ -70,10 +71,13 @@ export function EditorFrame({
     // Before the document sees the key: editing libraries have uses of their own for some.
     document.addEventListener('keydown', listener, true)
     window.addEventListener(OWN_SHORTCUT, onShortcut)
+    // Whoever closes the document has not left its field.
+    window.addEventListener(LEADS_AWAY, applyTyped)
     const endFocus = keepFocusInContent(() => onFocusContent())
     return () => {
       document.removeEventListener('keydown', listener, true)
       window.removeEventListener(OWN_SHORTCUT, onShortcut)
+      window.removeEventListener(LEADS_AWAY, applyTyped)
       endFocus()
     }
   }, [])

@@ -7,7 +7,6 @@ import { createCanvasState, createViewState, type SlidesDesk } from '../desk/des
 import { formatHere } from '../desk/format-here'
 import { DeckEditor } from '../deck/deck-editor'
 import { answerHost } from '../deck/answer-host'
-import { applyTyped } from '../../../page/ui'
 
 /** Nothing when there is no deck to show; the user has been told why. */
 export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> {
@@ -41,7 +40,6 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
 
 /** Resolves when the host has everything that was typed on this page. */
 export async function finishWork({ editor, text }: Pick<SlidesDesk, 'editor' | 'text'>): Promise<void> {
-  applyTyped()
   await text.settle()
   await editor.queue.settle()
 }
