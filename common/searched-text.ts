@@ -14,3 +14,8 @@ const LOOSE = new Map([
 export function loosely(text: string): string {
   return text.replaceAll(/[^\u0000-\u007f]/g, sign => LOOSE.get(sign) ?? sign)
 }
+
+/** Without accents and typographic signs, and just as long. Accents that are signs of their own stay. */
+export function plainSigns(text: string): string {
+  return text.replaceAll(/[^\u0000-\u007f]/g, sign => /^(.)\p{M}+$/u.exec(sign.normalize('NFD'))?.[1] ?? loosely(sign))
+}

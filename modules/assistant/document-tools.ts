@@ -1,8 +1,7 @@
 // What the model gets of the open document and of attached files, and how it reads on where a text is too long to give whole.
 
 import type { ReactNode } from 'react'
-import { errorText, ownEntry } from '../../common'
-import { findPattern } from '../editor'
+import { errorText, ownEntry, plainSigns, searchedText } from '../../common'
 import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
 
 /** What an editor lets the assistant know and do. */
@@ -112,7 +111,7 @@ export function readTextTool(label: string, sources: ReadonlyMap<string, TextSou
       required: ['name'],
     },
     async run({ name, from, find }) {
-      const source = sources.get(String(name)) ?? (sources.size === 1 ? [...sources.values()][0] : undefined)
+      const source = sourceCalled(String(name), sources)
       if (!source) throw new Error(`There is no text "${String(name)}". There are: ${[...sources.keys()].join(', ')}`)
       if (typeof find === 'string' && find.trim()) return toldMatches(source, find.trim())
       const offset = Math.max(0, Math.floor(Number(from) || 0))
@@ -127,6 +126,13 @@ const AROUND = 120
 /** How the pages of PDF files are told. */
 const PAGE = '[Page '
 
+/** Models leave out the ending, and accents. Another file is never read in place of the one that is named. */
+function sourceCalled(name: string, sources: ReadonlyMap<string, TextSource>): TextSource | undefined {
+  const stemOf = (one: string): string => searchedText(one.trim()).replace(/\.\w{2,4}$/, '')
+  const alike = [...sources].filter(([known]) => stemOf(known) === stemOf(name))
+  return sources.get(name) ?? (alike.length === 1 ? alike[0]![1] : undefined)
+}
+
 /** Each with its position, its page and the words around it. */
 async function toldMatches(source: TextSource, words: string): Promise<string> {
   let text = ''
@@ -136,10 +142,9 @@ async function toldMatches(source: TextSource, words: string): Promise<string> {
     text += piece.text
     total = piece.totalChars
   }
-  const { source: pattern, flags } = findPattern({ text: words, matchCase: false, wholeWords: false })
-  // The words may go on in the next line.
-  const places = Array.from(text.matchAll(new RegExp(pattern.replaceAll(/\s+/g, String.raw`\s+`), flags)), ({ index }) => index)
-  if (places.length === 0) return `"${words}" does not stand in it`
+  const searched = plainSigns(text)
+  const places = placesIn(searched, words)
+  if (places.length === 0) return `"${words}" does not stand in it${wordsAlone(searched, words)}`
   const lines = places.slice(0, MOST_MATCHES).map(at => {
     const start = text.lastIndexOf(PAGE, at)
     const page = start < 0 ? 0 : Number.parseInt(text.slice(start + PAGE.length))
@@ -148,6 +153,23 @@ async function toldMatches(source: TextSource, words: string): Promise<string> {
   })
   const rest = places.length > MOST_MATCHES ? `, of which these are the first ${MOST_MATCHES}` : ''
   return `It stands there ${places.length} times${rest}. Positions:\n${lines.join('\n')}`
+}
+
+/** Accents and capitals are not asked for: recognised pages lack them. Words may go on in the next line, and be divided by it. */
+function placesIn(searched: string, words: string): number[] {
+  const letters = Array.from(plainSigns(words.normalize()).replaceAll(/\s+/g, ' '), sign =>
+    sign.replace(/[\\^$.*+?()[\]{}|/]/, String.raw`\$&`),
+  )
+  const pattern = letters.join(String.raw`\p{M}*(?:[-\u00ad]\s+)?`).replaceAll(' ', String.raw`\s+`)
+  return Array.from(searched.matchAll(new RegExp(pattern, 'giu')), ({ index }) => index)
+}
+
+/** Who looks for "Leitão crack wall" means a place that says so in other words. */
+function wordsAlone(searched: string, words: string): string {
+  const alone = [...new Set(words.split(/[\s,;]+/))].filter(word => word.length > 2)
+  if (alone.length < 2) return ''
+  const counts = alone.map(word => `"${word}" ${placesIn(searched, word).length}`)
+  return `, but its words alone do so many times: ${counts.join(', ')}. Look for the rarest of them`
 }
 
 /** The result goes to the model; the failure of a tool is a result as well. */

@@ -17,6 +17,35 @@ test('words are found in a court file with their pages, and it is read once for 
   expect(readings).toBe(1)
 })
 
+test('words are found without their accents and over divided lines, and told one by one where they stand apart', async () => {
+  const text = '[Page 1]\nA testemunha Armando Leita\u0303o viu a repa-\nração.\n[Page 2]\nA “fissura” da parede.'
+  const sources = new Map([
+    ['Peritagem.pdf', sourceOf(() => text)],
+    ['Contrato', sourceOf(() => 'other')],
+  ])
+  const tool = readTextTool('', sources)
+  const read = async (name: string, find?: string) =>
+    (await runTool([tool], { id: '1', name: tool.name, input: { name, find } }, RUNNING)).output
+  for (const [words, told] of [
+    ['armando leitao', 'page 1: …'],
+    ['Leitão', 'page 1: …'],
+    ['reparacao', 'page 1: …'],
+    ['"fissura"', 'page 2: …'],
+    ['Leitão fissura', 'does not stand in it, but its words alone do so many times: "Leitão" 1, "fissura" 1.'],
+    ['telhado', '"telhado" does not stand in it'],
+  ] as const)
+    expect(await read('peritagem', words), words).toContain(told)
+  expect(await read('Contrato.docx')).toContain('other')
+  expect(await read('Sentença.pdf')).toBe('There is no text "Sentença.pdf". There are: Peritagem.pdf, Contrato')
+  expect(
+    await runTool(
+      [readTextTool('', new Map([['Contrato', sourceOf(() => 'other')]]))],
+      { id: '1', name: tool.name, input: { name: 'Sentença.pdf' } },
+      RUNNING,
+    ),
+  ).toHaveProperty('isError')
+})
+
 test('what was read longest ago makes room for what is read now', () => {
   const piece = (id: string): AgentMessage => ({ role: 'tool', results: [{ id, name: 'read_text', output: id.repeat(48_000) }] })
   const sent = withRoom([{ role: 'user', text: 'Sum up' }, ...Array.from('abcdefgh', piece)])
