@@ -141,7 +141,7 @@ export interface Page {
   readonly isWrittenIn: boolean
   /** What the user has typed for it has not reached it yet. It does so only in sight. */
   readonly hasWaitingKeys: boolean
-  /** Resolves when all of that has come, or never will, and the page has told what came of it. */
+  /** Resolves when all of that has come, or never will. */
   untilWritten(): Promise<void>
   focus(): void
   /** What the standard menu items do, done by this page. */

@@ -160,8 +160,10 @@ export abstract class Tabs {
 
   async #mayClose(tab: EditorTab): Promise<boolean> {
     // Typed while the document was still opening, and unseen until now.
-    if (tab.view.hasWaitingKeys) this.activateTab(tab.id)
-    await tab.view.untilWritten()
+    if (tab.view.hasWaitingKeys) {
+      this.activateTab(tab.id)
+      await tab.view.untilWritten()
+    }
     if (tab.view.isDestroyed || !(await tab.host.isUnsaved(tab.view))) return true
     if (this.activeTab !== tab) this.activateTab(tab.id)
     return tab.host.askBeforeClose(tab.view)

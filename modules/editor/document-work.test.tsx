@@ -17,6 +17,7 @@ test('whoever closes while a save is under way waits for it, and is asked only a
     api: {
       onRenamed: nothing,
       onGivenUp: nothing,
+      answerUnsavedWork: nothing,
       answerSaveToClose: nothing,
       answerEndOfSave: answer => ((endOfSave = answer), nothing()),
     },
@@ -40,7 +41,7 @@ test('no copy is made of what a save already writes', async () => {
   const readings = [new Promise<Reading<number, number>>(resolve => (endReading = resolve)), { version: 1, content: 1 }]
   const kept: number[] = []
   const work = new DocumentWork<number>({
-    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    api: { onRenamed: nothing, onGivenUp: nothing, answerUnsavedWork: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
     read: () => readings.shift(),
     save: () => new Promise(resolve => (endSaving = resolve)),
     keepSafe: content => kept.push(content) > 0,
@@ -64,7 +65,7 @@ test('what is written while a save hangs is kept safe, and again after it', asyn
   let endSaving: (reply: SaveReply<number>) => void = () => undefined
   const kept: number[] = []
   const work = new DocumentWork<number>({
-    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    api: { onRenamed: nothing, onGivenUp: nothing, answerUnsavedWork: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
     read: () => ({ version, content: version }),
     save: () => new Promise(resolve => (endSaving = resolve)),
     keepSafe: content => kept.push(content) > 0,
@@ -90,7 +91,7 @@ test('who takes back what was saved last has unsaved work again, of which a copy
   let version = 1
   const kept: number[] = []
   const work = new DocumentWork<number>({
-    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    api: { onRenamed: nothing, onGivenUp: nothing, answerUnsavedWork: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
     read: () => ({ version, content: version }),
     save: async () => ({ ok: true }),
     keepSafe: content => kept.push(content) > 0,
@@ -116,7 +117,7 @@ test('what is special about the changes is told until they are saved', async () 
   const targets: SaveTarget[] = []
   const nothing = (): (() => void) => () => undefined
   const work = new DocumentWork<number>({
-    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    api: { onRenamed: nothing, onGivenUp: nothing, answerUnsavedWork: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
     read: () => ({ version: 1, content: 1 }),
     save: async (_, target) => (targets.push(target), replies.shift()!),
   })

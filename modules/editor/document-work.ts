@@ -1,6 +1,7 @@
 // A document at work: where it lies, whether its file has all of it, and what is done so that nothing of it gets lost.
 
 import { failureText } from '../../page/strings'
+import { applyTyped } from '../../page/ui'
 import { whileAsking } from '../../runtime/page-keys'
 import { Store } from './store'
 import { WorkKeeper } from './work-keeper'
@@ -25,6 +26,8 @@ export interface WorkOptions<Version, Content> {
   /** Nothing while no document is open. */
   read: () => Reading<Version, Content> | undefined | Promise<Reading<Version, Content> | undefined>
   save: (reading: Reading<Version, Content>, target: SaveTarget) => Promise<SaveReply<Version>>
+  /** Brings what is being typed into the document, where it is not there with each key. False when it cannot be taken as it is. */
+  finishTyping?: () => Promise<boolean> | boolean
   /** Makes a recovery copy; false when it has to be tried again. Missing where the host makes them. */
   keepSafe?: (content: Content, path: string | null) => Promise<boolean> | boolean
   /** Whether two versions say the same without being one object. */
@@ -55,6 +58,7 @@ export type SaveReply<Version> =
 export interface WorkApi {
   onRenamed(listener: (names: { oldPath: string; newPath: string }) => void): () => void
   onGivenUp(listener: () => void): () => void
+  answerUnsavedWork(answer: () => Promise<boolean>): () => void
   answerSaveToClose(answer: () => Promise<boolean>): () => void
   answerEndOfSave(answer: () => Promise<boolean>): () => void
 }
@@ -80,7 +84,8 @@ export class DocumentWork<Version, Content = Version> {
     this.#endings = [
       api.onRenamed(({ oldPath, newPath }) => oldPath === this.state.path && this.#renamed(newPath)),
       api.onGivenUp(() => this.#giveUp()),
-      api.answerSaveToClose(() => this.save()),
+      api.answerUnsavedWork(async () => !(await this.#finishTyping()) || this.state.isUnsaved),
+      api.answerSaveToClose(async () => (await this.#finishTyping()) && this.save()),
       api.answerEndOfSave(async () => {
         await this.#saving
         return !this.state.isUnsaved
@@ -128,6 +133,12 @@ export class DocumentWork<Version, Content = Version> {
   close(): void {
     for (const end of this.#endings.splice(0)) end()
     this.#keeper.stop()
+  }
+
+  /** Whoever closes the document has not left his field. */
+  async #finishTyping(): Promise<boolean> {
+    applyTyped()
+    return (await this.#options.finishTyping?.()) ?? true
   }
 
   #update(): void {

@@ -114,9 +114,6 @@ const WITHOUT_CALLS = `for (const name of Object.getOwnPropertyNames(globalThis)
 
 const WRITTEN_CHECK_MS = 20
 
-/** A page that is still loading may be busy for longer. */
-const SIGN_PATIENCE_MS = 1_000
-
 /** True in the page's own document, and not in one that is nested in it. */
 const IS_PAGE = 'parent === top && self !== top'
 
@@ -412,7 +409,6 @@ export class LivePage implements View {
 
   async untilWritten(): Promise<void> {
     while (this.hasWaitingKeys && !this.isDestroyed && !this.#isCrashed && !this.#isHung) await wait(WRITTEN_CHECK_MS)
-    if (!this.isDestroyed && !this.#isHung) await Promise.race([this.answerSign().catch(ignoreGone), wait(SIGN_PATIENCE_MS)])
   }
 
   setHung(isHung: boolean): void {

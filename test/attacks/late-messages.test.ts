@@ -38,7 +38,7 @@ const EDITORS: readonly Editor[] = [
     content: () => documentWith('first'),
     read: DOCS.requests.pendingOpen,
     folder: 'docs-autosave',
-    edit: page => void page.answers.set(DOCS.questions.closeState, () => ({ dirty: true, autoSave: false })),
+    edit: page => void page.answers.set(DOCUMENT.questions.unsavedWork, () => true),
     keep: async (page, path) => desk.runtime.ask(page, DOCS.requests.writeRecovery, path, await documentWith('late')),
   },
   {

@@ -1,6 +1,6 @@
 // The workbook editor in the real program: calculate, insert rows, save; lose the program while it saves, and find the work again.
 
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame, Locator } from 'playwright-core'
 import { PDFDocument } from '@pdfme/pdf-lib'
@@ -146,6 +146,20 @@ test('a text file stays one, but whoever writes formulas into it is asked first'
   await program.press('Control+w')
   await program.window.getByText('1 unsaved change').waitFor()
   await program.window.getByRole('button', { name: 'Cancel' }).click()
+})
+
+test('whoever closes a saved workbook behind a word that he is typing is asked, and keeps it', async () => {
+  const file = join(userData, 'typed.xlsx')
+  writeFileSync(file, await buildXlsx({ sheets: { Fees: '<row r="1"><c r="A1"><v>1</v></c></row>' } }))
+  chmodSync(file, 0o666)
+  const page = await program.open(file)
+  await expect.poll(() => activeCell(page)).toBe('1, A1')
+  await program.type('Half')
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => page.isDetached()).toBe(true)
+  const again = await program.open(file)
+  await expect.poll(() => activeCell(again)).toBe('Half, A1')
 })
 
 test('a sheet that begins at the right shows its first cell there', async () => {

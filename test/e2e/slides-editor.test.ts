@@ -411,6 +411,26 @@ test('a field that a command has opened takes the keyboard once, and never by it
   await expect.poll(() => section.inputValue()).toBe('Annex')
 })
 
+test('whoever closes a saved deck behind a number in a field of the panel is asked, and keeps it, however slow the page is', async () => {
+  const file = join(userData, 'measured.pptx')
+  writeFileSync(file, await pptxBytes({ slides: [box] }))
+  chmodSync(file, 0o666)
+  const page = await program.open(file)
+  await page.locator('.slide-canvas [data-text] text').last().click()
+  await program.press('Escape')
+  const width = page.getByRole('textbox', { name: 'Width', exact: true })
+  await width.fill('12')
+  const session = await page.page().context().newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 20 })
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => page.isDetached()).toBe(true)
+  const again = await program.open(file)
+  await again.locator('.slide-canvas [data-text] text').last().click()
+  await program.press('Escape')
+  await expect.poll(() => again.getByRole('textbox', { name: 'Width', exact: true }).inputValue()).toBe('12')
+})
+
 test('whoever closes a deck right behind a word in its notes is asked, and keeps it', async () => {
   const file = join(userData, 'noted.pptx')
   writeFileSync(file, await pptxBytes({ slides: [box] }))

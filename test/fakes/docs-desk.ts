@@ -1,7 +1,7 @@
 // The shell with the real host of the docs editor. Tests speak for the pages.
 
 import { createDocsHost, type DocsHostParts } from '../../main/hosts/docs'
-import { DOCS, type CloseState } from '../../main/hosts/docs/channels'
+import { DOCS } from '../../main/hosts/docs/channels'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
 import type { OperationsOf } from '../../runtime/channel-table'
 import { openDesk, type Desk } from './desk'
@@ -17,7 +17,7 @@ export interface DocsTab {
   readonly page: FakePage
   ask<Name extends keyof typeof REQUESTS>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
   /** What the page answers when it may have to close; one that hangs answers nothing. */
-  closeState: CloseState | Promise<CloseState> | 'hangs'
+  isUnsaved: boolean | Promise<boolean> | 'hangs'
   /** Whether the page succeeds when it is asked to save. */
   savesOnClose: boolean
 }
@@ -33,10 +33,10 @@ export function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
         id: shell.tabOfView(page)!.id,
         page,
         ask: (name, ...args) => runtime.ask(page, REQUESTS[name], ...args) as never,
-        closeState: { dirty: false, autoSave: false },
+        isUnsaved: false,
         savesOnClose: true,
       }
-      page.answers.set(DOCS.questions.closeState, () => (tab.closeState === 'hangs' ? new Promise(() => undefined) : tab.closeState))
+      page.answers.set(DOCUMENT.questions.unsavedWork, () => (tab.isUnsaved === 'hangs' ? new Promise(() => undefined) : tab.isUnsaved))
       page.answers.set(DOCUMENT.questions.saveToClose, () => tab.savesOnClose)
       return tab
     },

@@ -2,6 +2,7 @@
 
 import { createDocsHost } from '../../main/hosts/docs'
 import { DOCS, type OpenReply } from '../../main/hosts/docs/channels'
+import { DOCUMENT } from '../../main/hosts/shared/channels'
 import { createMarkdownHost } from '../../main/hosts/markdown'
 import { MARKDOWN, type MarkdownDocument } from '../../main/hosts/markdown/channels'
 import { createPdfHost } from '../../main/hosts/pdf'
@@ -52,7 +53,7 @@ const docs: DocumentKind = {
   wordIn: async file => wordOf(await part(file, 'word/document.xml')),
   async open(runtime, page, path) {
     const ask = (name: keyof typeof DOCS.requests, ...args: unknown[]): Promise<unknown> => runtime.ask(page, DOCS.requests[name], ...args)
-    page.answers.set(DOCS.questions.closeState, () => ({ dirty: true, autoSave: false }))
+    page.answers.set(DOCUMENT.questions.unsavedWork, () => true)
     const opened = (await ask('pendingOpen')) as Extract<OpenReply, { data: Uint8Array }> | null
     if (!opened) await ask('newBlank')
     const bytes = opened?.data ?? ((await ask('keptWork')) as { document: Uint8Array }).document

@@ -6,6 +6,7 @@ import { basename, dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { findLeftWork, offerLeftWork } from '../../main/hosts/shared'
+import { DOCUMENT } from '../../main/hosts/shared/channels'
 import { openDesk, type Desk } from '../fakes/desk'
 import type { FakePage } from '../fakes/runtime'
 import { DOCUMENT_KINDS, type OpenDocument } from './document-kinds'
@@ -120,6 +121,36 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     await desk.shell.closeTab(desk.shell.tabOfView(page!)!.id)
     const isSaved = await saving.catch(() => false)
     expect([await wordIn(path), readdirSync(dirname(path))]).toEqual([isSaved ? 'mine' : 'saved', [basename(path)]])
+  })
+
+  test('what was still on its way from the page when its tab is closed is asked about', async () => {
+    const document = await open()
+    const [page] = desk.shell.window!.views() as FakePage[]
+    page!.answers.set(DOCUMENT.questions.unsavedWork, async () => {
+      await document.keep('mine')
+      return true
+    })
+    const CANCEL = 2
+    desk.runtime.answers.message.push(CANCEL)
+    await desk.shell.closeTab(desk.shell.tabOfView(page!)!.id)
+    expect([desk.runtime.shown.message.length, page!.isDestroyed]).toEqual([1, false])
+  })
+
+  test('what a page that hangs had told is offered when its document opens next', async () => {
+    await keep(await open())
+    const [page] = desk.shell.window!.views() as FakePage[]
+    page!.answers.set(DOCUMENT.questions.unsavedWork, () => new Promise(() => undefined))
+    const [CLOSE_ANYWAY, CANCEL] = [0, 1]
+    for (const answer of [CANCEL, CLOSE_ANYWAY]) {
+      desk.runtime.answers.message.push(answer)
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+      const closing = desk.shell.closeTab(desk.shell.tabOfView(page!)!.id)
+      for (let patience = 0; patience < 3; patience++) await vi.advanceTimersByTimeAsync(2_000)
+      vi.useRealTimers()
+      await closing
+      expect(page!.isDestroyed).toBe(answer === CLOSE_ANYWAY)
+    }
+    expect((await startAgain()).asked).toEqual([basename(path)])
   })
 
   test('what a save was just writing when the program was killed is offered', async () => {

@@ -111,13 +111,6 @@ export interface MenuState {
   darkCanvas: boolean
 }
 
-/** What becomes of the document when its tab is to close. */
-export interface CloseState {
-  dirty: boolean
-  /** The page saves by itself: it is asked to do so, and the user is left in peace. */
-  autoSave: boolean
-}
-
 /** What the user chose in the menu bar; the page does it. */
 export type DocsCommand =
   | 'save'
@@ -248,9 +241,5 @@ export const DOCS = channelTable('docs', {
     command: form<DocsCommand>(),
     /** The tab is gone and the page ends: stop autosaving. */
     teardown: form<undefined>(),
-  },
-  questions: {
-    /** Answered within two seconds, or the page counts as hung. */
-    closeState: form<() => CloseState>(),
   },
 })

@@ -45,7 +45,6 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
     async teardown(page) {
       const view = context.views.of(page)
       page.push(DOCS.events.teardown)
-      if (view.stage === 'lost') return
       view.stage = 'closed'
       for (const file of view.files) await file.close()
     },

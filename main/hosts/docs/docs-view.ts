@@ -11,8 +11,6 @@ export type DocsStage =
   /** The page loads, or asks for a password: nothing can be lost. */
   | 'empty'
   | 'open'
-  /** The tab goes without an answer from the page: what is kept is offered when the document opens next. */
-  | 'lost'
   /**
    * The tab is closed, its work saved or given up: nothing is written for it any more. A page that ended otherwise may have sent its last
    * work just before.

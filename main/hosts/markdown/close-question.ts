@@ -6,8 +6,12 @@ import type { MarkdownContext, MarkdownView } from './context'
 
 /** True when the page may go. */
 export async function requestMarkdownClose(context: MarkdownContext, view: MarkdownView): Promise<boolean> {
-  if (!view.isDirty || view.page.isDestroyed) return true
-  return mayClose(context.shell.runtime.dialogs, view.page, { giveUp: () => view.file.giveUp() })
+  const { file, page } = view
+  return mayClose(context.shell.runtime.dialogs, page, {
+    isUnsaved: () => view.isDirty,
+    giveUp: () => file.giveUp(),
+    leave: () => file.leave(),
+  })
 }
 
 /** The pictures that came with changes which the user gives up go with the tab, unless something else shows them. */

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { EditorHost, EditorShell } from '../../shell'
-import { OpenFiles, PageRecords, editorTab } from '../shared'
+import { OpenFiles, PageRecords, editorTab, hasUnsavedWork } from '../shared'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
 import { IMAGE_SCHEME, MARKDOWN } from './channels'
 import { dropPictures, requestMarkdownClose } from './close-question'
@@ -39,7 +39,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
     },
 
     draftName: page => context.views.of(page).file.draftName,
-    isUnsaved: page => context.views.of(page).isDirty,
+    isUnsaved: page => hasUnsavedWork(page, () => context.views.of(page).isDirty),
     askBeforeClose: page => requestMarkdownClose(context, context.views.of(page)),
 
     fileRenamed(page, oldPath, newPath) {
@@ -51,7 +51,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
 
     async teardown(page) {
       const view = context.views.of(page)
-      const isGivenUp = view.isDirty && !page.isDestroyed
+      const isGivenUp = view.isDirty && !page.isDestroyed && !view.file.isLeft
       view.isDirty = false
       await view.file.close()
       if (isGivenUp) await dropPictures(context, view)

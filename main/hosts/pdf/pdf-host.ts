@@ -5,7 +5,7 @@ import { join, parse } from 'node:path'
 import { flag, forReading, list, oneOf, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { writeFileAtomic } from '../../files'
-import { OpenFiles, PageRecords, RecoveryCopies, editorTab, mayClose, printPdf } from '../shared'
+import { OpenFiles, PageRecords, RecoveryCopies, editorTab, hasUnsavedWork, mayClose, printPdf } from '../shared'
 import type { EditorHost, EditorShell } from '../../shell'
 import type { OfficeFormat } from '../../pdf/convert'
 import type { PdfSaveRequest } from '../../pdf/edit/channels'
@@ -62,10 +62,14 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
       return page
     },
 
-    isUnsaved: page => context.views.of(page).isUnsaved,
+    isUnsaved: page => hasUnsavedWork(page, () => context.views.of(page).isUnsaved),
     async askBeforeClose(page) {
       const view = context.views.of(page)
-      return !view.isUnsaved || page.isDestroyed || mayClose(shell.runtime.dialogs, page, { giveUp: () => forgetUnsaved(context, view) })
+      return mayClose(shell.runtime.dialogs, page, {
+        isUnsaved: () => view.isUnsaved,
+        giveUp: () => forgetUnsaved(context, view),
+        leave: () => view.file.leave(),
+      })
     },
 
     fileRenamed(page, oldPath, newPath) {
@@ -79,7 +83,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
       const view = context.views.of(page)
       // What the page has still sent is not kept.
       view.isUnsaved = false
-      await forgetUnsaved(context, view)
+      if (!view.file.isLeft) await forgetUnsaved(context, view)
       await view.file.close()
     },
 

@@ -33,6 +33,11 @@ export const DOCUMENT = channelTable('document', {
     givenUp: form<undefined>(),
   },
   questions: {
+    /**
+     * Answered when all that was typed is in the document, and the host knows of it. True when the document has what no file has, or what
+     * is being typed cannot be taken as it is.
+     */
+    unsavedWork: form<() => boolean>(),
     /** Answered when no save is under way any more. True when nothing is unsaved then. */
     endOfSave: form<() => boolean>(),
     /** Save, with dialogs if need be. True when the document is saved. */

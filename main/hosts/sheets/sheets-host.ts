@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../files'
-import { OpenFiles, PageRecords, editorTab, mayClose } from '../shared'
+import { OpenFiles, PageRecords, editorTab, hasUnsavedWork, mayClose } from '../shared'
 import type { EditorHost, EditorShell } from '../../shell'
 import { blankXlsxBuffer } from '../../xlsx/csv'
 import { SHEETS } from './channels'
@@ -47,16 +47,20 @@ export function createSheetsHost(
       return page
     },
 
-    isUnsaved: page => hasUnsavedWork(context.views.of(page)),
+    isUnsaved: page => hasUnsavedWork(page, () => isUnsaved(context.views.of(page))),
 
     askBeforeClose(page) {
       const view = context.views.of(page)
-      if (page.isDestroyed || !hasUnsavedWork(view)) return Promise.resolve(true)
-      const { file, workbook, pendingEdits: count } = view
+      const { file } = view
       return mayClose(shell.runtime.dialogs, page, {
+        isUnsaved: () => isUnsaved(view),
         // Nobody has counted what was brought back, and it would go too.
-        message: count > 0 && !workbook?.isRestored ? tSheets('closeUnsavedMsg', { count }) : undefined,
+        message: () => {
+          const { workbook, pendingEdits: count } = view
+          return count > 0 && !workbook?.isRestored ? tSheets('closeUnsavedMsg', { count }) : undefined
+        },
         giveUp: () => file.giveUp(),
+        leave: () => file.leave(),
       })
     },
 
@@ -84,7 +88,7 @@ export function createSheetsHost(
 }
 
 /** What a recovery copy has brought back stands in no file yet. */
-function hasUnsavedWork({ pendingEdits, workbook }: SheetsView): boolean {
+function isUnsaved({ pendingEdits, workbook }: SheetsView): boolean {
   return pendingEdits > 0 || workbook?.isRestored === true
 }
 

@@ -5,6 +5,7 @@ import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../../test/fakes/slides-desk'
 import type { FakePage } from '../../../test/fakes/runtime'
 import { tFiles } from '../shared'
+import { DOCUMENT } from '../shared/channels'
 import { openPptx } from '../../pptx'
 import { DeckThread } from '../../slides/deck'
 import type { ShapeNode } from '../../slides/render/channels'
@@ -173,6 +174,20 @@ test('of two pages on a deck that close together, one asks', async () => {
   expect(await desk.shell.askBeforeClosing()).toBe(true)
   expect([await saved(path), desk.runtime.shown.message.length]).toEqual(['Mine, Offer', 2])
   expect(other.page.isDestroyed || third.page.isDestroyed).toBe(false)
+})
+
+test('a deck that saves by itself closes without a question, unless that fails', async () => {
+  const path = await deckFile()
+  for (const isSaved of [false, true]) {
+    const tab = await openDeck(path)
+    desk.runtime.tell(tab.page, SLIDES.messages.reportAutosave, true)
+    await tab.edit(write('Mine'))
+    if (!isSaved) tab.page.answers.set(DOCUMENT.questions.saveToClose, () => false)
+    const discard = 1
+    desk.runtime.answers.message.splice(0, Infinity, discard)
+    await desk.shell.closeTab(tab.id)
+    expect([desk.runtime.shown.message.splice(0).length, await saved(path)]).toEqual(isSaved ? [0, 'Mine, Offer'] : [1, 'Offer, Offer'])
+  }
 })
 
 test('a deck is shown in a window of its own too, which asks about work that nobody else keeps', async () => {

@@ -8,7 +8,7 @@ import { MEDIA_SCHEME, SLIDES } from './channels'
 import type { SlidesContext, SlidesHostParts, SlidesView } from './context'
 import { askBeforeQuit, menuOf } from './own-windows'
 import { answerSlidesRequests } from './requests'
-import { askBeforeClose } from './saving/ask-before-close'
+import { askBeforeClose, isUnsaved } from './saving/ask-before-close'
 import { forgetRecoveryCopy } from './saving/recovery-copies'
 import { DeckThreads } from './sessions/deck-threads'
 import { answerMedia } from './sessions/media'
@@ -43,11 +43,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
       return page
     },
 
-    async isUnsaved(page) {
-      const { session } = context.views.of(page)
-      await session?.settle()
-      return session?.isUnsaved === true
-    },
+    isUnsaved: page => isUnsaved(context, page),
 
     askBeforeClose: page => askBeforeClose(context, page),
 

@@ -85,10 +85,7 @@ export class DocsSession {
   start(): () => void {
     const { api } = this.#options
     void this.askAuthor()
-    const endings = [
-      api.answerCloseState(() => ({ dirty: this.work.state.isUnsaved, autoSave: false })),
-      api.onTeardown(() => this.work.close()),
-    ]
+    const endings = [api.onTeardown(() => this.work.close())]
     void this.#openFirst()
     return () => {
       for (const end of endings) end()

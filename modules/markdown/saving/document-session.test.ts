@@ -30,6 +30,7 @@ function openDesk(text: string, path: string | null = null) {
     reportUnsavedText: (unsaved: string) => void kept.push(unsaved),
     onRenamed: () => () => undefined,
     onGivenUp: (listener: () => void) => ((giveUp = listener), () => undefined),
+    answerUnsavedWork: () => () => undefined,
     answerSaveToClose: () => () => undefined,
     answerEndOfSave: () => () => undefined,
   }

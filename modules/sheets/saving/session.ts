@@ -50,6 +50,8 @@ const LOST_IN_TEXT = [
 export class SheetsSession {
   readonly store = new Store<SessionState>({ stage: { kind: 'opening' }, offer: undefined })
   readonly work: DocumentWork<Workbook>
+  /** Brings what is being typed into its cell. False when that cannot take it. */
+  finishEntry: () => Promise<boolean> | boolean = () => true
   readonly #options: SessionOptions
   #answerOffer: ((answer: RecoveryAnswer) => void) | undefined
   /** Each workbook that a change has led to. */
@@ -73,6 +75,7 @@ export class SheetsSession {
       },
       read: () => this.editor && { version: this.editor.snapshot.workbook, content: this.editor.snapshot.workbook },
       save: ({ content }, target) => this.#save(content, target),
+      finishTyping: () => this.finishEntry(),
       keepSafe: async workbook => {
         const { file } = this.editor!
         if (file.record.automaticRecoveryDisabled) return false

@@ -20,6 +20,8 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
   const entry = new CellEntry(editor, rules)
   entry.check = entryCheck(editor, t)
   entry.entered = edits => void (edits.length === 1 && growTable(editor, edits[0]!))
+  const turns = new Turns()
+  session.finishEntry = () => new Promise(resolve => turns.take(() => resolve(entry.commit())))
   let place: Desk['place']
   return {
     session,
@@ -37,7 +39,7 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
       return place
     },
     setPlace: next => (place = next),
-    turns: new Turns(),
+    turns,
   }
 }
 

@@ -22,6 +22,10 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
       return { version: false, content: null }
     },
     save: (_, { isSaveAs }) => (isSaveAs ? api.saveAs() : api.save()),
+    async finishTyping() {
+      await finishWork({ editor, text })
+      return true
+    },
   })
   work.setPath(deck.path ?? null)
   work.opened(false, { isUnsaved: deck.isUnsaved })

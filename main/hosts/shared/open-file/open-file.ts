@@ -62,6 +62,8 @@ export class OpenFile {
   /** As the document last read or wrote it. Until then, what lies there is the work of others. */
   #known: KnownFile = { diskState: NO_FILE }
   #isClosed = false
+  /** The page hung when it was closed: what is kept of its work is offered when the document opens next. */
+  #isLeft = false
   /** The user is being asked about what an earlier session has left: that is not this one's to give up. */
   #isOffering = false
   #key: { password: string; made: Promise<CopyKey> } | undefined
@@ -161,15 +163,25 @@ export class OpenFile {
 
   /** The user gives all unsaved work up. */
   async giveUp(): Promise<void> {
+    this.#isLeft = false
     // What an earlier session has left belongs to nobody until it is offered.
     if (!this.#isOffering) for (const name of this.#names()) await this.files.recovery.giveUp(name, this.owner.id)
   }
 
-  /** The user lets the document go, saved or given up. A page that has died leaves its work for the next opening. */
+  /** The user closes a page that hangs. */
+  leave(): void {
+    this.#isLeft = true
+  }
+
+  get isLeft(): boolean {
+    return this.#isLeft
+  }
+
+  /** The user lets the document go, saved or given up. A page that has died, or hangs, leaves its work for the next opening. */
   async close(): Promise<void> {
     this.#isClosed = true
-    const isLeft = [...this.owner.pages()].some(page => !page.isDestroyed)
-    if (isLeft) await this.giveUp()
+    const hasPage = [...this.owner.pages()].some(page => !page.isDestroyed)
+    if (hasPage && !this.#isLeft) await this.giveUp()
   }
 
   // ---- Its name

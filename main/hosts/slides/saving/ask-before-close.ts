@@ -1,20 +1,30 @@
 import type { Page } from '../../../../runtime/types'
-import { mayClose } from '../../shared'
+import { hasUnsavedWork, mayClose } from '../../shared'
 import type { SlidesContext, SlidesView } from '../context'
-import { forgetRecoveryCopy, scheduleRecoveryCopy } from './recovery-copies'
+import { forgetRecoveryCopy, scheduleRecoveryCopy, writeRecoveryCopy } from './recovery-copies'
+
+export async function isUnsaved({ views }: SlidesContext, page: Page): Promise<boolean> {
+  const { session } = views.of(page)
+  return session !== undefined && hasUnsavedWork(page, () => session.isUnsavedAtLast())
+}
 
 /** Only the last page of a deck asks. True when the page may go. */
 export async function askBeforeClose(context: SlidesContext, page: Page): Promise<boolean> {
   const view = context.views.of(page)
   const { session, savesItself } = view
-  await session?.settle()
-  if (!session?.isUnsaved || page.isDestroyed || isKeptByOthers(context, view)) return (view.mayGo = true)
+  const hasWork = await isUnsaved(context, page)
+  if (!session || !hasWork || isKeptByOthers(context, view)) return (view.mayGo = true)
   view.mayGo = await mayClose(context.shell.runtime.dialogs, page, {
+    isUnsaved: () => session.isUnsavedAtLast(),
     savesItself: savesItself && session.path !== undefined,
     async giveUp() {
       await forgetRecoveryCopy(session)
       // Who then keeps another document open stays with this one too.
       scheduleRecoveryCopy(context, session)
+    },
+    async leave() {
+      await writeRecoveryCopy(context, session)
+      session.file.leave()
     },
   })
   // The user stays, with all that was to close.

@@ -21,7 +21,7 @@ export function scheduleRecoveryCopy(context: SlidesContext, session: DeckSessio
 }
 
 /** What the file holds again, since the user has undone the rest, needs no copy. */
-async function writeRecoveryCopy(context: SlidesContext, session: DeckSession): Promise<void> {
+export async function writeRecoveryCopy(context: SlidesContext, session: DeckSession): Promise<void> {
   if (!context.sessions.has(session)) return
   const { path, file } = session
   if (path === undefined) await makeFile(context, session)

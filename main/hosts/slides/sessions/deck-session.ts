@@ -96,9 +96,10 @@ export class DeckSession {
     return change.finally(() => this.#announcing)
   }
 
-  /** `isUnsaved` is sure afterwards. */
-  async settle(): Promise<void> {
+  /** Whether it is unsaved when all changes have come. */
+  async isUnsavedAtLast(): Promise<boolean> {
     await Promise.allSettled(this.#changes)
+    return this.isUnsaved
   }
 
   describe(): DeckState {

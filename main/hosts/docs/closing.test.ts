@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
-import type { CloseState } from '../channels'
+import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))
@@ -12,19 +11,14 @@ afterEach(async () => {
 const UNSAVED_MESSAGE = 'This document has unsaved changes.'
 const NO_REPLY = 'The document is not responding and may have unsaved changes.'
 
-const CLEAN: CloseState = { dirty: false, autoSave: false }
-const UNSAVED: CloseState = { ...CLEAN, dirty: true }
-
 test('a tab goes when its work is saved or given up, and only then', async () => {
   const [save, drop, stay] = [0, 1, 2]
   for (const [title, tabState, answers, isClosed, isKept] of [
-    ['clean', { closeState: CLEAN }, [], true, false],
-    ['saved', { closeState: UNSAVED, savesOnClose: true }, [save], true, false],
-    ['not to be saved', { closeState: UNSAVED, savesOnClose: false }, [save], false, true],
-    ['given up', { closeState: UNSAVED }, [drop], true, false],
-    ['dismissed', { closeState: UNSAVED }, [stay], false, true],
-    ['saves by itself', { closeState: { ...UNSAVED, autoSave: true }, savesOnClose: true }, [], true, false],
-    ['cannot save by itself', { closeState: { ...UNSAVED, autoSave: true }, savesOnClose: false }, [stay], false, true],
+    ['clean', { isUnsaved: false }, [], true, false],
+    ['saved', { isUnsaved: true, savesOnClose: true }, [save], true, false],
+    ['not to be saved', { isUnsaved: true, savesOnClose: false }, [save], false, true],
+    ['given up', { isUnsaved: true }, [drop], true, false],
+    ['dismissed', { isUnsaved: true }, [stay], false, true],
   ] as const satisfies readonly (readonly [string, Partial<DocsTab>, readonly number[], boolean, boolean])[]) {
     const tab = await openUnsaved(`${title}.docx`)
     Object.assign(tab, tabState)
@@ -40,7 +34,7 @@ test('a tab goes when its work is saved or given up, and only then', async () =>
 test('what a page that hangs has kept is offered when its document opens next', async () => {
   const [closeAnyway, cancel] = [0, 1]
   const tab = await openUnsaved('a.docx')
-  tab.closeState = 'hangs'
+  tab.isUnsaved = 'hangs'
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   for (const answer of [cancel, closeAnyway]) {
     desk.runtime.answers.message.push(answer)
@@ -58,10 +52,10 @@ test('what a page that hangs has kept is offered when its document opens next', 
 
 test('a page that was only busy closes as soon as it answers, and nobody has to decide', async () => {
   const tab = await openUnsaved('busy.docx')
-  let answer = (_state: CloseState): void => undefined
-  tab.closeState = new Promise(resolve => (answer = resolve))
+  let answer = (_isUnsaved: boolean): void => undefined
+  tab.isUnsaved = new Promise(resolve => (answer = resolve))
   const message = vi.spyOn(desk.runtime.dialogs, 'message').mockImplementationOnce(async (_, { until, cancelButton }) => {
-    answer(CLEAN)
+    answer(false)
     await until
     return cancelButton!
   })
@@ -76,7 +70,7 @@ test('a page that was only busy closes as soon as it answers, and nobody has to 
 
 test('a tab whose page has no document yet closes without a question', async () => {
   const tab = await desk.openTab(desk.file('a.docx', await documentWith('text')))
-  tab.closeState = 'hangs'
+  tab.isUnsaved = 'hangs'
   await desk.shell.closeTab(tab.id)
   expect(tab.page.isDestroyed).toBe(true)
 })
@@ -90,6 +84,6 @@ async function openUnsaved(name: string): Promise<DocsTab> {
 }
 
 async function closeForGood(tab: DocsTab): Promise<void> {
-  tab.closeState = CLEAN
+  tab.isUnsaved = false
   await desk.shell.closeTab(tab.id)
 }

@@ -1,1 +1,0 @@
-export { docsQueryDirty, requestDocsClose } from './close-protocol'
