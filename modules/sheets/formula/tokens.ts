@@ -85,7 +85,8 @@ export type FormulaFault =
 
 /** What keeps a formula from being one, and where. Undefined when it can be calculated, whatever comes of it. */
 export function faultOf(text: string): { fault: FormulaFault; at: number } | undefined {
-  const open: Token[] = []
+  /** Only the arguments of a function may be left out. */
+  const open: (Token & { isCall: boolean })[] = []
   /** A value must come next. */
   let isWanting = true
   let last: Token | undefined
@@ -97,16 +98,16 @@ export function faultOf(text: string): { fault: FormulaFault; at: number } | und
     if (kind === 'text' && !/^"(?:[^"]|"")*"$/.test(piece)) return { fault: 'text-open', at: from }
     if (kind === 'open') {
       if (!isWanting && last?.kind !== 'function') return { fault: 'operator-missing', at: from }
-      open.push(token)
+      open.push({ ...token, isCall: last?.kind === 'function' })
       isWanting = true
     } else if (kind === 'close') {
       const pair = open.pop()
       if (!pair || (text[pair.from] === '(') !== (piece === ')')) return { fault: 'bracket-extra', at: from }
-      if (isWanting && last?.kind === 'operator') return { fault: 'value-missing', at: from }
+      if (isWanting && (last?.kind === 'operator' || !pair.isCall)) return { fault: 'value-missing', at: from }
       isWanting = false
     } else if (kind === 'separator') {
       if (open.length === 0) return { fault: 'unknown', at: from }
-      if (isWanting && last?.kind === 'operator') return { fault: 'value-missing', at: from }
+      if (isWanting && (last?.kind === 'operator' || !open.at(-1)!.isCall)) return { fault: 'value-missing', at: from }
       isWanting = true
     } else if (kind === 'operator') {
       const isSign = /^[-+@]$/.test(piece)
@@ -117,10 +118,17 @@ export function faultOf(text: string): { fault: FormulaFault; at: number } | und
       if (!isWanting && !(kind === 'word' && last?.kind === 'word')) return { fault: 'operator-missing', at: from }
       isWanting = kind === 'function'
     }
+    const around = open.at(-1)
+    if (around && text[around.from] === '{' && !isInList(kind, piece)) return { fault: 'unknown', at: from }
     last = token
   }
   if (isWanting && last?.kind !== 'open') return { fault: 'value-missing', at: text.length }
   return open.length > 0 ? { fault: 'bracket-open', at: text.length } : argumentFault(text)
+}
+
+/** A list in braces holds values alone: none is calculated. */
+function isInList(kind: Token['kind'], piece: string): boolean {
+  return ['text', 'number', 'error', 'separator'].includes(kind) || /^(?:[-+{]|TRUE|FALSE)$/i.test(piece)
 }
 
 /** What is wrong with the arguments of a formula whose brackets are right. */
