@@ -24,6 +24,8 @@ export interface ComposerProps {
 export function Composer({ field, attached, isWriting, begun, onWrite, onAsk, onStop, children }: ComposerProps) {
   const t = useStrings(ASSISTANT_STRINGS)
   const [text, setText] = useState(begun)
+  /** Nothing was typed since the last question, so "Undo" is for what the answer has changed in the document. */
+  const [isFresh, setIsFresh] = useState(!begun)
   const [isAwaited] = useState(useContext(StillAwaited))
   const write = (changed: string): void => {
     setText(changed)
@@ -37,6 +39,7 @@ export function Composer({ field, attached, isWriting, begun, onWrite, onAsk, on
       attached.files.map(({ path, name, ext }) => ({ path, name, ext })),
     )
     write('')
+    setIsFresh(true)
     attached.clear()
   }
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -103,8 +106,12 @@ export function Composer({ field, attached, isWriting, begun, onWrite, onAsk, on
         autoFocus={isAwaited}
         aria-label={t('placeholder')}
         placeholder={t('placeholder')}
+        data-applied={isFresh ? '' : undefined}
         value={text}
-        onChange={event => write(event.target.value)}
+        onChange={event => {
+          write(event.target.value)
+          setIsFresh(false)
+        }}
         onKeyDown={onKeyDown}
         onPaste={onPaste}
       />

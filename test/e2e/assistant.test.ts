@@ -163,7 +163,7 @@ test('wording that is asked for stands in the document as a tracked change, is n
   expect(await page.locator('.text td').allTextContents()).toEqual(['Month', 'May'])
   await page.getByText(/^Suggested in: “The rent/).waitFor()
   await page.getByText(/^Not changed: “The deposit”$/).waitFor()
-  await inText(page, 'euros').click()
+  // The question's field has nothing of its own to take back.
   await program.press('Control+z')
   await expect.poll(() => page.locator('.text .inserted').allTextContents()).not.toContain(' a month')
   expect((await page.locator('.text').allTextContents()).join()).not.toMatch(/beforehand|May/)

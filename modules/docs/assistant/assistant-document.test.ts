@@ -7,6 +7,7 @@ import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { runTool } from '../../assistant'
 import { followPlaces } from '../editing/moved-places'
 import { suggested } from '../editing/tracking/tracked-changes'
+import { formatOf } from '../records/runs'
 import { answerCommentTool } from './answer-comment'
 import { suggestChangesTool, type Outcome } from './suggest-changes'
 import { toldPlace } from './told-place'
@@ -340,10 +341,9 @@ test('a new clause has the number and the look of a clause, and forms, empty lin
   expect(agreedText(form.editor)).toBe('| Name | Ana Reis |\n')
   const empty = await openFile(await docxBytes('<w:p/>'))
   expect(toldPlace(empty.editor)).toMatch(/^The document has no words yet; the cursor stands in it/)
-  expect(await suggestIn(empty, [{ old: '', new: 'Dear Sirs,', add_after: ['We write to you.'] }])).toMatch(/^1: suggested/)
-  expect(agreedText(empty.editor)).toBe('Dear Sirs,\nWe write to you.')
+  expect(await suggestIn(empty, [{ old: '', new: 'Dear Sirs,\n\nWe write to you.', add_after: ['Yours'] }])).toMatch(/^1: suggested/)
   const saved = await empty.reopened()
-  expect(agreedText(saved.editor)).toBe('Dear Sirs,\nWe write to you.')
+  for (const { editor } of [empty, saved]) expect(agreedText(editor)).toBe('Dear Sirs,\nWe write to you.\nYours')
 })
 
 test('a clause between others moves them on, as they were told, and its heading has two lines as theirs', async () => {
@@ -413,7 +413,7 @@ test('a clause of several paragraphs is replaced or removed as it was copied, an
   const lines = ['Cláusula 1.ª', '1. São 900 €.', '2. Paga-se ao dia 1.', 'Cláusula 2.ª', '1. O foro é Lisboa.', 'Lisboa']
   const file = await openFile(await docxBytes(lines.map(line => `<w:p>${t(line)}</w:p>`).join('')))
   const told = await suggestIn(file, [
-    { old: lines.slice(1, 3).join('\n'), new: '1. São **950 €**.\n2. Paga-se <b>ao dia 5</b>.' },
+    { old: lines.slice(1, 3).join('\n'), new: '<p class="x">1. São **950 €**.</p>\n<p>2. Paga-se <b>ao dia 5</b>.</p>' },
     { old: lines.slice(3, 5).join('\n\n'), new: '' },
     { old: 'Cláusula 1.ª\n1. São 950 €.', new: 'Cláusula 1.ª\n1. Nada.\n2. Nada.' },
   ])
@@ -536,6 +536,51 @@ test.each([
   expect(told).not.toMatch(/nothing|not done/)
   const lines = agreedText(file.editor).split('\n')
   expect(lines.slice(lines.findLastIndex(line => line.startsWith('|')) + 1, lines.indexOf('Signed'))).toEqual(expected)
+})
+
+test('words become bold by themselves or wherever they stand, as a change to decide on, also where a model writes Markdown for it', async () => {
+  const file = await openFile(
+    await docxBytes(['The Seller sells to Rui.', 'Seller: 900 €', 'Buyer'].map(text => `<w:p>${t(text)}</w:p>`).join('')),
+  )
+  const told = await suggestIn(file, [
+    { old: 'Seller', look: { bold: true }, everywhere: true },
+    { old: 'Rui', new: '**Rui**' },
+    { old: '900 €', html: '<p><b>900 €</b></p>' },
+    { old: 'Buyer', new: '<i>Buyer</i>' },
+    { old: 'Buyer', look: { italic: true } },
+    { old: 'Buyer', new: 'Tenant', look: { bold: true } },
+  ])
+  expect(told.split('\n').map(line => line.slice(3, 25))).toEqual([
+    'suggested in 2 places',
+    'suggested in the parag',
+    'suggested in the parag',
+    'suggested in the parag',
+    'nothing to do: these w',
+    'not done: "look" chang',
+  ])
+  const { state } = await file.reopened()
+  const looks: string[] = []
+  state.doc.descendants(node => {
+    const { bold, italic, rPrChange } = formatOf(node.marks)
+    if (bold || italic) looks.push(`${node.text}${bold ? ' bold' : ''}${italic ? ' italic' : ''} ${rPrChange?.author}`)
+  })
+  expect(looks).toEqual([
+    'Seller bold Assistant',
+    'Rui bold Assistant',
+    'Seller bold Assistant',
+    '900 € bold Assistant',
+    'Buyer italic Assistant',
+  ])
+})
+
+test('a cursor that stands somewhere picks no word out of others, but a paragraph among equal ones', async () => {
+  const lines = ['Rua Nova, Lisboa', 'O foro é Lisboa.', '1. Nada mais.', '2. Nada mais.']
+  const file = await openFile(await docxBytes(lines.map(text => `<w:p>${t(text)}</w:p>`).join('')))
+  file.run(selecting('Rua', 0))
+  expect(await suggestIn(file, { old: 'Lisboa', new: 'Porto' })).toMatch(/^1: not done: these words stand in/)
+  file.run(selecting('2. Nada', 0))
+  await suggestIn(file, { old: 'Nada mais.', new: 'Nada.' })
+  expect(agreedText(file.editor).split('\n')).toEqual([...lines.slice(0, 3), '2. Nada.'])
 })
 
 test('the user is told by its words what was written into an empty line', async () => {

@@ -120,11 +120,42 @@ export function findWords(document: ToldDocument, old: string, now?: string, cla
   const places = (found: readonly FoundWords[]): string => [...new Set(found.map(({ at }) => placeName(document, at)))].join(', ')
   if (inNamed.length === 0) throw new NotFound(`these words do not stand in clause "${clause}", but in ${places(everywhere)}`)
   const { from, to, empty } = document.view.state.selection
-  // Who selects a whole paragraph often has the start of the next one in his selection.
-  const selected = inNamed.filter(({ node, at }) => from < at + node.nodeSize && to > (empty ? at : at + 1))
+  const wordsOf = wordsIn(document.view.state.doc)
+  const isAll = ({ node, old: words }: FoundWords): boolean => {
+    const { text } = liveText(node, wordsOf)
+    return placesOf(text, words).some(start => areAllWords(text, start, start + words.length))
+  }
+  // Who selects a whole paragraph often has the start of the next one in his selection. A cursor stands somewhere after all, also where
+  // nobody means it: it tells paragraphs that say the same apart, but no words within them.
+  const selected = inNamed.filter(one => from < one.at + one.node.nodeSize && to > (empty ? one.at : one.at + 1) && (!empty || isAll(one)))
   const found = selected.length === 1 ? selected : inNamed
   if (found.length > 1) throw new NotFound(`these words stand in ${places(found)}. Say "clause", or give more words`)
   return found[0]!
+}
+
+/** "B.", "4.", "(iii)": it goes with the words behind it. */
+const TYPED_ALONE = /^\(?(?:\p{L}|[ivxlc]+|[\d.]+)[.)ªº°]+$/iu
+
+/** Whether these are all the words of a paragraph but for the number that was typed before them. */
+export function areAllWords(text: string, start: number, end: number): boolean {
+  const before = text.slice(0, start).trim()
+  return text.slice(end).trim() === '' && (before === '' || TYPED_ALONE.test(before))
+}
+
+/** The words; of several places in a paragraph, that which the user has selected. */
+export function wordsAt(
+  selected: number,
+  places: readonly number[],
+  old: string,
+  rangeOf: (from: number, to: number) => { from: number; to: number },
+): number {
+  if (places.length === 1) return places[0]!
+  const here = places.find(place => {
+    const { from, to } = rangeOf(place, place + old.length)
+    return selected >= from && selected < to
+  })
+  if (here === undefined) throw new NotFound('the words stand there more than once. Give more of the sentence')
+  return here
 }
 
 /** With the clause around it, so that two places that begin alike can be told apart. */

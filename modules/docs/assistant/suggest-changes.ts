@@ -6,6 +6,7 @@ import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { questionBehind } from '../editing/input/controls'
 import { followPlaces, movedPlace } from '../editing/moved-places'
+import { formatWords } from '../editing/text-format'
 import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { wordsInPlace, writtenText } from '../editing/words-in-place'
 import { documentText, liveText, liveWords } from '../model/live-text'
@@ -13,10 +14,16 @@ import { wordChanges } from '../records/word-changes'
 import { placesOf } from '../proofread/corrections'
 import { addAfter, type NewParagraph } from './added-paragraphs'
 import { clausePathAt, typedNumber } from './clause-paths'
-import { findEverywhere, findParagraphs, findWords, NotFound, placeName, type FoundWords } from './find-words'
+import { areAllWords, findEverywhere, findParagraphs, findWords, NotFound, placeName, wordsAt, type FoundWords } from './find-words'
 import { asTold, nodeSince, wordingOf } from './since-told'
 import { changedCells, endsWithRow, findRow, isToldRow, rowLike } from './told-rows'
 import { asItIs, toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
+
+interface WordLook {
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+}
 
 /** As the model gives it. */
 interface WantedChange {
@@ -26,6 +33,7 @@ interface WantedChange {
   html?: string
   clause?: string
   everywhere?: boolean
+  look?: WordLook
 }
 
 /** What one call has added behind a paragraph or row: more that it adds there comes after that. */
@@ -42,9 +50,6 @@ interface Renamed {
 /** A mark of a note, as the document is told. */
 const NOTE = /\[\^\d+\]/g
 
-/** "B.", "4.", "(iii)": it goes with the words behind it. */
-const TYPED_ALONE = /^\(?(?:\p{L}|[ivxlc]+|[\d.]+)[.)ªº°]+$/iu
-
 const MOST_HELD_MS = 50
 
 /** Letters of the words that name a place to the user. */
@@ -60,6 +65,7 @@ const DESCRIPTION =
   'Where several rows say the same, give the lines above it too. ' +
   'An added paragraph looks like the one before it, so a paragraph after clause 5.2 becomes 5.3. For a new clause 6 add its heading "like" ' +
   'the heading of another clause, and its text "like" the text of one. The answer tells which numbers they got. ' +
+  'Words become bold, italic or underlined by "look". No other look of the text, such as its size, and no notes can be changed or made: say so. ' +
   'An empty "old" stands for the cursor: an empty line, or a document without words. A whole letter or contract in such a document, and a new ' +
   'table in any, is given as "html".'
 
@@ -118,6 +124,11 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
               html: {
                 type: 'string',
                 description: 'Headings, paragraphs, lists, tables, bold: they follow the paragraph of "old", or stand at the cursor',
+              },
+              look: {
+                type: 'object',
+                description: 'How the words of "old" shall look, which then stay as they are: leave "new" out',
+                properties: { bold: { type: 'boolean' }, italic: { type: 'boolean' }, underline: { type: 'boolean' } },
               },
               clause: { type: 'string', description: 'Its number, such as "4.2", where the words stand in several' },
               everywhere: {
@@ -190,18 +201,25 @@ interface Call {
 function make(
   editor: EditedDocument,
   told: ToldDocument,
-  { old, new: given, add_after: follow = [], html, clause, everywhere }: WantedChange,
+  { old, new: given, add_after: follow = [], html, clause, everywhere, look: wantedLook }: WantedChange,
   { author, answer, readHtml, given: givenText, isBlank, additions, renamed, repeats }: Signature & Call,
 ): { words: () => string; place?: () => string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = follow.length > 0 || !!html
+  const versions = [told, givenText?.() ?? told]
+  const look = wantedLook ?? (follow.length === 0 ? markedLook(given || html, old) : undefined)
+  if (look) {
+    if (wantedLook && (adds || (given && plain(given, old).trim() !== old.trim()))) {
+      throw new NotFound('"look" changes no words. Give it in a change of its own, with the words as they stand there by then')
+    }
+    return makeLook(editor, versions, { old, clause, everywhere, look }, { author, answer, renamed, repeats })
+  }
   if (given === undefined && !adds) throw new NotFound('it has neither "new" nor "add_after"')
   const invented = notesIn([given, html, ...follow.map(({ text }) => text)].join('\n')).find(note => !old.includes(note))
   if (invented) throw new NotFound(`${invented} is no note of the words in "old", and new ones cannot be made. Leave such marks out`)
   // Whoever adds something and fills in every argument removes nothing.
   const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
-  const versions = [told, givenText?.() ?? told]
   const { found, more } = withParagraphs(editor, wordsFor(editor, versions, { old, now, clause, everywhere }, { renamed, repeats }))
   const added = [...more, ...follow].map(one => ({ ...one, text: plain(one.text, old) }))
   for (const words of found.toReversed()) reword(tr, editor, words)
@@ -236,14 +254,19 @@ function make(
   }
   const { doc } = editor.view.state
   // A letter that begins on an empty page replaces nothing on which somebody could decide.
-  editor.suggest(isBlank ? alreadyRecorded(tr) : tr, author, answer?.())
-  if (editor.view.state.doc === doc) throw new NotFound('this place is protected, and only its author can change it')
+  suggest(editor, isBlank ? alreadyRecorded(tr) : tr, { author, answer })
   const kept = before && editor.view.state.doc.nodeAt(before.at)
   if (kept) additions.set(kept, earlier + addedCount)
   const whole = (): string => quoted(old)
-  if (!first && !table) return { words: () => 'suggested', place: whole }
+  if (!first && !table) {
+    return {
+      words: () => `suggested: ${rows.length > 1 ? `${rows.length} rows` : 'a row'} below ${whole()}`,
+      place: () => rows.map(({ text }) => quoted(text)).join(', '),
+    }
+  }
   if (everywhere) renamed.push(...renamedIn(editor, doc, found))
-  if (everywhere && found.length > 1) return { words: () => `suggested in ${found.length} places`, place: whole }
+  if (everywhere && found.length > 1)
+    return { words: () => `suggested in ${found.length} places`, place: () => placesWith(old, found.length) }
   const isGone = first?.node.isTextblock
     ? // A cell that has become empty is still there.
       !rowAround(editor, first.at) &&
@@ -275,6 +298,45 @@ function make(
   }
 }
 
+function suggest(editor: EditedDocument, tr: Transaction, { author, answer }: Pick<Signature, 'author' | 'answer'>): void {
+  const { doc } = editor.view.state
+  editor.suggest(tr, author, answer?.())
+  if (editor.view.state.doc === doc) throw new NotFound('this place is protected, and only its author can change it')
+}
+
+/** The words stay, and look otherwise. */
+function makeLook(
+  editor: EditedDocument,
+  told: readonly ToldDocument[],
+  { old, look, ...where }: Pick<WantedChange, 'clause' | 'everywhere'> & { old: string; look: WordLook },
+  { author, answer, renamed, repeats }: Pick<Signature, 'author' | 'answer'> & Pick<Call, 'renamed' | 'repeats'>,
+): { words: () => string; place?: () => string } {
+  if (!old.trim() || endsWithRow(old)) throw new NotFound('"look" needs words of one paragraph or cell as "old"')
+  const found = wordsFor(editor, told, { ...where, old, now: old }, { renamed, repeats })
+  const { tr } = editor.view.state
+  const changed = found.filter(({ node, at, old: words, start: known }) => {
+    const { length } = tr.steps
+    const { text, rangeOf } = liveText(node, wordsIn(tr.doc))
+    const start = known ?? wordsAt(editor.view.state.selection.from - at, placesOf(text, words), words, rangeOf)
+    const { from, to } = rangeOf(start, start + words.length)
+    formatWords(tr, at + from, at + to, look)
+    return tr.steps.length > length
+  })
+  if (!tr.docChanged) return { words: () => 'nothing to do: these words look so already' }
+  suggest(editor, tr, { author, answer })
+  return {
+    words: () => `suggested in ${changed.length > 1 ? `${changed.length} places` : placeName(editor, changed[0]!.at)}`,
+    place: () => placesWith(old, changed.length),
+  }
+}
+
+/** Models write "**Rent**" for a bold "Rent". */
+function markedLook(written: string | undefined, old: string): WordLook | undefined {
+  const [, stars, tag = ''] = /^(?:<p>)?(?:(\*\*)[^*]+\*\*|<(b|strong|i|em|u)>[^<]+<\/\2>)(?:<\/p>)?$/i.exec(written?.trim() ?? '') ?? []
+  if ((!stars && !tag) || plain(written!, old).trim() !== old.trim()) return undefined
+  return stars || /^[bs]/i.test(tag) ? { bold: true } : /^u/i.test(tag) ? { underline: true } : { italic: true }
+}
+
 /** Where the new words are by now, after a change of the document before. */
 function renamedIn(document: EditedDocument, before: Node, found: readonly FoundWords[]): Renamed[] {
   const { doc } = document.view.state
@@ -298,7 +360,7 @@ function notesIn(text: string): string[] {
 function withParagraphs(document: ToldDocument, found: readonly FoundWords[]): { found: readonly FoundWords[]; more: NewParagraph[] } {
   const [first] = found
   const [line, ...others] = first?.now?.split(/\n+/) ?? []
-  const isOne = found.length === 1 && first!.old !== '' && !first!.old.includes('\n') && !rowAround(document, first!.at)
+  const isOne = found.length === 1 && !first!.old.includes('\n') && !rowAround(document, first!.at)
   if (!isOne || others.length === 0 || !liveWords(first!.node).trimEnd().endsWith(first!.old.trimEnd())) return { found, more: [] }
   return { found: [{ ...first!, now: line }], more: others.map(text => ({ text })) }
 }
@@ -361,7 +423,26 @@ function placeForUser(document: ToldDocument, at: number): string {
 /** Models write Markdown and HTML out of habit. */
 function plain(text: string, old: string): string {
   const words = old.includes('**') ? text : text.replaceAll(/\*\*(\S(?:.{0,500}?\S)?)\*\*/g, '$1')
-  return /<\/?\w+>/.test(old) ? words : words.replaceAll(/<br\s*\/?>/gi, '\n').replaceAll(/<(b|strong|i|em|u)>(.*?)<\/\1>/gis, '$2')
+  return /<\/?\w+>/.test(old) ? words : withoutTags(words)
+}
+
+const TAGS = 'p|div|span|li|ul|ol|h[1-6]|b|strong|i|em|u'
+
+function withoutTags(text: string): string {
+  const lines = text.replaceAll(/<br\s*\/?>/gi, '\n')
+  if (!new RegExp(`</(?:${TAGS})>`, 'i').test(lines)) return lines
+  return lines
+    .replaceAll(/<\/(?:p|div|li|h[1-6])>\s*/gi, '\n')
+    .replaceAll(new RegExp(String.raw`</?(?:${TAGS})(?:\s[^<>]*)?>`, 'gi'), '')
+    .replaceAll(/&(amp|lt|gt|quot|nbsp);/g, (_, name: string) => ENTITIES[name]!)
+    .trim()
+}
+
+const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: '\u00a0' }
+
+/** For the user, who sees each in the text. */
+function placesWith(words: string, count: number): string {
+  return count > 1 ? `${quoted(words)} (${count})` : quoted(words)
 }
 
 export function quoted(text: string): string {
@@ -392,9 +473,7 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
     return
   }
   const start = known ?? wordsAt(view.state.selection.from - at, placesOf(text, old), old, rangeOf)
-  const [before, after] = [text.slice(0, start).trim(), text.slice(start + old.length).trim()]
-  const isAll = after === '' && (before === '' || TYPED_ALONE.test(before))
-  if (now === '' && isAll && view.state.doc.resolve(at).parent.childCount > 1) {
+  if (now === '' && areAllWords(text, start, start + old.length) && view.state.doc.resolve(at).parent.childCount > 1) {
     tr.delete(at, at + node.nodeSize)
     return
   }
@@ -411,22 +490,6 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
     else if (words) tr.replaceWith(place.from, place.to, wordsInPlace(tr.doc, place, words))
     else tr.delete(place.from, place.to)
   }
-}
-
-/** The words; of several places in a paragraph, that which the user has selected. */
-function wordsAt(
-  selected: number,
-  places: readonly number[],
-  old: string,
-  rangeOf: (from: number, to: number) => { from: number; to: number },
-): number {
-  if (places.length === 1) return places[0]!
-  const here = places.find(place => {
-    const { from, to } = rangeOf(place, place + old.length)
-    return selected >= from && selected < to
-  })
-  if (here === undefined) throw new NotFound('the words stand there more than once. Give more of the sentence')
-  return here
 }
 
 /** That which holds the words, or which is named. */

@@ -1,6 +1,6 @@
 // Formats of characters: set on what is selected, or for what is typed next.
 
-import type { Mark, Node } from 'prosemirror-model'
+import type { Mark, Node, Schema } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { CharacterFormat } from '../../../main/docx'
 import type { DocumentLook } from '../look/document-look'
@@ -60,13 +60,15 @@ function firstSelected({ doc, selection }: EditorState): Node | undefined {
   return first
 }
 
+/** As `setTextFormat`, for words that nobody has selected. */
+export function formatWords(tr: Transaction, from: number, to: number, change: TextChange): void {
+  formatBetween(tr, from, to, marks => formatMark(tr.doc.type.schema, { ...formatOf(marks), ...change }))
+}
+
 function changeText(change: (format: CharacterFormat, paragraph: Node) => TextChange): Command {
   return (state, dispatch) => {
     const { selection, schema, tr } = state
-    const changed = (marks: readonly Mark[], paragraph: Node): Mark | undefined => {
-      const format = Object.fromEntries(Object.entries(change(formatOf(marks), paragraph)).filter(([, value]) => value !== undefined))
-      return Object.keys(format).length > 0 ? schema.mark('format', { format }) : undefined
-    }
+    const changed = (marks: readonly Mark[], paragraph: Node): Mark | undefined => formatMark(schema, change(formatOf(marks), paragraph))
     if (selection.empty) {
       const { $from } = selection
       if (!$from.parent.isTextblock) return false
@@ -76,17 +78,29 @@ function changeText(change: (format: CharacterFormat, paragraph: Node) => TextCh
       dispatch?.(tr.setStoredMarks(mark ? mark.addToSet(others) : others))
       return true
     }
-    for (const { $from, $to } of selection.ranges) {
-      state.doc.nodesBetween($from.pos, $to.pos, (node, at, parent) => {
-        if (!node.isInline) return !node.attrs.isLocked
-        const [from, to] = [Math.max($from.pos, at), Math.min($to.pos, at + node.nodeSize)]
-        const mark = changed(node.marks, parent!)
-        if (mark) tr.addMark(from, to, mark)
-        else tr.removeMark(from, to, schema.marks.format)
-        return false
-      })
-    }
+    for (const { $from, $to } of selection.ranges) formatBetween(tr, $from.pos, $to.pos, changed)
     dispatch?.(tr)
     return true
   }
+}
+
+function formatMark(schema: Schema, change: TextChange): Mark | undefined {
+  const format = Object.fromEntries(Object.entries(change).filter(([, value]) => value !== undefined))
+  return Object.keys(format).length > 0 ? schema.mark('format', { format }) : undefined
+}
+
+function formatBetween(
+  tr: Transaction,
+  start: number,
+  end: number,
+  changed: (marks: readonly Mark[], paragraph: Node) => Mark | undefined,
+): void {
+  tr.doc.nodesBetween(start, end, (node, at, parent) => {
+    if (!node.isInline) return !node.attrs.isLocked
+    const [from, to] = [Math.max(start, at), Math.min(end, at + node.nodeSize)]
+    const mark = changed(node.marks, parent!)
+    if (mark) tr.addMark(from, to, mark)
+    else tr.removeMark(from, to, tr.doc.type.schema.marks.format)
+    return false
+  })
 }
