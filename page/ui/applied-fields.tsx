@@ -1,6 +1,6 @@
 // Fields that act at once: Enter, or going elsewhere, applies what was typed; Escape restores what was there.
 
-import { useState, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, useState, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
 import { parseNumber, writtenNumber } from './numbers'
 import './applied-fields.css'
 
@@ -78,9 +78,22 @@ export function NumberField(props: NumberFieldProps) {
 
 /** What stands in a field that nobody has left yet, for commands that are given there by a key. The keyboard stays there. */
 export function applyTyped(): void {
-  const field = document.querySelector<HTMLInputElement>('input[data-typed]:focus')
+  for (const finish of writings) finish()
+  const field = document.querySelector<HTMLElement>('[data-typed]:focus')
   field?.blur()
   field?.focus()
+}
+
+const writings = new Set<() => void>()
+
+/** For what is written in a place of its own, such as a note beside its cell: saving and closing finish it, too. */
+export function useWriting(finish: () => void): void {
+  const end = useEffectEvent(finish)
+  useEffect(() => {
+    const writing = (): void => end()
+    writings.add(writing)
+    return () => void writings.delete(writing)
+  }, [])
 }
 
 interface AppliedFieldProps extends AppliedProps {

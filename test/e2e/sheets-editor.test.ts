@@ -160,6 +160,14 @@ test('whoever closes a saved workbook behind a word that he is typing is asked, 
   await expect.poll(() => page.isDetached()).toBe(true)
   const again = await program.open(file)
   await expect.poll(() => activeCell(again)).toBe('Half, A1')
+  // A note that is being written is no other case.
+  await program.press('Shift+F2')
+  await again.getByRole('textbox', { name: 'Note' }).waitFor()
+  await program.type('Call him')
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => again.isDetached()).toBe(true)
+  expect(await ZipArchive.open(readFileSync(file)).text('xl/comments1.xml')).toContain('Call him')
 })
 
 test('a sheet that begins at the right shows its first cell there', async () => {

@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import { useStrings } from '../../../../page/strings'
-import { Button, TextArea } from '../../../../page/ui'
+import { Button, TextArea, useWriting } from '../../../../page/ui'
 import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
@@ -22,6 +22,7 @@ export function NoteEditor({ desk, place, onClose }: { desk: Desk; place: Place;
     onClose()
     if (text !== before) setNote(desk, place, text)
   }
+  useWriting(finish)
   return (
     <CellPopover desk={desk} place={place} label={t('note')} onClose={finish}>
       <div className="note-editor">

@@ -265,7 +265,7 @@ function TypedList({ rule, onChange }: Omit<RuleFieldsProps, 'desk'>) {
   }
   return (
     <Field label={t('valuesByLine')}>
-      <TextArea rows={4} value={text} onChange={event => setText(event.target.value)} onBlur={apply} />
+      <TextArea data-typed rows={4} value={text} onChange={event => setText(event.target.value)} onBlur={apply} />
     </Field>
   )
 }
