@@ -328,14 +328,26 @@ test('a report is in no list until the user has written into it', async () => {
   expect(await recent()).toEqual(['Dossier.pdf'])
 })
 
-test('a file that does not reach the trash stays in the list, and the user is told', async () => {
+test('a file that does not reach the trash stays unless the user has it deleted for good', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   const paths = ['a.docx', 'b.docx', 'c.docx'].map(file)
   for (const path of paths) shell.recent.recordRecentFile(path)
   const trash = runtime.desktop.trash.bind(runtime.desktop)
   runtime.desktop.trash = path => (path === paths[1] ? Promise.reject(new Error('no trash here')) : trash(path))
-  await expect(ask('deleteFiles', [...paths, '/gone.docx'])).rejects.toThrow('These files could not be moved to the trash: b.docx')
-  expect(await recent()).toEqual(['b.docx'])
+  const [deleteForGood, cancel] = [0, 1]
+  for (const [answer, isThere] of [
+    [cancel, true],
+    [deleteForGood, false],
+  ] as const) {
+    runtime.answers.message.push(answer)
+    await ask('deleteFiles', [...paths, '/gone.docx'])
+    expect(runtime.shown.message.at(-1)).toMatchObject({
+      message: 'These files could not be moved to the trash: b.docx',
+      defaultButton: cancel,
+      cancelButton: cancel,
+    })
+    expect([existsSync(paths[1]!), await recent()]).toEqual([isThere, isThere ? ['b.docx'] : []])
+  }
 })
 
 test('files of another account are in no tab and no list until he is back', async () => {

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'يوجد ملف بهذا الاسم بالفعل',
     copySuffix: 'نسخة',
     errNotTrashed: 'تعذر نقل هذه الملفات إلى سلة المهملات: {names}',
+    notTrashedDetail: 'يمكنك حذفها نهائيًا بدلًا من ذلك. لا يمكن التراجع عن هذا.',
+    btnDeleteForGood: 'حذف نهائي',
     errNewTabFailed: 'تعذر إنشاء المستند الجديد',
     errStartFailed: 'تعذر بدء تشغيل البرنامج',
     errOpenFailed: 'تعذر فتح المستند',

@@ -30,6 +30,8 @@ export const WORDS: HostWords = {
     errExists: 'Eine Datei mit diesem Namen existiert bereits',
     copySuffix: 'Kopie',
     errNotTrashed: 'Diese Dateien konnten nicht in den Papierkorb gelegt werden: {names}',
+    notTrashedDetail: 'Sie können sie stattdessen endgültig löschen. Das lässt sich nicht rückgängig machen.',
+    btnDeleteForGood: 'Endgültig löschen',
     errNewTabFailed: 'Das neue Dokument konnte nicht erstellt werden',
     errStartFailed: 'Das Programm konnte nicht gestartet werden',
     errOpenFailed: 'Das Dokument konnte nicht geöffnet werden',

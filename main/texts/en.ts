@@ -39,6 +39,8 @@ export const WORDS = {
     errExists: 'A file with that name already exists',
     copySuffix: 'copy',
     errNotTrashed: 'These files could not be moved to the trash: {names}',
+    notTrashedDetail: 'You can delete them for good instead. This cannot be undone.',
+    btnDeleteForGood: 'Delete for Good',
     errNewTabFailed: 'Could not create the new document',
     errStartFailed: 'The program could not start',
     errOpenFailed: 'Could not open the document',

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'Ya existe un archivo con ese nombre',
     copySuffix: 'copia',
     errNotTrashed: 'No se pudieron mover a la papelera estos archivos: {names}',
+    notTrashedDetail: 'Puede eliminarlos definitivamente. Esta acción no se puede deshacer.',
+    btnDeleteForGood: 'Eliminar definitivamente',
     errNewTabFailed: 'No se pudo crear el documento nuevo',
     errStartFailed: 'No se pudo iniciar el programa',
     errOpenFailed: 'No se pudo abrir el documento',

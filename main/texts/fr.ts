@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'Un fichier portant ce nom existe déjà',
     copySuffix: 'copie',
     errNotTrashed: 'Impossible de placer ces fichiers dans la corbeille : {names}',
+    notTrashedDetail: 'Vous pouvez les supprimer définitivement. Cette action est irréversible.',
+    btnDeleteForGood: 'Supprimer définitivement',
     errNewTabFailed: 'Impossible de créer le nouveau document',
     errStartFailed: 'Le programme n’a pas pu démarrer',
     errOpenFailed: 'Impossible d’ouvrir le document',

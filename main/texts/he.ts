@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'כבר קיים קובץ בשם זה',
     copySuffix: 'עותק',
     errNotTrashed: 'לא ניתן להעביר לאשפה את הקבצים: {names}',
+    notTrashedDetail: 'אפשר למחוק אותם לצמיתות במקום זאת. לא ניתן לבטל פעולה זו.',
+    btnDeleteForGood: 'מחיקה לצמיתות',
     errNewTabFailed: 'לא ניתן ליצור את המסמך החדש',
     errStartFailed: 'לא ניתן להפעיל את התוכנית',
     errOpenFailed: 'לא ניתן לפתוח את המסמך',

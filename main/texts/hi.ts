@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'इस नाम की फ़ाइल पहले से मौजूद है',
     copySuffix: 'प्रति',
     errNotTrashed: 'ये फ़ाइलें ट्रैश में नहीं भेजी जा सकीं: {names}',
+    notTrashedDetail: 'इसके बजाय आप उन्हें हमेशा के लिए हटा सकते हैं। इसे पूर्ववत नहीं किया जा सकता।',
+    btnDeleteForGood: 'हमेशा के लिए हटाएँ',
     errNewTabFailed: 'नया दस्तावेज़ नहीं बनाया जा सका',
     errStartFailed: 'प्रोग्राम शुरू नहीं हो सका',
     errOpenFailed: 'दस्तावेज़ नहीं खोला जा सका',

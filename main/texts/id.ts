@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'File dengan nama itu sudah ada',
     copySuffix: 'salinan',
     errNotTrashed: 'File berikut tidak dapat dipindahkan ke tempat sampah: {names}',
+    notTrashedDetail: 'Anda dapat menghapusnya secara permanen. Tindakan ini tidak dapat dibatalkan.',
+    btnDeleteForGood: 'Hapus Permanen',
     errNewTabFailed: 'Tidak dapat membuat dokumen baru',
     errStartFailed: 'Program tidak dapat dimulai',
     errOpenFailed: 'Tidak dapat membuka dokumen',

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'Esiste già un file con questo nome',
     copySuffix: 'copia',
     errNotTrashed: 'Impossibile spostare nel cestino questi file: {names}',
+    notTrashedDetail: 'Puoi eliminarli definitivamente. L’operazione non si può annullare.',
+    btnDeleteForGood: 'Elimina definitivamente',
     errNewTabFailed: 'Impossibile creare il nuovo documento',
     errStartFailed: 'Impossibile avviare il programma',
     errOpenFailed: 'Impossibile aprire il documento',

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: '同じ名前のファイルが既に存在します',
     copySuffix: 'コピー',
     errNotTrashed: '次のファイルをゴミ箱に移動できませんでした: {names}',
+    notTrashedDetail: '代わりに完全に削除できます。この操作は取り消せません。',
+    btnDeleteForGood: '完全に削除',
     errNewTabFailed: '新しい文書を作成できませんでした',
     errStartFailed: 'プログラムを起動できませんでした',
     errOpenFailed: '文書を開けませんでした',

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: '같은 이름의 파일이 이미 있습니다',
     copySuffix: '복사본',
     errNotTrashed: '다음 파일을 휴지통으로 옮기지 못했습니다: {names}',
+    notTrashedDetail: '대신 영구적으로 삭제할 수 있습니다. 이 작업은 취소할 수 없습니다.',
+    btnDeleteForGood: '영구 삭제',
     errNewTabFailed: '새 문서를 만들 수 없습니다',
     errStartFailed: '프로그램을 시작할 수 없습니다',
     errOpenFailed: '문서를 열 수 없습니다',

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'Fail dengan nama itu sudah wujud',
     copySuffix: 'salinan',
     errNotTrashed: 'Fail berikut tidak dapat dialihkan ke tong sampah: {names}',
+    notTrashedDetail: 'Anda boleh memadamkannya secara kekal. Tindakan ini tidak boleh dibuat asal.',
+    btnDeleteForGood: 'Padam Selamanya',
     errNewTabFailed: 'Tidak dapat mencipta dokumen baharu',
     errStartFailed: 'Program tidak dapat dimulakan',
     errOpenFailed: 'Tidak dapat membuka dokumen',

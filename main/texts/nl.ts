@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'Er bestaat al een bestand met die naam',
     copySuffix: 'kopie',
     errNotTrashed: 'Deze bestanden konden niet naar de prullenbak worden verplaatst: {names}',
+    notTrashedDetail: 'U kunt ze in plaats daarvan definitief verwijderen. Dat kan niet ongedaan worden gemaakt.',
+    btnDeleteForGood: 'Definitief verwijderen',
     errNewTabFailed: 'Het nieuwe document kon niet worden gemaakt',
     errStartFailed: 'Het programma kon niet worden gestart',
     errOpenFailed: 'Het document kon niet worden geopend',

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'Plik o tej nazwie już istnieje',
     copySuffix: 'kopia',
     errNotTrashed: 'Nie udało się przenieść do kosza: {names}',
+    notTrashedDetail: 'Możesz je zamiast tego usunąć trwale. Tego nie można cofnąć.',
+    btnDeleteForGood: 'Usuń trwale',
     errNewTabFailed: 'Nie można utworzyć nowego dokumentu',
     errStartFailed: 'Nie można uruchomić programu',
     errOpenFailed: 'Nie można otworzyć dokumentu',

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'Já existe um ficheiro com esse nome',
     copySuffix: 'cópia',
     errNotTrashed: 'Não foi possível mover estes ficheiros para o lixo: {names}',
+    notTrashedDetail: 'Pode, em alternativa, eliminá-los definitivamente. Esta ação não pode ser anulada.',
+    btnDeleteForGood: 'Eliminar definitivamente',
     errNewTabFailed: 'Não foi possível criar o novo documento',
     errStartFailed: 'Não foi possível iniciar o programa',
     errOpenFailed: 'Não foi possível abrir o documento',

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'Файл с таким именем уже существует',
     copySuffix: 'копия',
     errNotTrashed: 'Не удалось переместить в корзину: {names}',
+    notTrashedDetail: 'Вместо этого их можно удалить навсегда. Отменить это нельзя.',
+    btnDeleteForGood: 'Удалить навсегда',
     errNewTabFailed: 'Не удалось создать новый документ',
     errStartFailed: 'Не удалось запустить программу',
     errOpenFailed: 'Не удалось открыть документ',

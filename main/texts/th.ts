@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: 'มีไฟล์ชื่อนี้อยู่แล้ว',
     copySuffix: 'สำเนา',
     errNotTrashed: 'ย้ายไฟล์ต่อไปนี้ไปที่ถังขยะไม่ได้: {names}',
+    notTrashedDetail: 'คุณลบไฟล์เหล่านี้อย่างถาวรแทนได้ การดำเนินการนี้เลิกทำไม่ได้',
+    btnDeleteForGood: 'ลบอย่างถาวร',
     errNewTabFailed: 'สร้างเอกสารใหม่ไม่ได้',
     errStartFailed: 'เปิดโปรแกรมไม่ได้',
     errOpenFailed: 'เปิดเอกสารไม่ได้',

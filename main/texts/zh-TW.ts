@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: '已有同名的檔案',
     copySuffix: '副本',
     errNotTrashed: '無法將下列檔案移到垃圾桶：{names}',
+    notTrashedDetail: '您可以改為永久刪除。此動作無法復原。',
+    btnDeleteForGood: '永久刪除',
     errNewTabFailed: '無法建立新文件',
     errStartFailed: '無法啟動程式',
     errOpenFailed: '無法開啟文件',

@@ -29,6 +29,8 @@ export const WORDS: HostWords = {
     errExists: '已存在同名文件',
     copySuffix: '副本',
     errNotTrashed: '无法将以下文件移到废纸篓：{names}',
+    notTrashedDetail: '您可以改为永久删除。此操作无法撤销。',
+    btnDeleteForGood: '永久删除',
     errNewTabFailed: '无法创建新文档',
     errStartFailed: '程序无法启动',
     errOpenFailed: '无法打开文档',

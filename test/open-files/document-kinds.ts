@@ -58,7 +58,7 @@ const docs: DocumentKind = {
     if (!opened) await ask('newBlank')
     const bytes = opened?.data ?? ((await ask('keptWork')) as { document: Uint8Array }).document
     return {
-      shown: await this.wordIn(bytes),
+      shown: bytes.length > 0 ? await this.wordIn(bytes) : '',
       async keep(word) {
         await ask('writeRecovery', path ?? null, await documentWith(word))
       },
@@ -109,7 +109,7 @@ const sheets: DocumentKind = {
     }
     const edited = (value: string) => saveOf(file, { edits: [{ sheetId: all[0]!.id, row: 0, column: 0, writeValue: true, value }] })
     return {
-      shown: cells[0]!.value,
+      shown: cells[0]?.value ?? '',
       async keep(word) {
         runtime.tell(page, SHEETS.messages.reportPendingEdits, 1)
         await runtime.ask(page, SHEETS.requests.writeRecoveryCopy, edited(word))

@@ -74,6 +74,14 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     expect([readdirSync(dirname(path)), await wordIn(renamed)]).toEqual([[basename(renamed)], 'mine'])
   })
 
+  // No PDF comes without a page.
+  test.skipIf(documents.kind === 'pdf')('a file without a byte, as desktops make new documents, is a blank one', async () => {
+    const place = desk.file(`new.${documents.extension}`, '')
+    const document = await open(place)
+    expect([document.shown, readFileSync(place).length]).toEqual(['', 0])
+    expect([await document.save('mine'), await wordIn(place)]).toEqual([true, 'mine'])
+  })
+
   test('what others have written is replaced only if the user wants it', async () => {
     const document = await open()
     await file(`matter/lease.${documents.extension}`, 'theirs')

@@ -1,6 +1,6 @@
 // What the home screen does with files on disk: rename, duplicate, move to the trash.
 
-import { lstat, rename } from 'node:fs/promises'
+import { access, constants, lstat, rename, rm } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { ToldError, errorCode } from '../../../common'
 import { copyToFreeName, createFirstFree, pathExists } from '../../files'
@@ -48,18 +48,50 @@ export async function duplicateFile(shell: Shell, path: string): Promise<void> {
   if (copy) shell.recent.recordRecentFile(copy)
 }
 
-/** A file that could not be moved stays in the list; after the last one the user is told which they are. */
+/**
+ * A full disk has no room for the trash, and a stick or a share may have none: what could not be moved is deleted if the user wants it.
+ * Whatever remains stays in the list.
+ */
 export async function deleteFiles(shell: Shell, paths: readonly string[]): Promise<void> {
+  const remaining = await removeEach(paths, path => shell.runtime.desktop.trash(path))
+  shell.recent.removeRecentFiles(paths.filter(path => !remaining.includes(path)))
+  if (remaining.length === 0) return
+
+  const message = tm('errNotTrashed', { names: remaining.map(path => basename(path)).join(', ') })
+  const folders = await Promise.all(remaining.map(path => isWritable(dirname(path))))
+  if (folders.includes(false)) throw new ToldError(message)
+  const answer = await shell.runtime.dialogs.message(shell.window, {
+    type: 'warning',
+    message,
+    detail: tm('notTrashedDetail'),
+    buttons: [tm('btnDeleteForGood'), tm('cancel')],
+    defaultButton: 1,
+    cancelButton: 1,
+  })
+  if (answer !== 0) return
+  const kept = await removeEach(remaining, path => rm(path))
+  shell.recent.removeRecentFiles(remaining.filter(path => !kept.includes(path)))
+  if (kept.length > 0) throw new ToldError(tm('errNotTrashed', { names: kept.map(path => basename(path)).join(', ') }))
+}
+
+/** Answers those that are still there. */
+async function removeEach(paths: readonly string[], remove: (path: string) => Promise<void>): Promise<string[]> {
   const remaining: string[] = []
   for (const path of paths) {
     try {
-      await shell.runtime.desktop.trash(path)
+      await remove(path)
     } catch (error) {
       if (!(await pathExists(path))) continue
-      console.warn('[shell] not moved to the trash:', path, error)
+      console.warn('[shell] not deleted:', path, error)
       remaining.push(path)
     }
   }
-  shell.recent.removeRecentFiles(paths.filter(path => !remaining.includes(path)))
-  if (remaining.length > 0) throw new ToldError(tm('errNotTrashed', { names: remaining.map(path => basename(path)).join(', ') }))
+  return remaining
+}
+
+function isWritable(folder: string): Promise<boolean> {
+  return access(folder, constants.W_OK).then(
+    () => true,
+    () => false,
+  )
 }

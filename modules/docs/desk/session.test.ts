@@ -11,6 +11,7 @@ type Save = DocsApi['save']
 const apiWith = (given: Partial<DocsApi>): DocsApi =>
   new Proxy(given, { get: (parts, name) => parts[name as keyof DocsApi] ?? (() => () => undefined) }) as DocsApi
 const WORDS = { untitled: () => '', someone: () => '', damaged: (name: string) => `${name} is damaged` }
+const FILE = new Uint8Array(1)
 const newDocument = () => ({ eq: () => false })
 
 /** A session that has opened "/a.docx", what makes the program rename the file, and the user type. */
@@ -18,7 +19,7 @@ async function openSession(save: Save, writeRecovery?: DocsApi['writeRecovery'])
   let renamed: Parameters<DocsApi['onRenamed']>[0] = () => undefined
   const api = apiWith({
     onRenamed: handler => ((renamed = handler), () => undefined),
-    pendingOpen: async () => ({ path: '/a.docx', name: 'a.docx', data: new Uint8Array(), hash: '', encrypted: false }),
+    pendingOpen: async () => ({ path: '/a.docx', name: 'a.docx', data: FILE, hash: '', encrypted: false }),
     save,
     ...(writeRecovery && { writeRecovery }),
   })
@@ -64,10 +65,26 @@ test('a document that is renamed while it is saved goes on under its new name', 
   }
 })
 
+test('a file without a byte becomes a document that looks as new ones do', async () => {
+  const look = { font: 'Garamond' }
+  const session = new DocsSession({
+    api: apiWith({
+      pendingOpen: async () => ({ path: '/a.docx', name: 'a.docx', data: new Uint8Array(), hash: '', encrypted: false }),
+      documentDefaults: async () => look,
+    }),
+    ...WORDS,
+    engine: { blank: async (given: unknown) => given } as unknown as Engine,
+  })
+  const end = session.start()
+  await expect.poll(() => session.store.snapshot.stage).toEqual({ kind: 'open', file: look })
+  expect(session.work.state.path).toBe('/a.docx')
+  end()
+})
+
 test('a document that its password opens, but that cannot be read, says so', async () => {
   const session = new DocsSession({
     api: apiWith({
-      openWithPassword: async () => ({ ok: true, result: { path: '/a.docx', name: 'a.docx', data: new Uint8Array() } as DocsOpenResult }),
+      openWithPassword: async () => ({ ok: true, result: { path: '/a.docx', name: 'a.docx', data: FILE } as DocsOpenResult }),
     }),
     ...WORDS,
     engine: { open: () => Promise.reject(new Error('word/theme/theme1.xml')) } as unknown as Engine,

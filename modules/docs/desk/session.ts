@@ -202,7 +202,8 @@ export class DocsSession {
     const showBeginning = (beginning: OpenedDocument): void => {
       if (this.store.snapshot.stage.kind === 'opening') this.store.change({ stage: { kind: 'opening', beginning } })
     }
-    const file = await this.#engine.open(data, showBeginning).catch((cause: unknown) => {
+    const opening = data.length > 0 ? this.#engine.open(data, showBeginning) : this.#engine.blank(await this.#look())
+    const file = await opening.catch((cause: unknown) => {
       throw new ToldError(this.#options.damaged(name), { cause })
     })
     if (this.#beginning) await untilComposed(this.#beginning.editor.view)

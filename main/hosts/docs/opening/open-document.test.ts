@@ -40,7 +40,6 @@ test('what cannot be opened is told in words, and gives no right to write', asyn
   for (const [name, bytes, answer] of [
     ['cut.docx', whole.subarray(0, 300), '“cut.docx” is damaged and cannot be opened'],
     ['page.docx', Buffer.from('<html>'), '“page.docx” is not a Word document'],
-    ['empty.docx', Buffer.alloc(0), '“empty.docx” is not a Word document'],
     ['old.doc', whole, null],
     ['gone.docx', undefined, null],
   ] as const) {

@@ -49,7 +49,8 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
     read: copy => plainBytesOf(copy, password),
     ask: isFileNewer => askToRestore(shell.runtime.dialogs, view.page.window, { document: name, isFileNewer }),
   })
-  const data = recovered ?? (isSound ? plain : undefined)
+  // Desktops make a new document as a file without a byte, which the page takes for a blank one.
+  const data = recovered ?? (isSound || bytes.length === 0 ? plain : undefined)
   if (!data) throw unsoundError(name, bytes)
   showDocument(context, view, file, data, password)
   return { path, name, hash, encrypted, data, ...(recovered && { recovered: true }) }

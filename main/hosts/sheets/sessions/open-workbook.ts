@@ -139,10 +139,16 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
     const warnings = await convertOldWorkbook(context, view, { path, bytes, targetPath: snapshotPath })
     return { format, digest: sha256Hex(await readFile(snapshotPath)), warnings }
   }
-  const decrypted = !restored && isEncryptedOfficeFile(bytes) ? await decryptOpenWorkbook(bytes) : undefined
-  const other = restored ?? decrypted
+  const other = restored ?? (await workbookWithin(bytes, extension))
   await keep(other ?? bytes)
   return { format, digest: other ? sha256Hex(other) : state.hash, isRestored }
+}
+
+/** Where the file itself is not the workbook. */
+async function workbookWithin(bytes: Uint8Array, extension: string): Promise<Uint8Array | undefined> {
+  // Desktops make a new workbook as a file without a byte. One for macros would be another kind of package.
+  if (bytes.length === 0 && extension === 'xlsx') return blankXlsxBuffer(tSheets('firstSheet'))
+  return isEncryptedOfficeFile(bytes) ? decryptOpenWorkbook(bytes) : undefined
 }
 
 function workbookOfText(context: SheetsContext, text: Uint8Array): Promise<{ workbook: Uint8Array; warnings: WorkbookWarning[] }> {

@@ -73,7 +73,9 @@ async function readDeck(context: SlidesContext, view: SlidesView, path: string):
       read: async copy => soundPackage(copy),
       ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, { document: path, isFileNewer }),
     })
-    return await startSession(context, view, restored ?? found.bytes, { ...source, isRestored: restored !== undefined })
+    // Desktops make a new presentation as a file without a byte.
+    const bytes = restored ?? (found.bytes.length > 0 ? found.bytes : undefined)
+    return await startSession(context, view, bytes, { ...source, isRestored: restored !== undefined })
   } catch (error) {
     context.files.remove(file)
     if (view.page.isDestroyed) return undefined
