@@ -159,12 +159,18 @@ test('the model makes no note by writing its mark, and hears when one goes with 
     { old: 'due on the first', new: 'due on the first[^9]' },
     { old: 'Signed', add_after: ['In Lisbon[^1]'] },
     { old: '950 euros[^1]', new: '960 euros' },
+    { old: 'due on the first', new: 'due on the first[^2]', footnote: 'Or the next working day' },
+    { old: 'Plus charges', footnote: 'Of water' },
   ])
   expect(told.split('\n')).toEqual([
     expect.stringMatching(/^1: not done: \[\^9\] is no note/),
     expect.stringMatching(/^2: not done: \[\^1\] is no note/),
     '3: suggested in clause 1.1; [^1] is missing in "new", so this note is deleted',
+    '4: suggested in clause 1.1(a)',
+    '5: not done: headers, footers and notes have no footnotes',
   ])
+  const lines = toldText((await file.reopened()).editor).split('\n')
+  expect(lines).toEqual(expect.arrayContaining(['1.1(a) due on the first[^2]', '[^2]: Or the next working day']))
 })
 
 test('a paragraph goes with the number that was typed before its words', async () => {
@@ -556,7 +562,7 @@ test('words become bold by themselves or wherever they stand, as a change to dec
     'suggested in the parag',
     'suggested in the parag',
     'nothing to do: these w',
-    'not done: "look" chang',
+    'not done: "look" and "',
   ])
   const { state } = await file.reopened()
   const looks: string[] = []

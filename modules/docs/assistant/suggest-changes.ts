@@ -6,7 +6,6 @@ import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { questionBehind } from '../editing/input/controls'
 import { followPlaces, movedPlace } from '../editing/moved-places'
-import { formatWords } from '../editing/text-format'
 import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { wordsInPlace, writtenText } from '../editing/words-in-place'
 import { documentText, liveText, liveWords } from '../model/live-text'
@@ -16,24 +15,18 @@ import { addAfter, type NewParagraph } from './added-paragraphs'
 import { clausePathAt, typedNumber } from './clause-paths'
 import { areAllWords, findEverywhere, findParagraphs, findWords, NotFound, placeName, wordsAt, type FoundWords } from './find-words'
 import { asTold, nodeSince, wordingOf } from './since-told'
+import { changeKept, markedLook, type Kept } from './kept-words'
 import { changedCells, endsWithRow, findRow, isToldRow, rowLike } from './told-rows'
 import { asItIs, toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
 
-interface WordLook {
-  bold?: boolean
-  italic?: boolean
-  underline?: boolean
-}
-
 /** As the model gives it. */
-interface WantedChange {
+interface WantedChange extends Kept {
   old?: string
   new?: string
   add_after?: readonly NewParagraph[]
   html?: string
   clause?: string
   everywhere?: boolean
-  look?: WordLook
 }
 
 /** What one call has added behind a paragraph or row: more that it adds there comes after that. */
@@ -49,6 +42,7 @@ interface Renamed {
 
 /** A mark of a note, as the document is told. */
 const NOTE = /\[\^\d+\]/g
+const LAST_NOTE = /\[\^\d+\]\s*$/
 
 const MOST_HELD_MS = 50
 
@@ -65,11 +59,11 @@ const DESCRIPTION =
   'Where several rows say the same, give the lines above it too. ' +
   'An added paragraph looks like the one before it, so a paragraph after clause 5.2 becomes 5.3. For a new clause 6 add its heading "like" ' +
   'the heading of another clause, and its text "like" the text of one. The answer tells which numbers they got. ' +
-  'Words become bold, italic or underlined by "look". No other look of the text, such as its size, and no notes can be changed or made: say so. ' +
+  'Words become bold, italic or underlined by "look", and get notes by "footnote". Nothing else of the look can be changed, such as sizes: say so. ' +
   'An empty "old" stands for the cursor: an empty line, or a document without words. A whole letter or contract in such a document, and a new ' +
   'table in any, is given as "html".'
 
-type EditedDocument = ToldDocument & Pick<DocsEditor, 'suggest'> & { snapshot: Pick<DocsEditor['snapshot'], 'isRecording'> }
+type EditedDocument = ToldDocument & Pick<DocsEditor, 'suggest' | 'shown'> & { snapshot: Pick<DocsEditor['snapshot'], 'isRecording'> }
 
 /** What has become of a change, for the user: where it stands, or the words that were left as they are. */
 export interface Outcome {
@@ -130,6 +124,7 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
                 description: 'How the words of "old" shall look, which then stay as they are: leave "new" out',
                 properties: { bold: { type: 'boolean' }, italic: { type: 'boolean' }, underline: { type: 'boolean' } },
               },
+              footnote: { type: 'string', description: 'The text of a new footnote, whose number stands behind the words of "old"' },
               clause: { type: 'string', description: 'Its number, such as "4.2", where the words stand in several' },
               everywhere: {
                 type: 'boolean',
@@ -201,22 +196,26 @@ interface Call {
 function make(
   editor: EditedDocument,
   told: ToldDocument,
-  { old, new: given, add_after: follow = [], html, clause, everywhere, look: wantedLook }: WantedChange,
+  { old, new: given, add_after: follow = [], html, clause, everywhere, look: wantedLook, footnote }: WantedChange,
   { author, answer, readHtml, given: givenText, isBlank, additions, renamed, repeats }: Signature & Call,
 ): { words: () => string; place?: () => string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = follow.length > 0 || !!html
   const versions = [told, givenText?.() ?? told]
-  const look = wantedLook ?? (follow.length === 0 ? markedLook(given || html, old) : undefined)
-  if (look) {
-    if (wantedLook && (adds || (given && plain(given, old).trim() !== old.trim()))) {
-      throw new NotFound('"look" changes no words. Give it in a change of its own, with the words as they stand there by then')
+  const look = wantedLook ?? (follow.length === 0 ? markedLook(given || html, old, plain) : undefined)
+  if (look || footnote) {
+    // A model shows by a mark where the new note shall stand.
+    const stays = !given || plain(given, old).replace(LAST_NOTE, '').trim() === old.replace(LAST_NOTE, '').trim()
+    if ((wantedLook || footnote) && (adds || !stays)) {
+      throw new NotFound(
+        '"look" and "footnote" change no words. Give them in a change of their own, with the words as they stand there by then',
+      )
     }
-    return makeLook(editor, versions, { old, clause, everywhere, look }, { author, answer, renamed, repeats })
+    return makeKept(editor, versions, { old, clause, everywhere, look, footnote }, { author, answer, renamed, repeats })
   }
   if (given === undefined && !adds) throw new NotFound('it has neither "new" nor "add_after"')
   const invented = notesIn([given, html, ...follow.map(({ text }) => text)].join('\n')).find(note => !old.includes(note))
-  if (invented) throw new NotFound(`${invented} is no note of the words in "old", and new ones cannot be made. Leave such marks out`)
+  if (invented) throw new NotFound(`${invented} is no note of the words in "old". Leave such marks out, and make new notes by "footnote"`)
   // Whoever adds something and fills in every argument removes nothing.
   const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
@@ -304,37 +303,23 @@ function suggest(editor: EditedDocument, tr: Transaction, { author, answer }: Pi
   if (editor.view.state.doc === doc) throw new NotFound('this place is protected, and only its author can change it')
 }
 
-/** The words stay, and look otherwise. */
-function makeLook(
+/** The words stay: they look otherwise, or get a footnote. */
+function makeKept(
   editor: EditedDocument,
   told: readonly ToldDocument[],
-  { old, look, ...where }: Pick<WantedChange, 'clause' | 'everywhere'> & { old: string; look: WordLook },
+  { old, look, footnote, clause, everywhere }: Pick<WantedChange, 'clause' | 'everywhere'> & Kept & { old: string },
   { author, answer, renamed, repeats }: Pick<Signature, 'author' | 'answer'> & Pick<Call, 'renamed' | 'repeats'>,
 ): { words: () => string; place?: () => string } {
-  if (!old.trim() || endsWithRow(old)) throw new NotFound('"look" needs words of one paragraph or cell as "old"')
-  const found = wordsFor(editor, told, { ...where, old, now: old }, { renamed, repeats })
+  if (!old.trim() || endsWithRow(old)) throw new NotFound('"look" and "footnote" need words of one paragraph or cell as "old"')
+  const found = wordsFor(editor, told, { old, now: old, clause, everywhere: everywhere && !footnote }, { renamed, repeats })
   const { tr } = editor.view.state
-  const changed = found.filter(({ node, at, old: words, start: known }) => {
-    const { length } = tr.steps
-    const { text, rangeOf } = liveText(node, wordsIn(tr.doc))
-    const start = known ?? wordsAt(editor.view.state.selection.from - at, placesOf(text, words), words, rangeOf)
-    const { from, to } = rangeOf(start, start + words.length)
-    formatWords(tr, at + from, at + to, look)
-    return tr.steps.length > length
-  })
-  if (!tr.docChanged) return { words: () => 'nothing to do: these words look so already' }
+  const changed = changeKept(tr, editor, found, { look, footnote })
+  if (changed.length === 0) return { words: () => 'nothing to do: these words look so already' }
   suggest(editor, tr, { author, answer })
   return {
     words: () => `suggested in ${changed.length > 1 ? `${changed.length} places` : placeName(editor, changed[0]!.at)}`,
     place: () => placesWith(old, changed.length),
   }
-}
-
-/** Models write "**Rent**" for a bold "Rent". */
-function markedLook(written: string | undefined, old: string): WordLook | undefined {
-  const [, stars, tag = ''] = /^(?:<p>)?(?:(\*\*)[^*]+\*\*|<(b|strong|i|em|u)>[^<]+<\/\2>)(?:<\/p>)?$/i.exec(written?.trim() ?? '') ?? []
-  if ((!stars && !tag) || plain(written!, old).trim() !== old.trim()) return undefined
-  return stars || /^[bs]/i.test(tag) ? { bold: true } : /^u/i.test(tag) ? { underline: true } : { italic: true }
 }
 
 /** Where the new words are by now, after a change of the document before. */

@@ -1,7 +1,7 @@
 // Footnotes and endnotes: put into the text with their number, and taken along by it.
 
 import { isHistoryTransaction } from 'prosemirror-history'
-import { Fragment, type Mark, type Node } from 'prosemirror-model'
+import { Fragment, type Mark, type Node, type ResolvedPos } from 'prosemirror-model'
 import { Plugin, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import type { DocRun, StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../records/messages'
@@ -19,29 +19,46 @@ export type PastedNumber = PieceFields & { pastedNote: readonly (readonly DocRun
 const SMALL = { sizeHalfPoints: 20 }
 
 /** Puts the number of a note where the cursor is, and the cursor at the foot of the page. */
-export function insertNote(kind: NoteKind, { styles }: Pick<ShownDocument, 'styles'>): Command {
+export function insertNote(kind: NoteKind, shown: Pick<ShownDocument, 'styles'>): Command {
   return (state, dispatch) => {
     const { $to } = state.selection
-    if (!$to.parent.isTextblock || $to.parent.attrs.isLocked || storyAt($to)) return false
+    if (!takesNotes($to)) return false
     if (!dispatch) return true
-    const { schema, tr } = state
-    const id = freeId(state.doc, kind)
-    const key: StoryKey = `${kind}:${id}`
-    const { rPrChange: _, styleId: __, ...around } = formatOf(state.storedMarks ?? $to.marks())
-    // Without a format of its own the number would take that of the file's first run.
-    const format = { ...around, vertAlign: 'superscript', rawRPr: '<w:rPr/>' } as const
-    const fields: PieceFields = { text: '*', noteRef: { kind, id } }
-    tr.insert($to.pos, schema.node('piece', { fields }, undefined, [schema.mark('format', { format })]))
-    const text = noteNumbers(tr.doc).get(key) ?? ''
-    tr.setNodeAttribute($to.pos, 'fields', { ...fields, text })
-    const style = styleNamed(styles, `${kind} text`)
-    const blank = schema.text(' ', style ? [] : [schema.mark('format', { format: SMALL })])
-    const note = schema.node('story', { key }, schema.node('paragraph', { styleId: style?.styleId ?? null }, blank))
-    addStory(tr, note)
+    const { tr } = state
+    const key = addNote(tr, $to.pos, kind, shown, { marks: state.storedMarks ?? $to.marks() })
     const { at } = storyOf(tr.doc, key)!
     dispatch(allowPart(tr.setSelection(TextSelection.create(tr.doc, at + 3))).scrollIntoView())
     return true
   }
+}
+
+/** Notes have none, and neither have headers. */
+export function takesNotes($at: ResolvedPos): boolean {
+  return $at.parent.isTextblock && !$at.parent.attrs.isLocked && !storyAt($at)
+}
+
+/** `marks` are those of the text around its number. */
+export function addNote(
+  tr: Transaction,
+  at: number,
+  kind: NoteKind,
+  { styles }: Pick<ShownDocument, 'styles'>,
+  { marks, words = '' }: { marks: readonly Mark[]; words?: string },
+): StoryKey {
+  const { schema } = tr.doc.type
+  const id = freeId(tr.doc, kind)
+  const key: StoryKey = `${kind}:${id}`
+  const { rPrChange: _, styleId: __, ...around } = formatOf(marks)
+  // Without a format of its own the number would take that of the file's first run.
+  const format = { ...around, vertAlign: 'superscript', rawRPr: '<w:rPr/>' } as const
+  const fields: PieceFields = { text: '*', noteRef: { kind, id } }
+  tr.insert(at, schema.node('piece', { fields }, undefined, [schema.mark('format', { format })]))
+  const text = noteNumbers(tr.doc).get(key) ?? ''
+  tr.setNodeAttribute(at, 'fields', { ...fields, text })
+  const style = styleNamed(styles, `${kind} text`)
+  const line = schema.text(` ${words}`, style ? [] : [schema.mark('format', { format: SMALL })])
+  addStory(tr, schema.node('story', { key }, schema.node('paragraph', { styleId: style?.styleId ?? null }, line)))
+  return key
 }
 
 export function addStory(tr: Transaction, story: Node): void {

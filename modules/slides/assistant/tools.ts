@@ -88,7 +88,8 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       label: t('changingSlides'),
       description:
         'Changes the presentation by a list of operations, all or none. Each is {"op": name, "target": {"slide": id, "el": id}, …fields}. ' +
-        `Lengths are EMU.\n${withSlideNumbers(operations.join('\n'))}`,
+        'Lengths are EMU. findReplace also finds "Rent" by "rent", and writes "replace" just as it is given: take matchCase, and an operation ' +
+        `for each form of a word.\n${withSlideNumbers(operations.join('\n'))}`,
       inputSchema: {
         type: 'object',
         properties: { ops: { type: 'array', items: { type: 'object' }, description: 'The operations in their order' } },

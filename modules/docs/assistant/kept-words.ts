@@ -1,0 +1,53 @@
+// Words that stay as they are, but look otherwise or get a footnote.
+
+import type { Transaction } from 'prosemirror-state'
+import type { ShownDocument } from '../records/messages'
+import { addNote, takesNotes } from '../editing/notes'
+import { formatWords } from '../editing/text-format'
+import { liveText } from '../model/live-text'
+import { placesOf } from '../proofread/corrections'
+import { NotFound, wordsAt, type FoundWords } from './find-words'
+import { wordsIn, type ToldDocument } from './told-text'
+
+export interface WordLook {
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+}
+
+/** As the model gives it. */
+export interface Kept {
+  look?: WordLook | undefined
+  footnote?: string | undefined
+}
+
+/** Answers those that have changed. */
+export function changeKept(
+  tr: Transaction,
+  { view, shown }: ToldDocument & { shown: Pick<ShownDocument, 'styles'> },
+  found: readonly FoundWords[],
+  { look, footnote }: Kept,
+): FoundWords[] {
+  const { selection, doc } = view.state
+  return found.filter(({ node, at, old, start: known }) => {
+    const { length } = tr.steps
+    const { text, rangeOf } = liveText(node, wordsIn(doc))
+    const start = known ?? wordsAt(selection.from - at, placesOf(text, old), old, rangeOf)
+    const range = rangeOf(start, start + old.length)
+    const [from, to] = [at + range.from, at + range.to]
+    if (look) formatWords(tr, from, to, look)
+    if (footnote?.trim()) {
+      const $end = tr.doc.resolve(to)
+      if (!takesNotes($end)) throw new NotFound('headers, footers and notes have no footnotes')
+      addNote(tr, to, 'footnote', shown, { marks: $end.marks(), words: footnote.trim() })
+    }
+    return tr.steps.length > length
+  })
+}
+
+/** Models write "**Rent**" for a bold "Rent". */
+export function markedLook(written: string | undefined, old: string, plain: (text: string, old: string) => string): WordLook | undefined {
+  const [, stars, tag = ''] = /^(?:<p>)?(?:(\*\*)[^*]+\*\*|<(b|strong|i|em|u)>[^<]+<\/\2>)(?:<\/p>)?$/i.exec(written?.trim() ?? '') ?? []
+  if ((!stars && !tag) || plain(written!, old).trim() !== old.trim()) return undefined
+  return stars || /^[bs]/i.test(tag) ? { bold: true } : /^u/i.test(tag) ? { underline: true } : { italic: true }
+}
