@@ -315,7 +315,7 @@ function isSame(stored: WorkbookCellRecord['value'], result: string | number | u
 for (const name of corpusFiles('xlsx', /\.csv$/)) {
   test(`${name} is written as it was read`, () => {
     const file = readCorpusFile('xlsx', name)
-    const nothing = { ops: [], cells: [], fills: [], formulas: [] }
+    const nothing = { ops: [], cells: [], fills: [], formulas: [], results: [] }
     expect(Buffer.from(updateCsv(file, '', nothing, 'windows-1252')).equals(file)).toBe(true)
   })
 }

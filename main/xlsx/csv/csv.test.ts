@@ -33,7 +33,9 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
   const text = (address: string, value: string): string =>
     `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${value}</t></is></c>`
   for (const [csv, expected] of [
-    ['1.50,-0.1,1e3\n', '<row r="1"><c r="A1" s="1"><v>1.50</v></c><c r="B1"><v>-0.1</v></c><c r="C1"><v>1e3</v></c></row>'],
+    ['1.50,-0.1,1e+3\n', '<row r="1"><c r="A1" s="1"><v>1.50</v></c><c r="B1"><v>-0.1</v></c><c r="C1"><v>1e+3</v></c></row>'],
+    // The number of a case is no power of ten.
+    ['12E5;12e+5;1.2E5', `<row r="1">${text('A1', '12E5')}<c r="B1"><v>12e+5</v></c><c r="C1"><v>1.2E5</v></c></row>`],
     // One decimal comma tells how its column writes numbers, and that points in others mean something else.
     ['007;-1.234,50;+1;', `<row r="1">${text('A1', '007')}<c r="B1" s="1"><v>-1234.50</v></c>${text('C1', '+1')}</row>`],
     [
@@ -75,6 +77,8 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     ['31/12/2026,2/5/2026,2026-02-05', 'dd/mm/yyyy', date('A1', 46387) + date('B1', 46144, 2) + date('C1', 46058, 3)],
     ['31/12/2026,12/31/2026,02/05/2026', 'dd/mm/yyyy', date('A1', 46387) + date('B1', 46387, 2) + text('C1', '02/05/2026')],
     ['12/31/2026,2/5/2026', 'mm/dd/yyyy', date('A1', 46387) + date('B1', 46058, 2)],
+    // People do not write all in the same way.
+    ['01.02.1980;28.2.1975\n15.3.1990;2026-04-01', 'dd.mm.yyyy', date('A1', 29_252) + date('B1', 27_453, 2), 'd.m.yyyy'],
     ['2026-12-31,2026-02-30', 'yyyy-mm-dd', date('A1', 46387) + text('B1', '2026-02-30')],
     // Where neither a day beyond 12 nor a decimal comma tells, the user's own writing does.
     ['05/02/2026;1,5', 'dd/mm/yyyy', date('A1', 46058)],
@@ -107,6 +111,8 @@ test('amounts are read as their column writes them, or as the user does, with th
     const codes = new Map([
       ['3', '#,##0'],
       ['4', '#,##0.00'],
+      ['9', '0%'],
+      ['10', '0.00%'],
       ...Array.from(
         (await zip.text('xl/styles.xml'))!.matchAll(/numFmtId="(\d+)" formatCode="([^"]*)"/g),
         ([, id, code]) => [id!, code!] as const,
@@ -140,6 +146,8 @@ test('amounts are read as their column writes them, or as the user does, with th
       ['1250.50 #,##0.00', '-45.00 #,##0.00;(#,##0.00)', `-1300.00 ${euros};(${euros})`, "'(12)"],
     ],
     ['(45.00),(a 1.50),(1.5)', 'en', ['-45.00 0.00;(0.00)', "'(a 1.50)", "'(1.5)"]],
+    ['20%;-7,25%;20 %;x%', 'pt', ['0.2 0%', '-0.0725 0.00%', '0.2 0 %', "'x%"]],
+    ['1 234,56;-1 234 567,80 €;912 345 678', 'pt', ['1234.56 #,##0.00', `-1234567.80 ${euros.replace('"', '')}`, "'912 345 678"]],
     // The numbers of taxpayers.
     ['501.964.843\n123.456.789', 'pt', ["'501.964.843", "'123.456.789"]],
   ] as const)
@@ -147,7 +155,7 @@ test('amounts are read as their column writes them, or as the user does, with th
 })
 
 test('only what was changed differs in the file', () => {
-  const nothing: CsvChanges = { ops: [], cells: [], fills: [], formulas: [] }
+  const nothing: CsvChanges = { ops: [], cells: [], fills: [], formulas: [], results: [] }
   const cell = (row: number, column: number, isText = true) => ({ row, column, isText })
   const update = (file: string, sheet: string, changes: Partial<CsvChanges>): string =>
     Buffer.from(updateCsv(latin(file), sheet, { ...nothing, ...changes }, 'windows-1252')).toString('latin1')
@@ -161,6 +169,9 @@ test('only what was changed differs in the file', () => {
     // Its thousands are parted in new amounts, too.
     ['1.234,50;1\n', '1234567.50,1234', { cells: [cell(0, 0, false), cell(0, 1, false)] }, '1.234.567,50;1234\n'],
     ['"1,234.50",1\n', '1234567.50,1234', { cells: [cell(0, 0, false), cell(0, 1, false)] }, '"1,234,567.50",1234\n'],
+    // Its shares are percentages, as all of a column are.
+    ['20%;7,25%\n', '0.075,0.0725\n,0.1', { cells: [cell(0, 0, false), cell(1, 1, false)] }, '7,5%;7,25%\n;10%\n'],
+    ['20%;0,5\n5;-20%\n', '0.1,0.1', { cells: [cell(0, 0, false)] }, '0,1;0,5\n5;-20%\n'],
     // Its days and months stay in order, however the user writes them: 2 June is not 6 February.
     [
       '15/04/2026;a\n03/04/2026;b\n',
@@ -170,6 +181,26 @@ test('only what was changed differs in the file', () => {
     ],
     ['4/15/2026\n', '02/06/2026', { cells: [{ ...cell(0, 0, false), number: 46_175 }] }, '6/2/2026\n'],
     ['4/15/2026\n', '02/06/2026', { fills: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: 0, value: 46_175 }] }, '6/2/2026\n'],
+    // So does the day that a formula gives: first a new formula, then those that a save has left in the sheet, with new results and old ones.
+    [
+      '4/15/2026\n',
+      '15/04/2026,02/06/2026',
+      { cells: [cell(0, 1, false)], results: [{ row: 0, column: 1, value: 46_175 }] },
+      '4/15/2026,6/2/2026\n',
+    ],
+    [
+      '4/15/2026\n1/1/2026\n1/2/2026\n',
+      '15/04/2026\n\n02/06/2026\n03/06/2026\n',
+      {
+        ops: [{ kind: 'insert-rows', index: 1, count: 1 }],
+        formulas: [
+          { row: 1, column: 0, value: 1 },
+          { row: 2, column: 0, value: 46_176 },
+        ],
+        results: [{ row: 2, column: 0, value: 46_175 }],
+      },
+      '4/15/2026\n\n6/2/2026\n6/3/2026\n',
+    ],
     // Nothing tells how this file writes them.
     ['4/5/2026\n', '02/06/2026', { cells: [{ ...cell(0, 0, false), number: 46_175 }] }, '02/06/2026\n'],
     ['a;b\nc;d\n', 'a,b\nc,d', { cells: [cell(0, 2), cell(1, 3)] }, 'a;b\nc;d\n'],

@@ -2,15 +2,18 @@
 
 import { serialOfDay } from '../../../common'
 
-/** As a column writes all its dates. */
+/** As a column writes its dates. */
 export interface DateWriting {
   order: 'dmy' | 'mdy' | 'ymd'
   sign: string
   /** "05/02/2026", not "5/2/2026". */
   isPadded: boolean
+  /** The order of those that do not begin with a year: some columns have both kinds. */
+  days: 'dmy' | 'mdy' | undefined
 }
 
 const DATE = /^(?:\d{1,2}([-/.])\d{1,2}\1\d{4}|\d{4}([-/.])\d{1,2}\2\d{1,2})$/
+const YEAR_FIRST = /^\d{4}/
 /** 1 March 1900. Programs count the days before it differently. */
 const FIRST_SURE_SERIAL = 61
 
@@ -26,10 +29,11 @@ export function dateWritingsOf(rows: readonly (readonly string[])[], usualOrder:
 }
 
 function writingOf(dates: readonly string[], usualOrder: 'dmy' | 'mdy' | undefined): DateWriting | undefined {
-  const sign = /\D/.exec(dates[0]!)![0]
+  const days = orderOf(dates, usualOrder)
+  const first = dates.find(date => days || YEAR_FIRST.test(date))
+  if (first === undefined) return undefined
   const isPadded = dates.every(date => date.split(/\D/).every(part => part.length > 1))
-  const order = /^\d{4}/.test(dates[0]!) ? 'ymd' : orderOf(dates, usualOrder)
-  return order && { order, sign, isPadded }
+  return { order: YEAR_FIRST.test(first) ? 'ymd' : days!, sign: /\D/.exec(first)![0], isPadded, days }
 }
 
 /** The order of day and month. */
@@ -42,8 +46,11 @@ function orderOf(dates: readonly string[], usualOrder: 'dmy' | 'mdy' | undefined
 }
 
 export function dateFormatOf({ order, sign, isPadded }: DateWriting): string {
-  const codes = { d: isPadded ? 'dd' : 'd', m: isPadded ? 'mm' : 'm', y: 'yyyy' }
-  return Array.from(order, part => codes[part as 'd']).join(sign)
+  return Array.from(order, part => codeOf(part, isPadded)).join(sign)
+}
+
+function codeOf(part: string, isPadded: boolean): string {
+  return part === 'y' ? 'yyyy' : isPadded ? part + part : part
 }
 
 /** In numbers, with all its year. */
@@ -51,14 +58,17 @@ export function isDate(field: string): boolean {
   return DATE.test(field)
 }
 
-/** Undefined for what is no date, or would be shown in another way than the file writes it. */
-export function serialOf(field: string, { order, sign, isPadded }: DateWriting): number | undefined {
-  if (!DATE.test(field)) return undefined
+/** With the format that shows it as the file writes it. Undefined for what is no date. */
+export function dateIn(field: string, { isPadded, days }: DateWriting): { serial: number; format: string } | undefined {
+  const order = DATE.test(field) ? (YEAR_FIRST.test(field) ? 'ymd' : days) : undefined
+  if (!order) return undefined
+  const sign = /\D/.exec(field)![0]
   const parts = field.split(sign)
   const [year, month, day] = ['y', 'm', 'd'].map(part => Number(parts[order.indexOf(part)]))
   const serial = serialOfDay(year!, month!, day!)
-  const isWrittenSo = parts.every(part => part === String(Number(part)).padStart(isPadded ? 2 : 1, '0'))
-  return isWrittenSo && serial !== undefined && serial >= FIRST_SURE_SERIAL ? serial : undefined
+  if (serial === undefined || serial < FIRST_SURE_SERIAL) return undefined
+  const codes = parts.map((part, at) => codeOf(order[at]!, part.startsWith('0') || (part.length > 1 && isPadded)))
+  return { serial, format: codes.join(sign) }
 }
 
 /** Undefined for a year that comes first: what ends with one is no date of that writing. */

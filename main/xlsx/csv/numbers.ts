@@ -22,6 +22,8 @@ export interface FieldNumber {
   money?: readonly [before: string, after: string]
   /** As accountants write what is less than nothing. */
   isInBrackets?: boolean
+  /** The format of a percentage, with the decimals and the blank that it has. */
+  percent?: string
 }
 
 const WHOLE_NUMBER_DIGITS = 15
@@ -30,6 +32,9 @@ const PARTED_BY_POINTS = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/
 const PARTED_BY_COMMAS = /^-?[1-9]\d{0,2}(?:,\d{3})+$/
 /** As banks write it in English, also in files of other countries. No other way of writing numbers has both signs in this order. */
 const ENGLISH_AMOUNT = /^-?[1-9]\d{0,2}(?:,\d{3})+\.\d+$/
+/** As French and Polish people part thousands. Without cents it may be a telephone. */
+const PARTED_BY_BLANKS = /^\D*[1-9]\d{0,2}(?:[ \u00a0\u202f]\d{3})+,\d\d?\D*$/
+const PERCENT = /^(-?[\d.,]*\d)([ \u00a0]?%)$/
 /** Three groups of three are the numbers of taxpayers and telephones. */
 const NINE_DIGITS = /^\d{3}([.,])\d{3}\1\d{3}$/
 const SIGNED = /^-?[\d.,]+$/
@@ -65,7 +70,7 @@ export function numberColumnsOf(sample: readonly (readonly string[])[], delimite
 
 /** Undefined for a text. */
 export function numberIn(field: string, column: number, { points, commas, hasDecimalCommas }: NumberColumns): FieldNumber | undefined {
-  const { digits, money, isInBrackets } = moneyIn(field)
+  const { digits, money, isInBrackets, percent } = moneyIn(field)
   const hasPoints = points.has(column)
   if (!hasPoints && hasDecimalCommas && digits.includes('.')) return undefined
   const isEuropean = hasPoints && (WITH_COMMA.test(digits) || PARTED_BY_POINTS.test(digits))
@@ -73,24 +78,33 @@ export function numberIn(field: string, column: number, { points, commas, hasDec
   const number = isEuropean ? digits.replaceAll('.', '').replace(',', '.') : isEnglish ? digits.replaceAll(',', '') : digits
   if (!isNumericCell(number)) return undefined
   return {
-    number,
+    number: percent ? hundredth(number) : number,
     isParted: isEnglish || (isEuropean && digits.includes('.')),
     ...(money && { money }),
     ...(isInBrackets && { isInBrackets }),
+    ...(percent && { percent: `0${/\.\d+$/.exec(number)?.[0].replaceAll(/\d/g, '0') ?? ''}${percent}` }),
   }
+}
+
+/** By its digits: a division would add some. */
+function hundredth(number: string): string {
+  return String(Number(`${number}e-2`))
 }
 
 /**
  * Written as a program writes numbers: "007", "+1" and "1.234,50" are texts, and so are the long numbers of accounts and cases, which
- * would lose digits.
+ * would lose digits. "12E5" is the number of a case, too; programs write "1.2E+06".
  */
 export function isNumericCell(field: string): boolean {
-  const match = /^-?(0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?$/.exec(field)
+  const match = /^-?(0|[1-9]\d*)(?:\.\d+(?:[eE]\d+)?)?(?:[eE][+-]\d+)?$/.exec(field)
   return match !== null && match[1]!.length <= WHOLE_NUMBER_DIGITS && Number.isFinite(Number(field))
 }
 
 /** "€ -5", "-€5" and "(€5.00)" say the same. */
-function moneyIn(field: string): { digits: string } & Pick<FieldNumber, 'money' | 'isInBrackets'> {
+function moneyIn(written: string): { digits: string } & Pick<FieldNumber, 'money' | 'isInBrackets' | 'percent'> {
+  const field = PARTED_BY_BLANKS.test(written) ? written.replaceAll(/(?<=\d)\s(?=\d)/g, '.') : written
+  const [, percentage, percent] = PERCENT.exec(field) ?? []
+  if (percentage !== undefined) return { digits: percentage, percent }
   const [, inBrackets] = IN_BRACKETS.exec(field) ?? []
   if (inBrackets !== undefined) {
     const { digits, money } = moneyIn(inBrackets)

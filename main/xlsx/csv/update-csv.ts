@@ -23,14 +23,24 @@ export interface CsvChanges {
   cells: readonly ChangedCell[]
   fills: readonly (CellArea & { value?: CellScalar })[]
   /** Counted in the sheet as the file has it. Their results may differ by now. */
-  formulas: readonly { row: number; column: number }[]
+  formulas: readonly Result[]
+  /** What formulas have that are new, or give something new. */
+  results: readonly Result[]
 }
 
-/** The fields of a row; those without a text of their own are taken from the sheet. */
+interface Result {
+  row: number
+  column: number
+  value?: CellScalar
+}
+
+/** The fields of a row. Those without a text of their own are taken from the sheet, in the way of what it shows there. */
 interface Row {
-  fields: (string | undefined)[]
+  fields: (string | CellKind | undefined)[]
   lineEnd?: string
 }
+
+type CellKind = Pick<ChangedCell, 'isText' | 'number'>
 
 /** `sheet` is the whole sheet as pages write it: with commas between the fields, and with points in numbers. `locale`: as when it was opened. */
 export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, preferredCharset?: string, locale = 'en'): Uint8Array {
@@ -44,8 +54,10 @@ export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, 
   const width = rows.find(row => row !== undefined)?.fields.length ?? 0
   const rowAt = (row: number): Row => (rows[row] ??= { fields: Array<undefined>(width).fill(undefined) })
   for (const { row, column, ...kind } of changes.cells) rowAt(row).fields[column] = write(values[row]?.[column] ?? '', column, kind)
+  for (const { row, column, value } of changes.results)
+    rowAt(row).fields[column] = write(values[row]?.[column] ?? '', column, kindOf(value))
   for (const { startRow, endRow, startColumn, endColumn, value } of changes.fills) {
-    const kind = { isText: false, ...(typeof value === 'number' && { number: value }) }
+    const kind = { ...kindOf(value), isText: false }
     for (let row = startRow; row <= endRow; row++) {
       for (let column = startColumn; column <= endColumn; column++)
         rowAt(row).fields[column] = write(values[row]?.[column] ?? '', column, kind)
@@ -59,7 +71,9 @@ export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, 
   const usualEnd = stored[0]?.lineEnd || '\r\n'
   const lastEnd = stored.at(-1)?.lineEnd === '' ? '' : usualEnd
   const texts = Array.from(rows, (_, row) =>
-    Array.from(rowAt(row).fields, (field, column) => field ?? write(values[row]?.[column] ?? '', column)),
+    Array.from(rowAt(row).fields, (field, column) =>
+      typeof field === 'string' ? field : write(values[row]?.[column] ?? '', column, field),
+    ),
   )
   // Rows that were emptied at the end are no rows any more.
   const changed = new Set(changes.cells.map(({ row }) => row))
@@ -71,9 +85,13 @@ export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, 
 function moveCells(stored: readonly CsvRow[], { ops, formulas }: CsvChanges): Row[] {
   const shifts = toSheetShifts(ops.filter(isShifting))
   const rows: Row[] = stored.map(({ fields, lineEnd }) => ({ fields, lineEnd }))
-  for (const { row, column } of formulas) if (rows[row]) rows[row].fields[column] = undefined
+  for (const { row, column, value } of formulas) if (rows[row]) rows[row].fields[column] = kindOf(value)
   if (shifts.column.length > 0) for (const row of rows) row.fields = moved(row.fields, shifts.column)
   return shifts.row.length > 0 ? moved(rows, shifts.row) : rows
+}
+
+function kindOf(value: CellScalar | undefined): CellKind {
+  return { isText: typeof value === 'string', ...(typeof value === 'number' && { number: value }) }
 }
 
 function moved<Item>(items: readonly Item[], shifts: readonly Shift[]): Item[] {
@@ -91,7 +109,7 @@ function fieldWriter(
   delimiter: string,
   locale: string,
   { ops }: CsvChanges,
-): (value: string, column: number, kind?: Pick<ChangedCell, 'isText' | 'number'>) => string {
+): (value: string, column: number, kind?: CellKind) => string {
   const sample = stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText))
   const numbers = numberColumnsOf(sample, delimiter, locale)
   const width = sample.reduce((most, { length }) => Math.max(most, length), 0)
@@ -108,7 +126,18 @@ function fieldWriter(
     Array.from({ length: width }, (_, column) => dates[column]),
     shifts,
   )
+  const percentages = moved(
+    Array.from({ length: width }, (_, column) => {
+      const found = sample.flatMap(fields => numberIn(fields[column] ?? '', column, numbers) ?? [])
+      return found.length > 0 && found.every(({ percent }) => percent) ? /\s?%/.exec(found[0]!.percent!)![0] : undefined
+    }),
+    shifts,
+  )
   const numberText = (value: string, column: number): string => {
+    const percent = percentages[column]
+    return percent ? plainText(String(Number((Number(value) * 100).toPrecision(15))), column) + percent : plainText(value, column)
+  }
+  const plainText = (value: string, column: number): string => {
     const [point, comma] = (isEuropean[column] ?? numbers.hasDecimalCommas) ? [',', '.'] : ['.', ',']
     const [whole = '', ...decimals] = value.split('.')
     return [isParted && decimals.length > 0 ? whole.replaceAll(/(?<=\d)(?=(?:\d{3})+$)/g, comma) : whole, ...decimals].join(point)

@@ -4,7 +4,7 @@ import { CodedError } from '../../../common'
 import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
-import { dateFormatOf, dayAndMonthOf, dateWritingsOf, serialOf, type DateWriting } from './dates'
+import { dateIn, dateWritingsOf, dayAndMonthOf, type DateWriting } from './dates'
 import { valueWriting } from '../number-format'
 import { monthWritingsOf, serialOfMonth, type MonthWriting } from './months'
 import { numberColumnsOf, numberIn, type FieldNumber, type NumberColumns } from './numbers'
@@ -59,7 +59,7 @@ export async function csvToXlsxBuffer(
   const dates = dateWritingsOf(sample, numbers.hasDecimalCommas ? 'dmy' : dayAndMonthOf(shortDate))
   const areParted = sample.some(fields => fields.some((field, column) => numberIn(field, column, numbers)?.isParted))
   const months = monthWritingsOf(sample, valueWriting(locale, shortDate))
-  return xlsxBufferFromRows(rows, sheetName, { numbers, dates, months, areParted, columns: columnsXml(sample) })
+  return xlsxBufferFromRows(rows, sheetName, { numbers, dates, months, areParted, columns: columnsXml(sample, numbers) })
 }
 
 /** How the user's own file writes what it holds. */
@@ -82,24 +82,21 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
   const styles = new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
   const styleOf = (numberFormat: string | undefined): string =>
     numberFormat === undefined ? '' : ` s="${styles.resolveStyle(0, { numberFormat })}"`
-  const dateStyles = dates.map(one => styleOf(one && dateFormatOf(one)))
-  const monthStyles = months.map(one => styleOf(one?.code))
-  const numberStyles = new Map<string | undefined, string>()
-  const numberStyle = (found: FieldNumber): string => {
-    const format = formatOf(found, areParted)
-    if (!numberStyles.has(format)) numberStyles.set(format, styleOf(format))
-    return numberStyles.get(format)!
+  const known = new Map<string | undefined, string>()
+  const valueXml = (address: string, value: string | number, format: string | undefined): string => {
+    if (!known.has(format)) known.set(format, styleOf(format))
+    return `<c r="${address}"${known.get(format)}><v>${value}</v></c>`
   }
   const textXml = (address: string, text: string): string =>
     `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(text)}</t></is></c>`
   const cellXml = (address: string, field: string, column: number): string => {
     if (writing?.hasMarkedTexts && MARKED_TEXT.test(field)) return textXml(address, field.slice(1))
     const found = numberIn(field, column, numbers)
-    if (found) return `<c r="${address}"${numberStyle(found)}><v>${found.number}</v></c>`
-    const serial = dates[column] && serialOf(field, dates[column])
-    if (serial !== undefined) return `<c r="${address}"${dateStyles[column]}><v>${serial}</v></c>`
+    if (found) return valueXml(address, found.number, formatOf(found, areParted))
+    const date = dates[column] && dateIn(field, dates[column])
+    if (date) return valueXml(address, date.serial, date.format)
     const month = months[column] && serialOfMonth(field, months[column])
-    if (month !== undefined) return `<c r="${address}"${monthStyles[column]}><v>${month}</v></c>`
+    if (month !== undefined) return valueXml(address, month, months[column]!.code)
     return textXml(address, field)
   }
   const content = buildSheetContent(rows, cellXml, columns)
@@ -108,7 +105,8 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
 }
 
 /** Shows amounts with all their figures and their currency, as the file does: "1.377,70 €", not "1377,7". Clause 2.10 is not 2.1 either. */
-function formatOf({ number, isParted, money, isInBrackets }: FieldNumber, areParted: boolean): string | undefined {
+function formatOf({ number, isParted, money, isInBrackets, percent }: FieldNumber, areParted: boolean): string | undefined {
+  if (percent) return percent
   const cents = CENTS.test(number) ? '.00' : ''
   if (cents === '' && !isParted && !money) return undefined
   const digits = (areParted ? '#,##0' : '0') + cents
@@ -118,11 +116,11 @@ function formatOf({ number, isParted, money, isInBrackets }: FieldNumber, arePar
 }
 
 /** A text needs no width where nothing stands behind it, but numbers and dates do. */
-function columnsXml(rows: readonly (readonly string[])[]): string {
+function columnsXml(rows: readonly (readonly string[])[], numbers = PLAIN_NUMBERS): string {
   const widths: number[] = []
   for (const fields of rows) {
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
-      const isNumber = /^[-\d.,/]+$/.test(field)
+      const isNumber = /^[-\d.,/]+$/.test(field) || numberIn(field, column, numbers) !== undefined
       if (!isNumber && !fields[column + 1]) continue
       widths[column] = Math.max(widths[column] ?? 0, Math.ceil(field.length * (isNumber ? FIGURE_WIDTH : LETTER_WIDTH)))
     }

@@ -28,7 +28,7 @@ export async function csvBytes(
   { request, workbook }: TextSaving,
   file: Uint8Array | undefined,
 ): Promise<Uint8Array> {
-  const { csvContent = '', editTexts, structuralOps, bulkConstantFills = [], sheetOps } = request
+  const { csvContent = '', editTexts, structuralOps, bulkConstantFills = [], sheetOps, formulaValues } = request
   const { csv, session } = workbook
   const { sheetId } = csv!
   const isGone = !session.sheetNames.has(sheetId) || sheetOps.some(op => op.kind === 'remove-sheet' && op.sheetId === sheetId)
@@ -39,7 +39,8 @@ export async function csvBytes(
   const changes = {
     ops: structuralOps.filter(isItsOwn),
     fills: bulkConstantFills.filter(isItsOwn),
-    formulas: formulas.map(({ row, column }) => ({ row, column })),
+    formulas: formulas.map(({ row, column, value }) => ({ row, column, value })),
+    results: formulaValues.filter(isItsOwn).map(({ row, column, value }) => ({ row, column, value })),
   }
   return inCsvWorker('updateCsv', file, csvContent, { ...changes, editTexts, sheetId }, legacyCsvCharset(getUiLang()), getUiLang())
 }
