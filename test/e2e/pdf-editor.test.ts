@@ -192,8 +192,13 @@ test('a text of the page is written anew where it stands, and saved', async () =
   await program.press('F2')
   const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
   await program.window.mouse.click(x + (110 * width) / 600, y + (95 * width) / 600)
-  await page.getByRole('textbox', { name: 'Text of the page' }).fill('The owner pays the rent')
-  await program.press('Escape')
+  const field = page.getByRole('textbox', { name: 'Text of the page' })
+  await field.fill('The owner pays the rent')
+  // The tools take what is written, and not what was there.
+  const italic = page.getByRole('button', { name: 'Italic', exact: true })
+  await italic.click()
+  await field.waitFor({ state: 'detached' })
+  await italic.click()
   // The page is drawn again with the change.
   await page.locator('.pdf-sheet canvas[data-drawn] + canvas[data-drawn]').waitFor()
   await program.press('Escape', 'Escape')

@@ -24,6 +24,8 @@ export interface EditableText {
   lines: readonly TextLine[]
   /** Where full lines end, in a text that is stretched to its column's edge. */
   fullTo?: number
+  /** Where the next text of its line begins. */
+  roomTo?: number
   keeps?: PdfTextEdit['keeps']
   looks: TextLooks
 }
@@ -58,7 +60,14 @@ export interface PictureChange extends EditablePicture {
 
 /** What is edited inside of a page: one thing at a time. `isWriting`: its letters, not its looks. */
 export type Editing =
-  | { kind: 'text'; text: TextChange; isWriting: boolean; selected?: readonly [from: number, to: number] }
+  | {
+      kind: 'text'
+      text: TextChange
+      /** As it would be if the user stopped writing now. */
+      written?: TextChange
+      isWriting: boolean
+      selected?: readonly [from: number, to: number]
+    }
   | { kind: 'picture'; picture: PictureChange }
 
 /** For each line by itself, so that the others keep their letters. Lines that are too many go below the last one. */

@@ -223,6 +223,39 @@ test('an address that is set further in has a text in each line, and so has a fo
   expect(textBlocks(page).map(({ lines }) => lines.length)).toEqual([2, 1, 1, 1, 1, 1, 2])
 })
 
+test('what a statement says of its owner has a text in each line, also where the next word would have no room', () => {
+  const said = ['Owner: Ana Reis, Lda.', 'Account: 0651 0001 2345', 'IBAN: PT50 0035 0651 0001 2345', 'Period: 2026-11-01 to 2026-11-30']
+  const address = ['Ana Reis & Filhos, Lda.', 'Rua de Santa Catarina 801', '4000-123 Porto']
+  const owners = ['Tenant: Ana Reis and sons', 'Landlord: Rui Sousa and sons']
+  const below = (texts: readonly string[], top: number) => texts.map((text, at) => [0, top + 12 * at, text] as const)
+  const wide = 'the tenant pays the rent on the first working day of every month, and no party may deduct what the other owes'
+  const page = pageOf([...below(said, 0), ...below(address, 70), ...below(owners, 130), [0, 180, wide]])
+  expect(textBlocks(page).map(({ lines }) => lines.map(({ text }) => text).join('|'))).toEqual([...said, ...address, ...owners, wide])
+})
+
+test('a cell of two lines is one text, whose neighbours stand at half its height, and a cell ends where the next one begins', () => {
+  const page = pageOf([
+    [0, 7, '02/11/2026'],
+    [56, 0, 'Opinion on the contract, on'],
+    [56, 13, 'penalties'],
+    [200, 7, '4,50'],
+    [0, 40, '09/11/2026'],
+    [56, 40, 'Meeting'],
+    [200, 40, '1,25'],
+  ])
+  const found = textBlocks(page)
+  expect(found.map(({ lines }) => lines.map(({ text }) => text).join('|'))).toEqual([
+    '02/11/2026',
+    'Opinion on the contract, on|penalties',
+    '4,50',
+    '09/11/2026',
+    'Meeting',
+    '1,25',
+  ])
+  const { roomTo } = found.find(({ lines }) => lines[0]!.text === 'Meeting')!
+  expect([roomTo! > 190, roomTo! < 200]).toEqual([true, true])
+})
+
 test('each amount, date and entry of a statement is a text of its own, however near its columns and rows are', () => {
   const row = (top: number, entry: string, paid: string, left: string) => [
     [0, top, '01-07-2024'] as const,
@@ -308,4 +341,12 @@ test('text below a paragraph that grew goes down as far as it must, with its num
   // A full page brings its paragraphs closer to each other.
   expect(moved(688)).toEqual({ '1.2': 563, next: 563, far: 431 })
   expect(moved(700)).toBeUndefined()
+})
+
+test('the rows of a table do not leave their lines for a text that grew above some of its cells', () => {
+  const at = (left: number, top: number) => ({ box: [left, top, left + 50, top + 10] as const })
+  const [near, ...row] = [at(200, 112), at(0, 140), at(70, 140), at(200, 140)]
+  const room = (bottom: number) => roomBelow([200, 100, 250, bottom], 110, [near!, ...row], 800)
+  expect([...room(120)!]).toEqual([[near, 10]])
+  expect(room(134)).toBeUndefined()
 })

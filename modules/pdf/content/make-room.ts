@@ -15,6 +15,9 @@ const MARGIN_PT = 36
 /** Page numbers and the like stay where they are: they stand so far down, and so far from the text. */
 const FOOT_PT = 72
 const FOOT_GAP_PT = 18
+/** Rows of a table stay where their lines are drawn, and come no closer than this. */
+const TABLE_GAP_PT = 3
+const LEAST_CELLS = 3
 /** The number of a paragraph stands beside it, as a text of its own. */
 const NUMBER_PT = 60
 
@@ -36,8 +39,11 @@ export function roomBelow<Text extends Placed>(
 ): Map<Text, number> | undefined {
   const below = rowsOf(texts.filter(({ box }) => isBelow(box, grown, end)))
   const foot = below.find(({ top }, at) => top > pageHeight - FOOT_PT && top - (below[at - 1]?.bottom ?? end) > FOOT_GAP_PT)
-  const rows = below.slice(0, foot && below.indexOf(foot))
-  const most = foot ? foot.top - FOOT_GAP_PT / 2 : pageHeight - MARGIN_PT
+  const table = below.find(row => isTorn(row, grown, texts))
+  const ends = [foot && { row: foot, most: foot.top - FOOT_GAP_PT / 2 }, table && { row: table, most: table.top - TABLE_GAP_PT }]
+  const [first] = ends.flatMap(found => found ?? []).toSorted((one, other) => one.row.top - other.row.top)
+  const rows = below.slice(0, first && below.indexOf(first.row))
+  const most = first?.most ?? pageHeight - MARGIN_PT
   for (const part of CLOSER) {
     const moves = new Map<Text, number>()
     let [before, bottom] = [end, grown[3]]
@@ -54,10 +60,23 @@ export function roomBelow<Text extends Placed>(
 }
 
 /** In the column of `text`, which ends at `end`. */
-export function isBelow([left, top, right, bottom]: Box, [from, , to]: Box, end: number): boolean {
+export function isBelow(box: Box, text: Box, end: number): boolean {
+  const [left, top, right, bottom] = box
   if (top < end - (bottom - top) / 2) return false
+  const [from] = text
   const isNumber = right <= from && right > from - NUMBER_PT && right - left < NUMBER_PT
-  return isNumber || Math.min(right, to) > Math.max(left, from)
+  return isNumber || isAcross(box, text)
+}
+
+function isAcross([left, , right]: Box, [from, , to]: Box): boolean {
+  return Math.min(right, to) > Math.max(left, from)
+}
+
+/** Only some cells of a table stand below the text that grew. */
+function isTorn<Text extends Placed>({ top, texts }: Row<Text>, grown: Box, all: readonly Text[]): boolean {
+  const beside = all.filter(text => Math.abs(text.box[1] - top) < 1 && !texts.includes(text))
+  const below = texts.filter(({ box }) => isAcross(box, grown))
+  return beside.length > 0 && beside.length + below.length >= LEAST_CELLS
 }
 
 interface Row<Text> {

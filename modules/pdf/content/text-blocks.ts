@@ -16,6 +16,8 @@ export interface TextBlock {
   box: Box
   /** Where full lines end, in a text that is stretched to its column's edge. */
   fullTo?: number
+  /** Where the next text of its line begins. */
+  roomTo?: number
   /** What stays when it gets longer, unless that is its start. */
   keeps?: 'end' | 'middle'
 }
@@ -24,11 +26,13 @@ const LINE_END = /[\r\n]/
 /** All of a line's height: a wider gap parts columns, and a number from its paragraph. */
 const COLUMN_GAP = 1.2
 /** A share of a line's height: more than a blank. */
-const CELL_GAP = 0.5
+const CELL_GAP = 0.45
 /** That begin or end at one place. */
 const LEAST_CELLS = 3
 /** So far may a comma reach below the raised number before it. */
 const SAME_LINE = 0.2
+/** Between letters of one size that stand on other lines. */
+const LEAST_SHIFT = 0.25
 const LEAST_LEADING = 0.7
 const MOST_LEADING = 1.7
 const SAME_LEADING = 0.2
@@ -46,6 +50,15 @@ const PROSE = /(?:\S+\s+){3}\S/
 /** With a letter or a digit, or the dash for none. */
 const CELL = /[\p{L}\p{N}]|^[—–-]$/u
 const KEY = /:$/
+/** Such as the lines of an address: most other lines go on with a small letter now and then. */
+const ENTRY = /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N})/u
+const NAMED_ENTRY = /^\p{Lu}[^:]{0,25}:\s/u
+const CAPITALS = /^[^\p{Ll}\p{N}]*$/u
+const LEAST_ENTRIES = 3
+/** Lines of sentences have more words. */
+const SHORT_ENTRY = /^(?:\S+\s+){0,5}\S+$/u
+/** A share of the width of the page's text: paragraphs are wider. */
+const MOST_ENTRY = 0.6
 /** A sentence may end with one. */
 const NUMBER = /^[^\p{L}]*\d(?:[^\p{L}]*[^\p{L}.])?$/u
 /** Such as those below a bill. */
@@ -73,7 +86,7 @@ export function textBlocks(page: PageText): TextBlock[] {
       return items.length > 0 ? [label, ...items] : []
     })
   const labels = labelled.filter(({ text }) => LONE_LABEL.test(text))
-  const startsAnew = new Set([...labelled, ...cellsOf(all.filter(line => !labels.includes(line)))])
+  const startsAnew = new Set([...labelled, ...cellsOf(all.filter(line => !labels.includes(line))), ...entriesOf(all, edges)])
   for (const line of all) {
     const isNext = ({ lines }: TextBlock): boolean => follows(lines, line, edges) && !endsShort(lines.at(-1)!, all)
     const block = startsAnew.has(line) ? undefined : blocks.findLast(isNext)
@@ -87,6 +100,7 @@ export function textBlocks(page: PageText): TextBlock[] {
   for (const block of blocks) {
     block.keeps = keptPlace(block, all)
     block.fullTo = block.keeps ? undefined : fullEnd(block, goingOn, edges)
+    block.roomTo = block.keeps ? undefined : endOfRoom(block, all)
   }
   return blocks
 }
@@ -144,6 +158,15 @@ function keptPlace({ lines, box }: TextBlock, all: readonly TextLine[]): TextBlo
   return starts === 0 && isInMiddle ? 'middle' : undefined
 }
 
+function endOfRoom({ lines, box }: TextBlock, all: readonly TextLine[]): number | undefined {
+  if (lines.length > 1) return undefined
+  const [, top, right, bottom] = box
+  const isBeside = (other: Box): boolean =>
+    other[0] >= right && Math.min(bottom, other[3]) - Math.max(top, other[1]) > SAME_HEIGHT * (bottom - top)
+  const next = Math.min(...all.flatMap(line => (isBeside(line.box) ? line.box[0] : [])))
+  return next === Infinity ? undefined : next - CELL_GAP * (bottom - top)
+}
+
 /** And not of the next one: enough of its lines begin before a text of the column has ended. */
 function isOfColumn({ lefts }: Edge, textEnd: number): boolean {
   return lefts.filter(start => start < textEnd).length >= LEAST_FULL_LINES
@@ -156,8 +179,7 @@ function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
   let parts: Required<TextLine>[] = []
   /** PDFium sees line ends behind raised numbers, too. */
   let mayEnd = false
-  /** The end of the last character. */
-  let end = 0
+  let last: Box = [0, 0, 0, 0]
   let mayBeCell = false
   const finish = (): void => {
     if (parts.length > 0) lines.push(parts)
@@ -175,8 +197,10 @@ function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
       // A blank that only the gap between two words stands for.
       if (line) add(text[at]!, line.box)
     } else {
-      const gap = line ? left - end : 0
-      end = right
+      const gap = line ? left - last[2] : 0
+      // The cells of a row may stand at half the height of the one that has two lines.
+      if (gap > LEAST_SHIFT * (bottom - top) && isShifted(last, box)) finish()
+      last = box
       const shared = line ? Math.min(bottom, line.box[3]) - Math.max(top, line.box[1]) : 0
       if (mayEnd && (gap < -SAME_LINE * (bottom - top) || shared < (bottom - top) / 2)) finish()
       mayEnd = false
@@ -258,7 +282,7 @@ function cellsOf(lines: readonly TextLine[]): TextLine[] {
     const isBeside = ({ box }: TextLine): boolean => Math.min(bottom, box[3]) - Math.max(top, box[1]) > (bottom - top) / 2
     for (let next = at - 1; next >= 0 && byPlace[next]!.box[1] > top - (bottom - top); next--) beside.push(byPlace[next]!)
     for (let next = at + 1; next < byPlace.length && byPlace[next]!.box[1] < bottom; next++) beside.push(byPlace[next]!)
-    const row = beside.filter(isBeside)
+    const row = beside.filter(other => CELL.test(other.text) && isBeside(other) && !isHalfwayUp(other, line, lines))
     // A row of many cells may have one for long texts.
     const most = row.length > 2 ? 1 : 0
     // A row of a statement begins with its date and ends with its amounts.
@@ -266,6 +290,16 @@ function cellsOf(lines: readonly TextLine[]): TextLine[] {
     if (amounts.some(({ box }) => box[2] <= line.box[0]) && amounts.some(({ box }) => box[0] >= line.box[2])) return true
     return row.length > 0 && !PROSE.test(line.text) && (NUMBER.test(line.text) || row.filter(({ text }) => PROSE.test(text)).length <= most)
   })
+}
+
+/** Beside a cell of two lines, the second of which is `line`. */
+function isHalfwayUp({ box: [, top] }: TextLine, { box }: TextLine, lines: readonly TextLine[]): boolean {
+  const height = box[3] - box[1]
+  const middle = box[1] - 2 * (box[1] - top)
+  return (
+    box[1] - top > LEAST_SHIFT * height &&
+    lines.some(({ box: above }) => Math.abs(above[0] - box[0]) <= 1 && Math.abs(above[1] - middle) <= 1)
+  )
 }
 
 function isBefore({ box: [, top, right, bottom] }: TextLine, { box }: TextLine): boolean {
@@ -289,6 +323,42 @@ function endsShort({ text, box }: TextLine, all: readonly TextLine[]): boolean {
   return right - left < MOST_SHORT * (end - left) && !all.some(isBeside)
 }
 
+function isShifted([, top, , bottom]: Box, next: Box): boolean {
+  const height = bottom - top
+  return Math.abs(next[3] - next[1] - height) < SAME_HEIGHT * height && Math.abs(next[1] - top) > LEAST_SHIFT * height
+}
+
+/** Lines below each other of which none goes on: names and addresses, and what a bill or statement says of its owner. */
+function entriesOf(all: readonly TextLine[], edges: readonly Edge[]): TextLine[] {
+  const width = Math.max(...all.map(({ box }) => box[2])) - Math.min(...all.map(({ box }) => box[0]))
+  const runs: TextLine[][] = []
+  for (const line of all.toSorted((one, other) => one.box[1] - other.box[1])) {
+    const { box } = line
+    const height = box[3] - box[1]
+    const run = runs.findLast(lines => {
+      const last = lines.at(-1)!.box
+      const leading = box[1] - last[1]
+      const isAlike = Math.abs(last[0] - box[0]) <= 1 && Math.abs(last[3] - last[1] - height) < SAME_HEIGHT * height
+      return isAlike && leading > LEAST_LEADING * height && leading < MOST_LEADING * height
+    })
+    if (run) run.push(line)
+    else runs.push([line])
+  }
+  return runs.flatMap(lines => {
+    const said = lines.filter(({ text }) => !CAPITALS.test(text))
+    const isNarrow = lines.every(({ box }) => box[2] - box[0] < MOST_ENTRY * width)
+    const isStretched = edges.some(({ right }) => lines.filter(({ box }) => Math.abs(box[2] - right) <= 1).length >= LEAST_FULL_LINES)
+    const end = Math.max(...lines.map(({ box }) => box[2]))
+    const hasRoom = lines.some(
+      ({ box }, at) => at > 0 && lines[at - 1]!.box[2] + firstWordWidth(lines[at]!) < end - LEAST_SHIFT * (box[3] - box[1]),
+    )
+    const areNamed = lines.every(({ text }) => NAMED_ENTRY.test(text))
+    const areShort = lines.length >= LEAST_ENTRIES && (hasRoom || lines.every(({ text }) => SHORT_ENTRY.test(text)))
+    const areEntries = said.length > 1 && (areNamed || (areShort && said.every(({ text }) => ENTRY.test(text))))
+    return isNarrow && !isStretched && areEntries ? lines : []
+  })
+}
+
 /** Whether a paragraph goes on with this line. */
 function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: readonly Edge[]): boolean {
   const [last, before] = [lines.at(-1)!, lines.at(-2)]
@@ -306,13 +376,16 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   const isIndented = !before && Math.abs(indent) < MOST_INDENT * height && (indent > 0 || LABEL.test(last.text))
   const isAligned = Math.abs(indent) < SAME_EDGE * height || isIndented
   // Where the next word had room, the paragraph ended.
-  const firstWord = /^\S*/.exec(text)![0].length / text.length
   const ends = edges.filter(edge => edge.right > last.box[2] + 1 && isOfColumn(edge, last.box[2]))
   // Centred headings and the cells of a table end at one place, too, but begin further in.
   const own = ends.filter(edge => isOfColumn(edge, left + MOST_INDENT * height))
   const nextEdge = Math.min(...(own.length > 0 ? own : ends).map(edge => edge.right))
   const room = Math.max(right, ...lines.map(line => line.box[2]), nextEdge === Infinity ? 0 : nextEdge)
-  return isAligned && last.box[2] + firstWord * (right - left) > room - SAME_LEADING * height
+  return isAligned && last.box[2] + firstWordWidth({ text, box }) > room - SAME_LEADING * height
+}
+
+function firstWordWidth({ text, box: [left, , right] }: TextLine): number {
+  return (/^\S*/.exec(text)![0].length / text.length) * (right - left)
 }
 
 function around(one: Box, other: Box): Box {

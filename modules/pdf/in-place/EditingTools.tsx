@@ -19,7 +19,12 @@ const FONT_NAMES: Readonly<Record<string, string>> = { arial: 'Arial', times: 'T
 const OWN_FONT = 'own'
 
 export function EditingTools({ desk, editing }: { desk: PdfDesk; editing: Editing }) {
-  return editing.kind === 'text' ? <TextTools desk={desk} text={editing.text} /> : <PictureTools desk={desk} picture={editing.picture} />
+  // The field keeps the keyboard when one of these is pressed, so what was typed is not kept yet.
+  return editing.kind === 'text' ? (
+    <TextTools desk={desk} text={editing.written ?? editing.text} />
+  ) : (
+    <PictureTools desk={desk} picture={editing.picture} />
+  )
 }
 
 function TextTools({ desk, text }: { desk: PdfDesk; text: TextChange }) {
@@ -36,6 +41,7 @@ function TextTools({ desk, text }: { desk: PdfDesk; text: TextChange }) {
     desk.view.change({ editing: { kind: 'text', text: changed, isWriting: false } })
   }
   const moveOthers = async (texts: ShownTexts): Promise<void> => {
+    change(text)
     const hasRoom = await makeRoom(desk, text, texts)
     desk.view.change({ failure: hasRoom ? undefined : { text: 'noRoomBelow', error: '' } })
   }

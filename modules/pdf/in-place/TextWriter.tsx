@@ -9,7 +9,7 @@ import { cssColor } from '../desk/css-color'
 import { endsWriting } from '../desk/ends-writing'
 import { focusPages } from '../desk/focus-pages'
 import { leadingOf, lowered, type TextChange } from '../content/content-changes'
-import { fontOf, keepText, rewritten, spacingOf } from './edit-text'
+import { endOfLines, fontOf, keepText, rewritten, spacingOf } from './edit-text'
 
 interface TextWriterProps {
   desk: PdfDesk
@@ -26,16 +26,14 @@ export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
   useEffect(() => {
     if (first.current) field.current?.setSelectionRange(...first.current)
   }, [])
-  const { pdf, view } = desk
+  const { view } = desk
   const t = useStrings(PDF_STRINGS)
-  const { lines, fullTo, newText, page } = text
+  const { lines, fullTo, newText } = text
   const looks = { ...text.looks, ...text.newLooks }
   const left = Math.min(...lines.map(({ box }) => box[0]))
-  const right = fullTo ?? Math.max(...lines.map(({ box }) => box[2]))
   const [, top, , bottom] = lowered(lines[0]!.box, text.downPt)
   const leading = Math.max(leadingOf(text), looks.sizePt)
   const hasEdge = fullTo !== undefined || lines.length > 1
-  const room = hasEdge ? right - left : pdf.pages[page]!.width - left
   return (
     <textarea
       ref={field}
@@ -47,13 +45,18 @@ export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
       style={{
         left: left * scale,
         top: (top + (bottom - top - leading) / 2) * scale,
-        [hasEdge ? 'width' : 'maxWidth']: (room + 2) * scale,
+        [hasEdge ? 'width' : 'maxWidth']: (endOfLines(desk, text) - left + 2) * scale,
         font: fontOf(looks, scale),
         lineHeight: `${leading * scale}px`,
         letterSpacing: spacingOf(text) * scale,
         color: cssColor(looks.color),
         textIndent: (lines[0]!.box[0] - left) * scale,
         textAlign: fullTo === undefined ? undefined : 'justify',
+      }}
+      onInput={({ currentTarget }) => {
+        const { editing } = view.snapshot
+        if (editing?.kind !== 'text' || editing.text.id !== text.id) return
+        view.change({ editing: { ...editing, written: rewritten(desk, text, currentTarget.value) } })
       }}
       onBlur={event => {
         const { target, relatedTarget } = event

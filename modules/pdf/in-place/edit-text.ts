@@ -42,9 +42,17 @@ export async function openText(
 }
 
 export function editableText(page: number, { toView }: PageText, block: TextBlock): EditableText {
-  const { lines, fullTo, keeps } = block
-  const looks = looksOf(block)
-  return { id: textId(page, block), page, toView, lines, ...(fullTo !== undefined && { fullTo }), ...(keeps && { keeps }), looks }
+  const { lines, fullTo, roomTo, keeps } = block
+  return {
+    id: textId(page, block),
+    page,
+    toView,
+    lines,
+    ...(fullTo !== undefined && { fullTo }),
+    ...(roomTo !== undefined && { roomTo }),
+    ...(keeps && { keeps }),
+    looks: looksOf(block),
+  }
 }
 
 /** By its place in the document. */
@@ -100,12 +108,17 @@ export function spacingOf({ lines, fullTo, looks }: EditableText): number {
   return sum(({ text, box }) => box[2] - box[0] - widthIn(looks, text)) / sum(({ text }) => text.length)
 }
 
-function roomOf({ pdf }: PdfDesk, change: TextChange): LineRoom {
-  const spacing = spacingOf(change)
-  const { lines, page, fullTo } = change
-  const looks = { ...change.looks, ...change.newLooks }
+/** The right edge of what its lines may fill. */
+export function endOfLines({ pdf }: PdfDesk, { lines, page, fullTo, roomTo = Infinity }: EditableText): number {
   const widest = Math.max(...lines.map(({ box }) => box[2]))
-  const end = fullTo ?? (lines.length > 1 ? widest : Math.max(widest, pdf.pages[page]!.width - MARGIN_PT))
+  return fullTo ?? (lines.length > 1 ? widest : Math.max(widest, Math.min(roomTo, pdf.pages[page]!.width - MARGIN_PT)))
+}
+
+function roomOf(desk: PdfDesk, change: TextChange): LineRoom {
+  const spacing = spacingOf(change)
+  const { lines, fullTo } = change
+  const looks = { ...change.looks, ...change.newLooks }
+  const end = endOfLines(desk, change)
   return {
     widthOf: text => widthIn(looks, text) + spacing * text.length,
     roomIn: line => end - (line > 0 ? bodyLeft(lines) : lines[0]!.box[0]),
