@@ -18,6 +18,7 @@ import { insertPicture, readPicture, type ReadPicture } from '../editing/picture
 import { insertTable } from '../editing/tables'
 import { printablePages } from '../layout/printable'
 import type { ParagraphAttrs } from '../look/paragraph-look'
+import { isInHeader } from '../model/stories'
 import { whileAsking } from '../../../runtime/page-keys'
 import { proofread } from '../proofread/proofread'
 import type { DocsKey } from '../strings'
@@ -57,6 +58,16 @@ export function createActions(options: ActionOptions) {
   const editHeader = (kind: 'header' | 'footer') => (): void =>
     enterHeader(editor.view, { kind, ...editor.paged.cursorPage() }, editor.paged.sections, editor.shown)
 
+  /** Which pages have which headers. Who is writing in one goes on in that which his page shows from now on. */
+  const chooseHeaders = (command: Command): void => {
+    const { paged, view } = editor
+    const isWriting = isInHeader(view.state.selection.$head)
+    const [kind, { page }] = [paged.liveKind(), paged.cursorPage()]
+    editor.run(command)
+    const isStillThere = isInHeader(view.state.selection.$head) && paged.cursorPage().page === page
+    if (isWriting && !isStillThere) enterHeader(view, { kind, ...paged.pageAt(page) }, paged.sections, editor.shown)
+  }
+
   const pickPicture = (commandFor: (picture: ReadPicture) => Command): Promise<void> =>
     runWhereAsked(
       editor.view,
@@ -85,6 +96,7 @@ export function createActions(options: ActionOptions) {
       }
     },
     editHeader,
+    chooseHeaders,
     /** Outside of headers and footers it goes into the footer, and alone into the middle of its line. */
     insertPageNumber: (text: string) =>
       run((_, dispatch) => {

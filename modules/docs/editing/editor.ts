@@ -14,6 +14,7 @@ import { widestOf } from '../layout/geometry'
 import { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { ListNumbers } from '../layout/numbers/list-numbers'
 import { withStoriesOfBoxes } from '../layout/live-boxes'
+import { leaveStory } from '../layout/live-story'
 import { PagedView, type Book } from '../layout/paged-view'
 import type { PrintSource } from '../layout/printable'
 import { Sections, type SectionPart } from '../layout/sections'
@@ -462,7 +463,7 @@ export class DocsEditor {
 
   /** What holds for all of the document stands in its attributes, also after an undo. */
   #followAttributes({ attrs: old }: Node): void {
-    const { styling, settings, sections } = this.view.state.doc.attrs
+    const { styling, settings, sections, headers } = this.view.state.doc.attrs
     if (styling !== old.styling) {
       followNewNumbers(this.view, this.clauses, () => {
         const now = this.#styling?.result ?? this.#fileStyling
@@ -478,6 +479,7 @@ export class DocsEditor {
       if (this.freedom === 'tracked') this.#changed({ isRecording: true })
       this.paged.redrawPapers()
     }
+    if ((sections !== old.sections || headers !== old.headers) && this.paged.isBeyondPages) leaveStory(this.view)
   }
 
   /** To the minute, so that what is typed in one go is one change. */

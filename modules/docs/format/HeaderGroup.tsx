@@ -27,7 +27,7 @@ export function HeaderState({ desk: { editor } }: GroupProps) {
 }
 
 export function HeaderGroup({ desk }: GroupProps) {
-  const { editor } = desk
+  const { editor, actions } = desk
   const t = useStrings(DOCS_STRINGS)
   const { titlePg, evenPages, pageNumberFormat, pageNumberStart } = useStore(editor, () => headersOf(editor))
   const { canBeOwn, isOwn } = useStore(editor, () => {
@@ -42,19 +42,19 @@ export function HeaderGroup({ desk }: GroupProps) {
       <Option>
         <Checkbox
           checked={titlePg}
-          onChange={event => editor.run(setFirstPage(editor.paged.sections, editor.sectionHere, event.target.checked))}
+          onChange={event => actions.chooseHeaders(setFirstPage(editor.paged.sections, editor.sectionHere, event.target.checked))}
         />
         {t('firstPageOwn')}
       </Option>
       <Option>
-        <Checkbox checked={evenPages} onChange={event => editor.run(setEvenPages(editor.paged.sections, event.target.checked))} />
+        <Checkbox checked={evenPages} onChange={event => actions.chooseHeaders(setEvenPages(editor.paged.sections, event.target.checked))} />
         {t('evenPagesOwn')}
       </Option>
       {canBeOwn && (
         <Option>
           <Checkbox
             checked={isOwn}
-            onChange={event => editor.run(setOwnHeaders(editor.paged.sections, editor.sectionHere, event.target.checked))}
+            onChange={event => actions.chooseHeaders(setOwnHeaders(editor.paged.sections, editor.sectionHere, event.target.checked))}
           />
           {t('sectionOwn')}
         </Option>

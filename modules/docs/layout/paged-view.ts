@@ -7,7 +7,7 @@ import type { EditorView } from 'prosemirror-view'
 import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../records/messages'
 import type { DocumentLook } from '../look/document-look'
-import { bodyOf, partAt, storyAt, type PartKey } from '../model/stories'
+import { bodyOf, isInHeader, partAt, storyAt, type PartKey } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth, widestOf } from './geometry'
 import { partedGrounds } from './grounds'
@@ -224,8 +224,17 @@ export class PagedView {
   /** The page with the cursor. */
   cursorPage(): { page: number; frame: PageFrame } {
     const { state } = this.#view
-    const page = this.#livePage() ?? pageAt(pagesOf(state).starts, state.selection.head)
+    return this.pageAt(this.#livePage() ?? pageAt(pagesOf(state).starts, state.selection.head))
+  }
+
+  pageAt(page: number): { page: number; frame: PageFrame } {
     return { page, frame: this.#pages.frames[page]! }
+  }
+
+  /** The cursor is in a header or footer that no page shows any more. */
+  get isBeyondPages(): boolean {
+    const { state } = this.#view
+    return isInHeader(state.selection.$head) && pagesOf(state).isWhole && this.#livePage() === undefined
   }
 
   /** The kind of the header or footer with the cursor. */
