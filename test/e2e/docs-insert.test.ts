@@ -22,7 +22,11 @@ beforeAll(async () => {
   const changed =
     `<w:del w:id="1" w:author="Ines Calder">${run('100', 'delText')}</w:del><w:ins w:id="2" w:author="Ines Calder">${run('150')}</w:ins>` +
     `${run(' per cent of the price ')}<w:ins w:id="3" w:author="Tom Hale">${run('payable in cash')}</w:ins>`
-  const body = `<w:p>${run('Agreement')}</w:p>${heading('Supply')}<w:p>${run('Not more than ')}${changed}</w:p><w:p><w:r><w:br w:type="page"/></w:r></w:p>${heading('Liability')}`
+  const section = (width: number, height: number): string =>
+    `<w:sectPr><w:pgSz w:w="${width}" w:h="${height}"/><w:pgMar w:top="1440" w:right="720" w:bottom="1440" w:left="720"/></w:sectPr>`
+  const body =
+    `<w:p>${run('Agreement')}</w:p>${heading('Supply')}<w:p>${run('Not more than ')}${changed}</w:p>` +
+    `<w:p><w:pPr>${section(11_906, 16_838)}</w:pPr></w:p>${heading('Liability')}${section(8391, 11_906)}`
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles'
   const styles = `<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:pPr><w:ind w:firstLine="567"/></w:pPr></w:style><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/></w:style></w:styles>`
   const relationships = `<Relationships><Relationship Id="rId1" Type="${type}" Target="styles.xml"/></Relationships>`
@@ -68,6 +72,8 @@ test('contents name the pages of headings, and the bar at them brings them up to
   expect(xml).toMatch(/ TOC \\o "1-1" \\h \\z .*PAGEREF _Toc\d+ \\h.*PAGEREF _Toc\d+ \\h/s)
   // The first line of plain text is indented, and other programs would begin the line of contents there, too.
   expect(xml.match(/<w:pStyle w:val="TOC1"\/>(?:(?!<\/w:pPr>).)*<w:ind w:left="0" w:firstLine="0"\/>/g)).toHaveLength(2)
+  // As wide as the pages where they stand; the last ones are smaller.
+  expect(xml.match(/<w:tab w:val="right" w:pos="10466"/g)).toHaveLength(2)
   expect(xml.match(/fldCharType="begin"/g)).toHaveLength(3)
   expect(xml.match(/fldCharType="end"/g)).toHaveLength(3)
 })

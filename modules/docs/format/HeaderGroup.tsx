@@ -47,7 +47,10 @@ export function HeaderGroup({ desk }: GroupProps) {
         {t('firstPageOwn')}
       </Option>
       <Option>
-        <Checkbox checked={evenPages} onChange={event => actions.chooseHeaders(setEvenPages(editor.paged.sections, event.target.checked))} />
+        <Checkbox
+          checked={evenPages}
+          onChange={event => actions.chooseHeaders(setEvenPages(editor.paged.sections, event.target.checked))}
+        />
         {t('evenPagesOwn')}
       </Option>
       {canBeOwn && (

@@ -7,8 +7,6 @@ import type { DocsEditor } from '../editor'
 import { recordOf } from '../tracking/change-records'
 import { alreadyRecorded } from '../tracking/tracked-changes'
 import { withText } from '../insert-block'
-import { textWidth } from '../../layout/geometry'
-import { TWIPS_PER_PX } from '../../look/lengths'
 import { canvasFont, textTwips } from '../../look/text-width'
 import { withBlockChange } from '../../model/block-change'
 import { bookmarkPlaces } from '../../model/bookmarks'
@@ -177,7 +175,7 @@ function levelsOf({ view, shown }: DocsEditor, { from, to }: ContentsPlace, inst
 }
 
 /** Where a line begins and its words do: as the document's own style has it, if the number has room there. */
-function lineFormat({ look, paged }: DocsEditor, styleId: string, level: number, number: string): ContentsLine['format'] {
+function lineFormat({ look, textTwipsHere }: DocsEditor, styleId: string, level: number, number: string): ContentsLine['format'] {
   const { indentLeft, firstLine, tabStops } = look.paragraph({ styleId, list: null, format: {} })
   const hasOwnStops = tabStops.some(({ val }) => val === 'right')
   const start = hasOwnStops ? indentLeft + firstLine : (level - 1) * LEVEL_TWIPS
@@ -188,7 +186,7 @@ function lineFormat({ look, paged }: DocsEditor, styleId: string, level: number,
   const wordsAt = start + Math.max(NUMBER_TWIPS, Math.ceil(room / LEVEL_TWIPS) * LEVEL_TWIPS)
   const stops: TabStop[] = [
     ...(number && !hasRoom ? [{ pos: wordsAt, val: 'left' } as const] : []),
-    ...(hasOwnStops ? [] : [{ pos: Math.round(textWidth(paged.sections.mainBox) * TWIPS_PER_PX), val: 'right', leader: 'dot' } as const]),
+    ...(hasOwnStops ? [] : [{ pos: Math.round(textTwipsHere), val: 'right', leader: 'dot' } as const]),
   ]
   // Other programs count the stops from the margin, and the line begins where the style of all text has it.
   const isElsewhere = !hasOwnStops && (indentLeft !== start || firstLine !== 0)
