@@ -30,14 +30,19 @@ test('a text is read in the charset in which it was written', () => {
 test('a text becomes a sheet: numbers are those that lose nothing, all else is text', async () => {
   const sheetOf = async (csv: string): Promise<string> =>
     (await ZipArchive.open(await csvToXlsxBuffer(csv)).text('xl/worksheets/sheet1.xml'))!.replace(/^.*?<sheetData>|<\/sheetData>.*$/gs, '')
-  const text = (address: string, value: string): string =>
-    `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${value}</t></is></c>`
+  const text = (address: string, value: string, style?: number): string =>
+    `<c r="${address}"${style === undefined ? '' : ` s="${style}"`} t="inlineStr"><is><t xml:space="preserve">${value}</t></is></c>`
   for (const [csv, expected] of [
     ['1.50,-0.1,1e+3\n', '<row r="1"><c r="A1" s="1"><v>1.50</v></c><c r="B1"><v>-0.1</v></c><c r="C1"><v>1e+3</v></c></row>'],
     // The number of a case is no power of ten.
     ['12E5;12e+5;1.2E5', `<row r="1">${text('A1', '12E5')}<c r="B1"><v>12e+5</v></c><c r="C1"><v>1.2E5</v></c></row>`],
     // One decimal comma tells how its column writes numbers, and that points in others mean something else.
-    ['007;-1.234,50;+1;', `<row r="1">${text('A1', '007')}<c r="B1" s="1"><v>-1234.50</v></c>${text('C1', '+1')}</row>`],
+    ['007;-1.234,50;+1;', `<row r="1">${text('A1', '007', 1)}<c r="B1" s="2"><v>-1234.50</v></c>${text('C1', '+1')}</row>`],
+    // One code makes codes of all in its column, unless some are plainly numbers.
+    [
+      '01067;01\n20095;1.5',
+      `<row r="1">${text('A1', '01067', 1)}${text('B1', '01')}</row><row r="2">${text('A2', '20095', 1)}<c r="B2"><v>1.5</v></c></row>`,
+    ],
     [
       '1.234;"2,5";501.964.843\n1;1.234;12',
       `<row r="1">${text('A1', '1.234')}<c r="B1"><v>2.5</v></c>${text('C1', '501.964.843')}</row>` +

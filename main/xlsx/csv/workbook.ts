@@ -13,12 +13,16 @@ import { SAMPLE_ROWS, parseCsv, partCsv } from './parse-csv'
 /** In characters. Longer texts are cut. */
 const USUAL_WIDTH = 8
 const MOST_WIDTH = 40
+/** Of a column without a width of its own. */
+const DEFAULT_WIDTH = 9.140625
 /** In units of width, which are rounded down: the last figure of a long account number would be cut off. */
 const FIGURE_WIDTH = 1.07
 /** In texts with many capitals. */
 const LETTER_WIDTH = 1.15
 /** Other words may begin with an apostrophe of their own. */
 const MARKED_TEXT = /^'\d[\d.,:/-]*$/
+/** The format of cells in which all that is written stays a text. */
+const TEXT_FORMAT = '@'
 const CENTS = /\.\d\d$/
 const PLAIN_NUMBERS: NumberColumns = { points: new Set(), commas: new Set(), hasDecimalCommas: false }
 
@@ -34,7 +38,7 @@ export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise
     numbers: PLAIN_NUMBERS,
     hasMarkedTexts: true,
     dates: dateWritingsOf(sample, undefined),
-    columns: columnsXml(sample),
+    widths: columnWidths(sample),
   })
 }
 
@@ -59,7 +63,8 @@ export async function csvToXlsxBuffer(
   const dates = dateWritingsOf(sample, numbers.hasDecimalCommas ? 'dmy' : dayAndMonthOf(shortDate))
   const areParted = sample.some(fields => fields.some((field, column) => numberIn(field, column, numbers)?.isParted))
   const months = monthWritingsOf(sample, valueWriting(locale, shortDate))
-  return xlsxBufferFromRows(rows, sheetName, { numbers, dates, months, areParted, columns: columnsXml(sample, numbers) })
+  const codes = codeColumns(sample, numbers, dates)
+  return xlsxBufferFromRows(rows, sheetName, { numbers, dates, months, codes, areParted, widths: columnWidths(sample, numbers) })
 }
 
 /** How the user's own file writes what it holds. */
@@ -68,29 +73,33 @@ interface FileWriting {
   /** By column. */
   dates: readonly (DateWriting | undefined)[]
   months?: readonly (MonthWriting | undefined)[]
+  /** Columns whose digits are no numbers. */
+  codes?: ReadonlySet<number>
   /** "'2.3" is a text, as where it is typed. */
   hasMarkedTexts?: true
   /** Thousands in large amounts. */
   areParted?: boolean
-  columns: string
+  widths: readonly (number | undefined)[]
 }
 
 function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, writing?: FileWriting): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  const { dates = [], months = [], columns = '', numbers = PLAIN_NUMBERS, areParted = false } = writing ?? {}
+  const { dates = [], months = [], codes = new Set(), widths = [], numbers = PLAIN_NUMBERS, areParted = false } = writing ?? {}
   // No short date of a system: it would show dates in its own order.
   const styles = new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
-  const styleOf = (numberFormat: string | undefined): string =>
-    numberFormat === undefined ? '' : ` s="${styles.resolveStyle(0, { numberFormat })}"`
-  const known = new Map<string | undefined, string>()
-  const valueXml = (address: string, value: string | number, format: string | undefined): string => {
-    if (!known.has(format)) known.set(format, styleOf(format))
-    return `<c r="${address}"${known.get(format)}><v>${value}</v></c>`
+  const known = new Map<string, number>()
+  const styleOf = (numberFormat: string): number => {
+    if (!known.has(numberFormat)) known.set(numberFormat, styles.resolveStyle(0, { numberFormat }))
+    return known.get(numberFormat)!
   }
-  const textXml = (address: string, text: string): string =>
-    `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(text)}</t></is></c>`
+  const attributeOf = (format: string | undefined): string => (format === undefined ? '' : ` s="${styleOf(format)}"`)
+  const valueXml = (address: string, value: string | number, format: string | undefined): string =>
+    `<c r="${address}"${attributeOf(format)}><v>${value}</v></c>`
+  const textXml = (address: string, text: string, format?: string): string =>
+    `<c r="${address}"${attributeOf(format)} t="inlineStr"><is><t xml:space="preserve">${escapeCellText(text)}</t></is></c>`
   const cellXml = (address: string, field: string, column: number): string => {
     if (writing?.hasMarkedTexts && MARKED_TEXT.test(field)) return textXml(address, field.slice(1))
+    if (codes.has(column)) return textXml(address, field, TEXT_FORMAT)
     const found = numberIn(field, column, numbers)
     if (found) return valueXml(address, found.number, formatOf(found, areParted))
     const date = dates[column] && dateIn(field, dates[column])
@@ -99,6 +108,7 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
     if (month !== undefined) return valueXml(address, month, months[column]!.code)
     return textXml(address, field)
   }
+  const columns = columnsXml(widths, column => (codes.has(column) ? styleOf(TEXT_FORMAT) : undefined))
   const content = buildSheetContent(rows, cellXml, columns)
   for (const [path, text] of newWorkbookParts([{ name, content }], writing && styles.serialize())) zip.set(path, text)
   return zip.write()
@@ -115,8 +125,25 @@ function formatOf({ number, isParted, money, isInBrackets, percent }: FieldNumbe
   return isInBrackets ? `${amount};(${amount})` : amount
 }
 
+/** Those with "01067" beside "20095": as a number, the second would be none of them, and what is typed below would lose its zeros. */
+function codeColumns(
+  rows: readonly (readonly string[])[],
+  numbers: NumberColumns,
+  dates: readonly (DateWriting | undefined)[],
+): ReadonlySet<number> {
+  const [codes, others] = [new Set<number>(), new Set<number>()]
+  for (const fields of rows) {
+    for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
+      if (/^0\d+$/.test(field)) codes.add(column)
+      else if (!/^\d*$/.test(field) && (numberIn(field, column, numbers) || (dates[column] && dateIn(field, dates[column]))))
+        others.add(column)
+    }
+  }
+  return new Set([...codes].filter(column => !others.has(column)))
+}
+
 /** A text needs no width where nothing stands behind it, but numbers and dates do. */
-function columnsXml(rows: readonly (readonly string[])[], numbers = PLAIN_NUMBERS): string {
+function columnWidths(rows: readonly (readonly string[])[], numbers = PLAIN_NUMBERS): (number | undefined)[] {
   const widths: number[] = []
   for (const fields of rows) {
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
@@ -125,9 +152,16 @@ function columnsXml(rows: readonly (readonly string[])[], numbers = PLAIN_NUMBER
       widths[column] = Math.max(widths[column] ?? 0, Math.ceil(field.length * (isNumber ? FIGURE_WIDTH : LETTER_WIDTH)))
     }
   }
-  const columns = widths.map((width, column) =>
-    width > USUAL_WIDTH ? `<col min="${column + 1}" max="${column + 1}" width="${Math.min(width + 1, MOST_WIDTH)}" customWidth="1"/>` : '',
-  )
+  return Array.from(widths, width => (width > USUAL_WIDTH ? Math.min(width + 1, MOST_WIDTH) : undefined))
+}
+
+function columnsXml(widths: readonly (number | undefined)[], styleOf: (column: number) => number | undefined): string {
+  const columns = Array.from(widths, (width, column) => {
+    const style = styleOf(column)
+    if (width === undefined && style === undefined) return ''
+    const size = width === undefined ? ` width="${DEFAULT_WIDTH}"` : ` width="${width}" customWidth="1"`
+    return `<col min="${column + 1}" max="${column + 1}"${size}${style === undefined ? '' : ` style="${style}"`}/>`
+  })
   return columns.some(Boolean) ? `<cols>${columns.join('')}</cols>` : ''
 }
 

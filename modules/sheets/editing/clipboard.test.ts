@@ -100,8 +100,14 @@ test('what is pasted into cells for texts stays as it was written', async () => 
   const style = { numberFormat: '@' }
   editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 0, column: 0, style }]))
   editor.select(cellSelection({ row: 0, column: 0 }))
-  pasteForeign(editor, { html: '', text: '007\t007' }, valueWriting('en', 'dd/mm/yyyy'))
-  expect([0, 1].map(column => editor.book.cell(editor.sheet, { row: 0, column }).value)).toEqual(['007', 7])
+  const pasted = (text: string): unknown[] => {
+    pasteForeign(editor, { html: '', text }, valueWriting('en', 'dd/mm/yyyy'))
+    return text.split('\t').map((_, column) => editor.book.cell(editor.sheet, { row: 0, column }).value)
+  }
+  expect(pasted('12\t12')).toEqual(['12', 12])
+  // Elsewhere, the numbers of cases, files and telephones do.
+  expect(pasted('x\t007\t1/2\t3-4\t12E5\t+351912345678')).toEqual(['x', '007', '1/2', '3-4', '12E5', '+351912345678'])
+  expect(pasted('x\t0\t0.5\t1/2/2026\t-5%\t4 March 2026')).toEqual(['x', 0, 0.5, 46_054, -0.05, 46_085])
 })
 
 test('what the sheet or a cell has no room for is refused, and not cut', async () => {

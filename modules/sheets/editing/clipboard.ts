@@ -11,7 +11,7 @@ import { filteredOut } from '../book/filters-now'
 import { transposedFormula } from '../formula/references'
 import { readFormula } from '../formula/written-formula'
 import { formatOfResult } from '../entry/entered-cells'
-import { readTyped, type TypedValue, type TypingRules } from '../entry/typed-value'
+import { isCode, readTyped, type TypedValue, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { followerOf, formulaNow, type Place } from '../model/steps'
@@ -280,6 +280,7 @@ function readPasted(
   place: Place,
   { code, newFormat }: { code: string | undefined; newFormat: (place: Place) => string | undefined },
 ): TypedValue {
+  if (isCode(text, rules)) return { value: text }
   const typed = readTyped(text, rules, code)
   if (typed.formula === undefined) {
     // A date among dates looks as they do: other countries would read "1/2" beside "03/01".

@@ -44,6 +44,13 @@ export function readTyped(text: string, rules: TypingRules, code?: string): Type
   return read ?? { value: text }
 }
 
+/** Nobody has typed it as a number: "007" is a case, "1/2" a file, "12E5" a register and "+351912345678" a telephone. */
+export function isCode(text: string, rules: TypingRules): boolean {
+  const trimmed = text.trim()
+  if (/^(?:0\d+|\d+E\d+|\+\d{7,})$/i.test(trimmed)) return true
+  return /^[\d\s./-]+$/.test(trimmed) && readValue(trimmed, rules)?.kind === 'day'
+}
+
 function showsPercentage(code = ''): boolean {
   return code.replaceAll(/"[^"]*"|\\./g, '').includes('%')
 }

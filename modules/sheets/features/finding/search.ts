@@ -9,7 +9,7 @@ import { readRows } from '../../book/read-cells'
 import { isDateFormat } from '../../book/styles'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { sourceText } from '../../entry/source-text'
-import { readTyped, type TypingRules } from '../../entry/typed-value'
+import { isCode, readTyped, type TypingRules } from '../../entry/typed-value'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import type { Place } from '../../model/steps'
 import { filteredOut } from '../../book/filters-now'
@@ -300,5 +300,5 @@ function keyOf({ sheetId, row, column }: Match): string {
 
 /** "A-1/2" and "A-007" without their letters are still the numbers of files, and no day of January. */
 function staysText(text: string, rules: TypingRules): boolean {
-  return /^(?:['=]|0\d+$)/.test(text) || readValue(text.trim(), rules)?.kind === 'day'
+  return /^['=]/.test(text) || isCode(text, rules) || readValue(text.trim(), rules)?.kind === 'day'
 }
