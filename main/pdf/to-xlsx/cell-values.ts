@@ -34,16 +34,19 @@ export function parseCellValue(raw: string): CellValue {
 const COMMA_AMOUNT =
   /^(?<minus>[-−]?)\s?(?<before>[€$£]?)\s?(?<whole>0|[1-9]\d*|[1-9]\d{0,2}(?:[.\s]\d{3})+)(?:,(?<decimals>\d+))?(?<behind>\s?(?:[€$£%]|[A-Z]{3}))?$/
 
+/** Where there is no amount and no day. */
+const NONE = /^[-−–—\s]*$/
+
 /**
- * How a column of a table is read that holds dates, or in which all texts below the header are amounts, and at least one has a decimal
+ * How a column of a table is read that holds dates, or in which all numbers below the header are amounts, and at least one has a decimal
  * comma beyond doubt: that settles the others as well. Nothing for other columns.
  */
 export function columnReader(texts: readonly string[], hasDecimalComma = true): ((text: string) => CellValue) | undefined {
-  const filled = texts.filter(text => text.trim() !== '')
+  const filled = texts.filter(text => !NONE.test(text))
   const readDate = dateReader(filled)
   if (readDate) return readDate
   if (!hasDecimalComma) return undefined
-  const amounts = filled.slice(filled.findIndex(text => parseCommaAmount(text)))
+  const amounts = filled.slice(filled.findIndex(text => parseCommaAmount(text))).filter(text => /\d/.test(text))
   const isSettled = amounts.some(text => text.includes(',') && !readings(text)[0])
   if (!isSettled || !amounts.every(text => parseCommaAmount(text))) return undefined
   return text => parseCommaAmount(text) ?? { text }

@@ -170,7 +170,7 @@ test('dates are days where their column tells which part is the month', () => {
   for (const [texts, read] of [
     [['Date', '13/05/2026', '1/5/2026'], { ...day, format: 'dd/mm/yyyy' }],
     [['05-13-2026'], { ...day, format: 'mm-dd-yyyy' }],
-    [['2026-05-13', '2026-05-02'], { ...day, format: 'yyyy-mm-dd' }],
+    [['2026-05-13', '—', '2026-05-02'], { ...day, format: 'yyyy-mm-dd' }],
     [['03/04/2026', '05/06/2026'], undefined],
     [['13/05/2026', '05/13/2026'], undefined],
     [['13/05/2026', 'on demand'], undefined],
@@ -213,6 +213,11 @@ test('a column of amounts with decimal commas becomes numbers, and others stay a
     [
       ['1 234,56', '£ 12', '0,5', '7'],
       [1234.56, 12, 0.5, 7],
+    ],
+    // Words and dashes say nothing of the numbers beside them.
+    [
+      ['4,50', '-', 'isento', '11,00'],
+      [4.5, '-', 'isento', 11],
     ],
     // These may be thousands or thousandths.
     ...['1,500', '1.500'].map(text => [
