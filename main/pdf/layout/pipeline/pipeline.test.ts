@@ -183,6 +183,9 @@ test('places to sign stay side by side, below rules and below underscores', asyn
     'table: border top: Seller | border top: Buyer',
     'table: border top: Witness | border top: Notary',
   ])
+  const line = '_'.repeat(20)
+  const above = text(50, 530, 'The seller,') + text(350, 530, 'The buyer,') + text(50, 500, line) + text(350, 500, line)
+  expect((await shownPage(lines(50, 700, [PROSE, PROSE]) + above)).at(-1)).toBe(`table: The seller, ¶ ${line} | The buyer, ¶ ${line}`)
 })
 
 test('texts that belong together side by side are rows of a table, and columns of a page are none', async () => {

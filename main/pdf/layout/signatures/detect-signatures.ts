@@ -1,4 +1,4 @@
-// Places to sign that stand side by side: rules, or rows of underscores, with names below them. As text of one line they would run together.
+// Places to sign that stand side by side: rules, or rows of underscores, with names below them, or above rows of underscores. As text of one line they would run together.
 
 import { intersectArea, rectUnionAll, rectWidth, type Rect } from '../measures'
 import type { IrTable, IrTableCell, PageShapes, ShapeStroke, TextUnit, UnitRow } from '../records'
@@ -15,6 +15,8 @@ const UNDERSCORES = /^[_\s]{8,}$/
 const OVERHANG_PT = 12
 /** From one baseline to the next, and from the line to the first one, in font sizes. */
 const MOST_PITCH_EMS = 2
+/** From whom signs down to his line. */
+const MOST_ROOM_EMS = 6
 const MOST_ROWS = 5
 const CONFIDENCE = 0.9
 
@@ -43,11 +45,13 @@ export function detectSignatures(
     // What stands below the next lines belongs to those.
     const next = Math.max(...heights.filter(height => height < heights[index]!))
     const aboveNext = rows.filter(row => row.baseline > next)
-    const names = namesBelow(lines, aboveNext)
+    const below = namesBelow(lines, aboveNext)
+    const above = below.flat().length === 0 ? namesAbove(lines, rows) : undefined
+    const names = above ?? below
     const own = [...lines.flatMap(line => line.unit ?? []), ...names.flat()]
     const box = rectUnionAll([...lines.map(line => line.box), ...(own.length > 0 ? [lineBoxOf(own)] : [])])
     if (names.some(column => column.length === 0) || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0)) continue
-    tables.push(tableOf(lines, names, box))
+    tables.push(tableOf(lines, names, box, above !== undefined))
     for (const unit of own) taken.add(unit)
     consumedStrokes.push(...lines.flatMap(line => line.stroke ?? []))
   }
@@ -92,7 +96,7 @@ function namesBelow(lines: readonly Line[], rows: readonly UnitRow[]): TextUnit[
   const names: TextUnit[][] = lines.map(() => [])
   let last = heightOf(lines)
   for (const { units, baseline } of rows.filter(row => row.baseline < last).slice(0, MOST_ROWS)) {
-    const columns = units.map(unit => lines.findIndex(line => isBelow(unit, line)))
+    const columns = units.map(unit => lines.findIndex(line => isInLine(unit, line)))
     const isNear = last - baseline <= MOST_PITCH_EMS * Math.max(...units.map(unit => unit.fontSize))
     if (!isNear || columns.includes(-1)) break
     for (const [index, unit] of units.entries()) names[columns[index]!]!.push(unit)
@@ -101,15 +105,27 @@ function namesBelow(lines: readonly Line[], rows: readonly UnitRow[]): TextUnit[
   return names
 }
 
-function isBelow({ box }: TextUnit, line: Line): boolean {
+/** "The landlord," stands far enough above to sign below it. Only the next row, since others belong to the text. */
+function namesAbove(lines: readonly Line[], rows: readonly UnitRow[]): TextUnit[][] | undefined {
+  const own = lines.flatMap(line => line.unit ?? [])
+  if (own.length < lines.length) return undefined
+  const height = heightOf(lines)
+  const next = rows.filter(row => row.baseline > height).toSorted((a, b) => a.baseline - b.baseline)[0]
+  const mostRoom = MOST_ROOM_EMS * Math.max(...own.map(unit => unit.fontSize))
+  if (next?.units.length !== lines.length || next.baseline - height > mostRoom) return undefined
+  return next.units.every((unit, index) => isInLine(unit, lines[index]!)) ? next.units.map(unit => [unit]) : undefined
+}
+
+function isInLine({ box }: TextUnit, line: Line): boolean {
   return box.x0 >= line.box.x0 - OVERHANG_PT && box.x1 <= line.box.x1 + OVERHANG_PT
 }
 
-function tableOf(lines: readonly Line[], names: readonly TextUnit[][], box: Rect): IrTable {
+function tableOf(lines: readonly Line[], names: readonly TextUnit[][], box: Rect, areAbove: boolean): IrTable {
   const between = lines.slice(1).map((line, index) => (lines[index]!.box.x1 + line.box.x0) / 2)
   const xs = [box.x0, ...between, box.x1]
   const cells = lines.map((line, column): IrTableCell => {
-    const units = [...(line.unit ? [line.unit] : []), ...names[column]!]
+    const own = line.unit ? [line.unit] : []
+    const units = areAbove ? [...names[column]!, ...own] : [...own, ...names[column]!]
     const edges = { bodyLeft: line.box.x0, bodyRight: line.box.x1 }
     // A name and an office below it are no sentence.
     const blocks = units.flatMap(unit => groupIntoBlocks(analyzeChars(unit.chars), edges))
