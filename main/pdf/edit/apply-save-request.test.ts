@@ -310,21 +310,25 @@ test('entries are drawn in letters that the font of their form lacks, also where
 })
 
 test('an entry is drawn no larger than its field is high, and else as the form says', async () => {
-  const doc = await PDFDocument.create()
-  const page = doc.addPage()
-  for (const height of [8, 20]) {
-    const field = doc.getForm().createTextField(`${height}`)
-    field.addToPage(page, { x: 10, y: height * 10, width: 200, height })
-    field.setFontSize(11)
+  const drawnSize = async (height: number, sizePt: number, value: string, hasLines = false): Promise<[size: number, look: string]> => {
+    const doc = await PDFDocument.create()
+    const field = doc.getForm().createTextField('note')
+    if (hasLines) field.enableMultiline()
+    field.addToPage(doc.addPage(), { x: 10, y: 100, width: 200, height })
+    field.setFontSize(sizePt)
+    const { bytes } = await apply(await doc.save(), { formValues: [{ kind: 'text', name: 'note', value }] })
+    const [[widget] = []] = await annotationsOf(bytes)
+    const look = (widget!.lookup(PDFName.of('AP')) as PDFDict).lookup(PDFName.of('N')) as PDFRawStream
+    const drawn = new TextDecoder().decode(decodePDFRawStream(look).decode())
+    const { acroField } = (await PDFDocument.load(bytes)).getForm().getTextField('note')
+    return [Number(/([\d.]+) Tf/.exec(drawn)![1]), acroField.getDefaultAppearance()!]
   }
-  const formValues = ['8', '20'].map(name => ({ kind: 'text' as const, name, value: 'Gypsy' }))
-  const [fields = []] = await annotationsOf((await apply(await doc.save(), { formValues })).bytes)
-  const sizes = fields.map(field => {
-    const look = (field.lookup(PDFName.of('AP')) as PDFDict).lookup(PDFName.of('N')) as PDFRawStream
-    return Number(/([\d.]+) Tf/.exec(new TextDecoder().decode(decodePDFRawStream(look).decode()))![1])
-  })
-  expect(sizes[0]).toBeLessThan(8)
-  expect(sizes[1]).toBe(11)
+  expect((await drawnSize(8, 11, 'Gypsy'))[0]).toBeLessThan(8)
+  expect((await drawnSize(20, 11, 'Gypsy'))[0]).toBe(11)
+  // A single word does not fill a field of several lines, whose next entry may be longer.
+  for (const sizePt of [0, 69]) expect(await drawnSize(80, sizePt, 'Yes', true)).toEqual([11, expect.stringContaining(' 0 Tf')])
+  expect((await drawnSize(80, 14, 'Yes', true))[0]).toBe(14)
+  expect((await drawnSize(30, 0, 'The tenant pays the rent. '.repeat(8), true))[0]).toBeLessThan(8)
 })
 
 test('a filled field keeps its frame and the lines between its boxes, and readers that draw it anew find its font', async () => {

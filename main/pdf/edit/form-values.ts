@@ -36,6 +36,8 @@ import type { PageFonts } from './page-texts'
 const [VALUE, READERS_DRAW] = [PDFName.of('V'), PDFName.of('NeedAppearances')]
 /** In the look of a field. */
 const FONT_SIZE = /[\d.]+(?=\s+Tf\b)/
+/** Of an entry with several lines that decides on its size itself; the library would fill the field with a single word. */
+const LINES_PT = 11
 
 /** As they are shown. Answers which did not fit. Fails for a field that the form does not have, or that is of another kind. */
 export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): PdfFormCut[] {
@@ -225,7 +227,39 @@ function drawField(field: PDFField, font: PDFFont): void {
     if (width > 0) widget.getOrCreateBorderStyle().setWidth(width)
   }
   if (field instanceof PDFTextField && field.isCombed()) field.updateAppearances(font, drawCombed)
+  else if (field instanceof PDFTextField && field.isMultiline()) drawLines(field, font)
   else field.defaultUpdateAppearances(font)
+}
+
+/** The next entry may be longer, so a field that decides on its size goes on to do so. */
+function drawLines(field: PDFTextField, font: PDFFont): void {
+  const { acroField } = field
+  const widgets = acroField.getWidgets()
+  const owners = [acroField, ...widgets]
+  const isFixed = widgets.every(widget => {
+    const size = sizeOf(widget) ?? sizeOf(acroField) ?? 0
+    // Letters of which no two lines fit were meant for a single word, or for none.
+    return size > 0 && size <= Math.max(2 * LINES_PT, boxHeight(widget) / 2)
+  })
+  if (isFixed) return field.defaultUpdateAppearances(font)
+  const write = (size: number): void => {
+    for (const owner of owners) {
+      const look = owner.getDefaultAppearance()
+      if (look) owner.setDefaultAppearance(look.replace(FONT_SIZE, String(size)))
+    }
+  }
+  write(0)
+  field.defaultUpdateAppearances(font)
+  if (owners.some(owner => (sizeOf(owner) ?? 0) > LINES_PT)) {
+    write(LINES_PT)
+    field.defaultUpdateAppearances(font)
+  }
+  write(0)
+}
+
+function sizeOf(owner: PDFTextField['acroField'] | PDFWidgetAnnotation): number | undefined {
+  const size = FONT_SIZE.exec(owner.getDefaultAppearance() ?? '')?.[0]
+  return size === undefined ? undefined : Number(size)
 }
 
 /** A program that has turned a page may have turned only the looks of its fields. New ones have to be told. */
@@ -309,7 +343,7 @@ function fitHeight({ acroField }: PDFTextField): void {
   const height = Math.min(...widgets.map(widget => boxHeight(widget)))
   for (const owner of [acroField, ...widgets]) {
     const look = owner.getDefaultAppearance() ?? ''
-    if (Number(FONT_SIZE.exec(look)?.[0]) > height) owner.setDefaultAppearance(look.replace(FONT_SIZE, '0'))
+    if ((sizeOf(owner) ?? 0) > height) owner.setDefaultAppearance(look.replace(FONT_SIZE, '0'))
   }
 }
 

@@ -79,7 +79,8 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
   const height = bottom - top
   const wantedSize = (field.sizePt ?? Infinity) * scale
   // As the saved field shows it.
-  const fontSize = wantedSize <= height ? wantedSize : Math.min(TEXT_PT * scale, height * 0.75)
+  const most = hasLines ? Math.max(2 * TEXT_PT * scale, height / 2) : height
+  const fontSize = wantedSize <= most ? wantedSize : Math.min(TEXT_PT * scale, height * 0.75)
   const style = { left, top, width: right - left, height, fontSize, fontFamily: PAGE_FONT, textAlign: align }
   const fill = (value: PdfFormValue): void => beforeChange(desk, () => fillIn(desk, value))
   const shared = { className: 'pdf-field', 'aria-label': kind === 'radio' ? `${label}: ${options.join()}` : label, style }
