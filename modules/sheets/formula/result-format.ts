@@ -4,7 +4,7 @@ import { formatOfSum, isDateFormat, isTimeFormat } from '../book/styles'
 import { namedCells } from './references'
 import { formulaTokens, type Token } from './tokens'
 
-const DATE_FUNCTIONS = new Set(['DATE', 'DATEVALUE', 'EDATE', 'EOMONTH', 'TODAY', 'WORKDAY'])
+const DATE_FUNCTIONS = new Set(['DATE', 'DATEVALUE', 'EDATE', 'EOMONTH', 'TODAY', 'WORKDAY', 'WORKDAY.INTL'])
 /** What they answer is of the kind of what they get. */
 const KEEPING_FUNCTIONS = new Set([
   'ABS',

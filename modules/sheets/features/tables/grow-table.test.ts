@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
-import { buildXlsx } from '../../../../test/fakes/xlsx'
+import { buildXlsx, readXlsxPart } from '../../../../test/fakes/xlsx'
 import { parseA1Area, toRef } from '../../../../main/xlsx/package'
 import { readLast } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
@@ -27,6 +27,11 @@ const ROWS = [
 ]
 const RULES =
   '<dataValidations count="1"><dataValidation type="whole" sqref="B2:B3"><formula1>0</formula1><formula2>9</formula2></dataValidation></dataValidations>'
+/** With a line around its cells, which no panel shows. */
+const FORMATS =
+  '<conditionalFormatting sqref="A2:C3"><cfRule type="expression" dxfId="0" priority="1"><formula>$B2&gt;4</formula></cfRule></conditionalFormatting>'
+const STYLES =
+  '<dxfs count="1"><dxf><fill><patternFill><bgColor rgb="FFFFFF00"/></patternFill></fill><border><left style="thin"/></border></dxf></dxfs>'
 const NAMES = '<definedNames><definedName name="clients">Fees!$A$2:$A$3</definedName></definedNames>'
 const TABLE = { startRow: 0, endRow: 2, startColumn: 0, endColumn: 2 }
 
@@ -48,7 +53,7 @@ const formulasOf = async ({ book, sheet }: SheetsEditor): Promise<string[]> => {
 test('a table takes in what is entered below it, with the formulas, sums and rules of its columns', async () => {
   const path = desk.file(
     'fees.xlsx',
-    await buildXlsx({ sheets: { Fees: `<sheetData>${ROWS.join('')}</sheetData>${RULES}` }, workbook: NAMES }),
+    await buildXlsx({ sheets: { Fees: `<sheetData>${ROWS.join('')}</sheetData>${FORMATS}${RULES}` }, workbook: NAMES, styles: STYLES }),
   )
   const made = await openSheetsEditor(desk, path)
   await addTable(made, { area: TABLE, name: 'Work', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
@@ -78,6 +83,8 @@ test('a table takes in what is entered below it, with the formulas, sums and rul
   const fees = ['B3*100', 'B4*100', 'B5*100', 'B6*100']
   expect(await formulasOf(saved)).toEqual(['SUM(B$2:B$6)', 'B2*100', 'SUM(B2:B2)', ...fees, 'SUM(Work[Fee])'])
   expect(saved.book.feature(saved.sheet, 'validation').flatMap(({ ranges }) => ranges.map(toRef))).toEqual(['B2:B6'])
+  const sheet = await readXlsxPart(path, 'xl/worksheets/sheet1.xml')
+  expect(sheet).toMatch(/<conditionalFormatting sqref="A2:C6"><cfRule type="expression" dxfId="0"/)
   expect(definedNames(saved.book).map(({ formula }) => formula)).toEqual(['Fees!$A$2:$A$6'])
   saved.close()
 })

@@ -15,6 +15,7 @@ import { withFeature } from '../../model/edits/features'
 import type { Place } from '../../model/steps'
 import type { Sheet, Workbook } from '../../model/workbook'
 import { areaOf, contains } from '../../model/selection'
+import type { FormatRule } from '../../model/features/rules/format-rule'
 import type { SheetTable } from '../../model/features/tables'
 
 /** What people write before the sum of a list. */
@@ -152,17 +153,23 @@ function withGrownTable(book: Book, workbook: Workbook, sheet: Sheet, table: She
   const longer = (area: CellArea): CellArea => (coversRows(area, range) ? { ...area, endRow: area.endRow + count } : area)
   const tables = book.feature(sheet, 'tables')
   const grown: SheetTable = { ...table, range: longer(range), ...(!added && { hasNewRange: true }) }
-  const next = withFeature(workbook, sheet.id, 'tables', tables.with(tables.indexOf(table), grown))
-  const rules = book.feature(sheet, 'validation')
-  const areCovered = rules.some(({ ranges }) => ranges.some(area => coversRows(area, range)))
-  // Rules of newer programs stay as the file has them.
-  if (!areCovered || rules.some(({ isExtended }) => isExtended)) return next
-  return withFeature(
-    next,
-    sheet.id,
-    'validation',
-    rules.map(rule => ({ ...rule, ranges: rule.ranges.map(longer) })),
-  )
+  const isCovered = ({ ranges }: { ranges: readonly CellArea[] }): boolean => ranges.some(area => coversRows(area, range))
+  const lengthened = <Rule extends { ranges: CellArea[] }>(rule: Rule): Rule => ({ ...rule, ranges: rule.ranges.map(longer) })
+  let next = withFeature(workbook, sheet.id, 'tables', tables.with(tables.indexOf(table), grown))
+  // Rules of newer programs stay as the file has them, and so do bars: most of them are such ones.
+  const formats = book.feature(sheet, 'conditionalFormats')
+  const isOwn = ({ ruleType }: FormatRule): boolean => ruleType !== 'dataBar'
+  if (formats.some(rule => isOwn(rule) && isCovered(rule)))
+    next = withFeature(
+      next,
+      sheet.id,
+      'conditionalFormats',
+      formats.map(rule => (isOwn(rule) ? lengthened(rule) : rule)),
+    )
+  const allowed = book.feature(sheet, 'validation')
+  if (allowed.some(isCovered) && !allowed.some(({ isExtended }) => isExtended))
+    next = withFeature(next, sheet.id, 'validation', allowed.map(lengthened))
+  return next
 }
 
 /** With or without the header. */

@@ -1,4 +1,4 @@
-import type { CellStyle } from '../../../../main/xlsx/contract'
+import type { CellArea, CellStyle } from '../../../../main/xlsx/contract'
 import type { Feature } from '../feature'
 import type { FormatRule, HighlightLook } from './rules/format-rule'
 import { toPageRule } from './rules/saved-rule'
@@ -16,18 +16,26 @@ export const CONDITIONAL_FORMATS: Feature<readonly FormatRule[]> = {
       return ranges.length > 0 ? { ...rule, ranges, formulas } : []
     }),
   save(rules, was, sheetId, { cfStates }) {
-    const inFile = new Map(was.map(rule => [meaningOf(rule), [] as number[]]))
-    for (const rule of was) inFile.get(meaningOf(rule))!.push(rule.priority)
+    // Some programs give all their rules the same priority: then only the cells tell one from the other.
+    const areNamed = new Set(was.map(({ priority }) => priority)).size === was.length
+    const nameOf = (rule: FormatRule): string => meaningOf(areNamed ? { ...rule, ranges: rule.ranges.slice(0, 1).map(firstCell) } : rule)
+    const inFile = new Map(was.map(rule => [nameOf(rule), [] as number[]]))
+    for (const rule of was) inFile.get(nameOf(rule))!.push(rule.priority)
     const inOrder = rules.toSorted((a, b) => a.priority - b.priority)
     cfStates.push({
       sheetId,
       rules: inOrder.map(rule => {
-        const priority = inFile.get(meaningOf(rule))?.shift()
+        const priority = inFile.get(nameOf(rule))?.shift()
         const saved = priority === undefined ? toPageRule(rule) : { type: 'stored', priority }
         return { ranges: rule.ranges, stopIfTrue: rule.stopIfTrue ?? false, rule: saved }
       }),
     })
   },
+}
+
+/** From here its formulas count. */
+function firstCell({ startRow, startColumn }: CellArea): CellArea {
+  return { startRow, startColumn, endRow: startRow, endColumn: startColumn }
 }
 
 /** The same for rules that differ at most in their place among the others. */
