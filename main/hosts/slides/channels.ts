@@ -18,7 +18,7 @@ import type {
   SlideLinkEntry,
   TransitionKind,
 } from '../../pptx/writer'
-import type { RenderSlide } from '../../slides/render/channels'
+import type { RenderNode, RenderSlide } from '../../slides/render/channels'
 
 export type { EditOp, ElementClipboardItem } from '../../pptx/edit'
 export type { TextParagraph, TextRun } from '../../pptx/model'
@@ -193,16 +193,22 @@ export interface ShownSlide {
   slide: RenderSlide
 }
 
-/** A slide on its way: the main process hands its JSON on without reading it, long ones as bytes. */
+/**
+ * A slide on its way: the main process hands its JSON on without reading it, long ones as bytes. Elements that look as they did in the
+ * version that the page has are told by their ids alone.
+ */
 export interface SentSlide {
   id: string
   version: number
   drawing: string | Uint8Array
 }
 
-export function shownSlide({ id, version, drawing }: SentSlide): ShownSlide {
+/** `known`: what the page had when it asked. */
+export function shownSlide({ id, version, drawing }: SentSlide, known?: ShownSlide): ShownSlide {
   const json = typeof drawing === 'string' ? drawing : new TextDecoder().decode(drawing)
-  return { id, version, slide: JSON.parse(json) as RenderSlide }
+  const { nodes, ...slide } = JSON.parse(json) as Omit<RenderSlide, 'nodes'> & { nodes: (RenderNode | string)[] }
+  const old = new Map(known?.slide.nodes.map(node => [node.id, node]))
+  return { id, version, slide: { ...slide, nodes: nodes.map(node => (typeof node === 'string' ? old.get(node)! : node)) } }
 }
 
 export type SaveResult = { ok: true; path: string } | { ok: false; error?: string }
@@ -229,9 +235,9 @@ export const SLIDES = channelTable('slides', {
     openDeck: form<() => DeckState | null>(),
     /**
      * Slides, layouts and masters by their ids and paths, as wide as `widthPx`, for `shownSlide`. Those that are gone are missing in the
-     * answer. The first one costs the least when it is asked for by itself.
+     * answer. The first one costs the least when it is asked for by itself. `known`: the versions of those that the page has in this width.
      */
-    readSlides: form<(ids: string[], widthPx: number) => SentSlide[]>(),
+    readSlides: form<(ids: string[], widthPx: number, known?: number[]) => SentSlide[]>(),
     /** What is refused is told in the answer, in words for whoever made the operations. */
     edit: form<(request: EditRequest) => EditResult>(),
     /** False when there is nothing to undo. */

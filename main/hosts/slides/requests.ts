@@ -53,7 +53,9 @@ export function answerSlidesRequests(context: SlidesContext): void {
   const ask = (view: SlidesView): DeckThread['call'] => sessionOf(view).thread.call
   answerPages(context.shell.runtime.channels, SLIDES, context.views, {
     openDeck: view => openDeck(context, view),
-    readSlides: checked([list(text), wholeNumber], (view, ids, widthPx) => readSlides(sessionOf(view), ids, widthPx)),
+    readSlides: checked([list(text), wholeNumber, optional(list(wholeNumber))], (view, ids, widthPx, known) =>
+      readSlides(sessionOf(view), ids, widthPx, known),
+    ),
     edit: checked([editRequest], (view, request) => answerEdit(context, view, request)),
     listOperations: view => ask(view)('listOperations'),
     undo: view => sessionOf(view).change('undo'),

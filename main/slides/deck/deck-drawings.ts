@@ -7,7 +7,7 @@ import { parseSlideFromArchive } from '../../pptx'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type OpenedDeck, type Slide, type SlideElement } from '../../pptx/model'
 import { patchedElementXml, slideDurableId } from '../../pptx/writer'
 import { buildRenderSlide } from '../render'
-import type { RenderSlide } from '../render/channels'
+import type { RenderNode, RenderSlide } from '../render/channels'
 import type { SentSlide } from '../../hosts/slides/channels'
 import type { Touched } from './deck-history'
 import { todayForUser } from './today'
@@ -17,10 +17,14 @@ interface Drawing {
   version: number
   widthPx: number
   slide: RenderSlide
-  /** As pages get it. */
-  json: string
   /** By id, as they were drawn. */
   elements: ReadonlyMap<string, DrawnElement>
+}
+
+interface DrawnNode {
+  json: string
+  /** The first version of the slide in which it looks so. */
+  since: number
 }
 
 interface DrawnElement {
@@ -50,6 +54,8 @@ export class DeckDrawings {
   readonly #versions = new Map<string, number>()
   /** Pictures that are not tried again until they have changed themselves. */
   readonly #tooLarge: Set<string>
+  /** What was drawn of single elements, which later drawings take over as long as they look the same. */
+  readonly #drawn = new WeakMap<RenderNode, DrawnNode>()
   #deckVersion: number
   #lastVersion: number
 
@@ -79,8 +85,8 @@ export class DeckDrawings {
     return this.#versions.get(id) ?? this.#deckVersion
   }
 
-  /** A slide by its id, or a layout or master by its path. Nothing when there is none. */
-  draw(id: string, widthPx: number, metrics: TextMetrics): SentSlide | undefined {
+  /** A slide by its id, or a layout or master by its path. Nothing when there is none. `known`: the version that the page has. */
+  draw(id: string, widthPx: number, metrics: TextMetrics, known = 0): SentSlide | undefined {
     const version = this.versionOf(id)
     let drawing = this.#drawings.get(id)
     if (drawing?.version !== version || drawing.widthPx !== widthPx) {
@@ -88,7 +94,18 @@ export class DeckDrawings {
       if (!drawing) return undefined
       this.#drawings.set(id, drawing)
     }
-    return { id, version, drawing: drawing.json.length > LONG_LETTERS ? new TextEncoder().encode(drawing.json) : drawing.json }
+    const json = this.#jsonOf(drawing, known)
+    return { id, version, drawing: json.length > LONG_LETTERS ? new TextEncoder().encode(json) : json }
+  }
+
+  #jsonOf({ slide: { nodes, ...slide }, version }: Pick<Drawing, 'slide' | 'version'>, known = 0): string {
+    const isTold = known < version && new Set(nodes.map(({ id }) => id)).size === nodes.length
+    const written = nodes.map(node => {
+      let drawn = this.#drawn.get(node)
+      if (!drawn) this.#drawn.set(node, (drawn = { json: JSON.stringify(node), since: version }))
+      return isTold && drawn.since <= known ? JSON.stringify(node.id) : drawn.json
+    })
+    return `${JSON.stringify(slide).slice(0, -1)},"nodes":[${written.join(',')}]}`
   }
 
   #drawAnew(id: string, widthPx: number, metrics: TextMetrics, old: Drawing | undefined): Drawing | undefined {
@@ -109,13 +126,13 @@ export class DeckDrawings {
         ...(old?.widthPx === widthPx && { previous: { slide: old.slide, changed: changedSince(old, elements) } }),
       }
       const slide = ifBearable(metrics, counted => buildRenderSlide(source, deck.size, { ...options, metrics: counted }))
-      const json = JSON.stringify(slide)
-      const isSmall = slide && (json.length <= MOST_LETTERS || json.replaceAll(DATA, '').length <= MOST_LETTERS)
-      if (isSmall) return { version, widthPx, slide, json, elements }
+      const json = slide ? this.#jsonOf({ slide, version }) : ''
+      const isSmall = json.length <= MOST_LETTERS || json.replaceAll(DATA, '').length <= MOST_LETTERS
+      if (slide && isSmall) return { version, widthPx, slide, elements }
       this.#tooLarge.add(id)
     }
     const slide = tooLargeSlide(deck.size, widthPx, metrics)
-    return { version, widthPx, slide, json: JSON.stringify(slide), elements: new Map() }
+    return { version, widthPx, slide, elements: new Map() }
   }
 }
 
@@ -128,6 +145,18 @@ function drawnElements({ elements }: Slide): Map<string, DrawnElement> {
 }
 
 function changedSince({ elements: old }: Drawing, elements: ReadonlyMap<string, DrawnElement>): Set<string> {
-  const isSame = (id: string, { element, xml }: DrawnElement): boolean => old.get(id)?.element === element && old.get(id)!.xml === xml
+  const isSame = (id: string, { element, xml }: DrawnElement): boolean => {
+    const before = old.get(id)
+    return before?.xml === xml && isCopy(before.element, element)
+  }
   return new Set([...elements].flatMap(([id, drawn]) => (isSame(id, drawn) ? [] : id)))
+}
+
+/** Undoing brings copies of the records back, which share what they hold. */
+function isCopy(one: SlideElement, other: SlideElement): boolean {
+  const fields = Object.entries(other)
+  return (
+    one === other ||
+    (fields.length === Object.keys(one).length && fields.every(([name, value]) => one[name as keyof SlideElement] === value))
+  )
 }

@@ -63,13 +63,13 @@ export class DeckThread {
   }
 
   /** Nothing when there is no such slide. */
-  async draw(id: string, widthPx: number): Promise<SentSlide | undefined> {
+  async draw(id: string, widthPx: number, known?: number): Promise<SentSlide | undefined> {
     try {
-      return await this.call('draw', id, widthPx)
+      return await this.call('draw', id, widthPx, known)
     } catch (error) {
       if (!isThreadEnd(error)) throw error
       this.#kept!.tooLarge.push(id)
-      return this.call('draw', id, widthPx)
+      return this.call('draw', id, widthPx, known)
     }
   }
 

@@ -9,7 +9,7 @@ import { xmlFault } from '../../office-graphics/xml'
 import { HeuristicMetrics } from '../../fonts/text-metrics'
 import { openPptx } from '../../pptx'
 import { PackageArchive } from '../../pptx/model'
-import { shownSlide } from '../../hosts/slides/channels'
+import { shownSlide, type ShownSlide } from '../../hosts/slides/channels'
 import type { RenderSlide, ShapeNode } from '../render/channels'
 import { Deck } from './deck'
 import { makeFile } from './deck-file'
@@ -125,6 +125,33 @@ const SECOND_SLIDE = 'ppt/slides/slide2.xml'
 
 const openedAsKept = (source: Uint8Array): Promise<Deck> =>
   Deck.open({ id: 1, source, parts: new Map(), state: 0, lastState: 0, version: 1, tooLarge: [] }, () => undefined)
+
+test('a page that knows an earlier version of a slide gets only what looks otherwise, and shows the same as one that knows none', async () => {
+  const metrics = new HeuristicMetrics()
+  const shapes = [2, 3, 4].map(id => box('Word').replace('id="2"', `id="${id}"`)).join('')
+  const deck = await openedAsKept(await pptxBytes({ slides: [shapes] }))
+  const target = { slide: 's_1', el: 'e_2' }
+  let known: ShownSlide | undefined
+  const next = (): number => {
+    const sent = deck.draw('s_1', 1280, metrics, known?.version)!
+    known = shownSlide(sent, known)
+    expect(known).toEqual(shownSlide(deck.draw('s_1', 1280, metrics)!))
+    return sent.drawing.length
+  }
+  const whole = next()
+  for (const change of [
+    () => editDeck(deck, write('Other'), metrics),
+    () => deck.undo(),
+    () => editDeck(deck, { ops: [{ op: 'deleteElement', target }] }, metrics),
+    () => deck.undo(),
+    // Two changes come as one.
+    () => [editDeck(deck, write('One'), metrics), deck.draw('s_1', 1280, metrics), editDeck(deck, write('Two'), metrics)],
+  ]) {
+    const { version } = known!
+    change()
+    expect([next() < whole / 2, known!.version > version]).toEqual([true, true])
+  }
+})
 
 test('a file that lacks a slide of the deck is not sound', async () => {
   const deck = await openedAsKept(await pptxBytes({ slides: [box('One')] }))

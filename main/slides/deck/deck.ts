@@ -91,8 +91,8 @@ export class Deck {
     return this.#changed(this.#history.undoStep(name))
   }
 
-  draw(id: string, widthPx: number, metrics: TextMetrics): SentSlide | undefined {
-    return this.#drawings.draw(id, widthPx, metrics)
+  draw(id: string, widthPx: number, metrics: TextMetrics, known?: number): SentSlide | undefined {
+    return this.#drawings.draw(id, widthPx, metrics, known)
   }
 
   /** Texts have other widths than before: fonts have come. */

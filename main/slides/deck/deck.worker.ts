@@ -73,8 +73,8 @@ const jobs = {
     deck = openDeck(kept)
     return (await deck).describe()
   },
-  async draw(id: string, widthPx: number) {
-    const drawn = (await deck!).draw(id, widthPx, fonts.getFontMetrics())
+  async draw(id: string, widthPx: number, known?: number) {
+    const drawn = (await deck!).draw(id, widthPx, fonts.getFontMetrics(), known)
     void measureTexts(await deck!)
     return drawn
   },

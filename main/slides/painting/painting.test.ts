@@ -5,7 +5,7 @@ import type { RenderStroke } from '../render/paints/channels'
 import { inBrowserPage } from '../../../test/fakes/browser-page'
 import { shapeXml } from '../../../test/fakes/pptx'
 import { renderedSlide } from '../../../test/fakes/rendered-slide'
-import { slideSvg } from '.'
+import { slidePieces, slideSvg } from '.'
 
 const painted = async (shapes: string): Promise<string> => slideSvg(await renderedSlide(shapes), 'a')
 const place = (attributes: string): string => `<a:xfrm${attributes}><a:off x="0" y="0"/><a:ext cx="952500" cy="952500"/></a:xfrm>`
@@ -16,6 +16,18 @@ test('nothing that a deck says becomes markup', async () => {
   const svg = await painted(shapeXml({ id: 2, spPr: place(''), text }))
   expect(svg).toContain('&lt;script')
   expect(svg).not.toContain('<script')
+})
+
+test('what an element is drawn with bears names of its own, which stay when others change', async () => {
+  const gradient =
+    '<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="FF0000"/></a:gs><a:gs pos="100000"><a:srgbClr val="0000FF"/></a:gs></a:gsLst></a:gradFill>'
+  const shape = (id: number, fill: string) => shapeXml({ id, spPr: `${place('')}<a:prstGeom prst="rect"/>${fill}` })
+  const slide = await renderedSlide(shape(2, gradient) + shape(3, gradient))
+  const before = slidePieces(slide, 'a').children
+  const bare = (slide.nodes as ShapeNode[]).map((node, at) => (at === 0 ? { ...node, fill: { kind: 'none' } as const } : node))
+  expect(slidePieces({ ...slide, nodes: bare }, 'a').children.at(-1)).toBe(before.at(-1))
+  const names = [...before.join('').matchAll(/ id="(.*?)"/g)].map(([, name]) => name)
+  expect([names.length, new Set(names).size]).toEqual([2, 2])
 })
 
 test('text can be read in mirrored shapes and groups', async () => {

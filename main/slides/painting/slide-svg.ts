@@ -28,19 +28,35 @@ export interface SlidePieces {
 
 /** `prefix` begins the names in the picture; those of two pictures in one page must differ. */
 export function slideSvg(slide: RenderSlide, prefix: string, isForPrint = false): string {
-  const { attributes, children } = slidePieces(slide, prefix, isForPrint)
+  const { attributes, children } = piecesOf(slide, prefix, (node, names) => nodeWithNames(node, new Definitions(names, isForPrint)))
   return element('svg', attributes, ...children)
 }
 
-export function slidePieces({ widthPx, heightPx, background, nodes }: RenderSlide, prefix: string, isForPrint = false): SlidePieces {
-  const definitions = new Definitions(prefix, isForPrint)
+/** What was drawn of an element, by how its names begin. */
+const drawn = new WeakMap<RenderNode, Map<string, string>>()
+
+/** For pages, which draw a slide after each change: elements that were drawn before are not drawn again. */
+export function slidePieces(slide: RenderSlide, prefix: string): SlidePieces {
+  return piecesOf(slide, prefix, (node, names) => {
+    const known = drawn.get(node) ?? new Map<string, string>()
+    drawn.set(node, known)
+    const markup = known.get(names) ?? nodeWithNames(node, new Definitions(names))
+    known.set(names, markup)
+    return markup
+  })
+}
+
+type DrawNode = (node: RenderNode, names: string) => string
+
+function piecesOf({ widthPx, heightPx, background, nodes }: RenderSlide, prefix: string, draw: DrawNode): SlidePieces {
+  const definitions = new Definitions(prefix)
   const size = { w: widthPx, h: heightPx }
   const paper = element('rect', {
     width: widthPx,
     height: heightPx,
     fill: background.kind === 'none' ? '#FFFFFF' : fillPaint(background, size, definitions),
   })
-  const drawn = nodes.map(node => nodeMarkup(node, UPRIGHT, definitions))
+  const shapes = nodes.map((node, at) => draw(node, `${prefix}n${at}`))
   const attributes = {
     xmlns: 'http://www.w3.org/2000/svg',
     // The direction of texts that name none, also in a page that runs from the right.
@@ -51,13 +67,22 @@ export function slidePieces({ widthPx, heightPx, background, nodes }: RenderSlid
     // On paper, too: letters that keep to whole dots are wider than they were measured, and reach into the next word.
     'text-rendering': 'geometricPrecision',
   }
-  return { attributes, children: [definitions.markup(), paper, ...drawn].filter(child => child !== '') }
+  return { attributes, children: [definitions.markup(), paper, ...shapes].filter(child => child !== '') }
+}
+
+/** With all that it uses by its name, so that it stays as it is whatever changes around it. */
+function nodeWithNames(node: RenderNode, definitions: Definitions): string {
+  const content = contentMarkup(node, UPRIGHT, definitions)
+  return placed(node, definitions.markup() + content)
 }
 
 function nodeMarkup(node: RenderNode, outside: Mirrored, definitions: Definitions): string {
-  const { box } = node
+  return placed(node, contentMarkup(node, outside, definitions))
+}
+
+function placed({ id, box }: RenderNode, content: string): string {
   const turn = box.rotationDeg === 0 ? '' : `rotate(${short(box.rotationDeg)} ${short(box.w / 2)} ${short(box.h / 2)})`
-  return element('g', { transform: moved(box.x, box.y, turn), 'data-node': node.id }, contentMarkup(node, outside, definitions))
+  return element('g', { transform: moved(box.x, box.y, turn), 'data-node': id }, content)
 }
 
 function contentMarkup(node: RenderNode, outside: Mirrored, definitions: Definitions): string {

@@ -33,7 +33,11 @@ export class SlideReader {
   /** Canvas and list want the same one after each letter, and share the answer. */
   read(slideId: string): Promise<void> {
     const name = `${slideId} ${versionOf(this.store.snapshot.deck, slideId)}`
-    const read = async (): Promise<void> => this.#keep((await this.api.readSlides([slideId], SLIDE_WIDTH_PX)).map(shownSlide))
+    const read = async (): Promise<void> => {
+      const known = this.store.snapshot.drawings.get(slideId)
+      const sent = await this.api.readSlides([slideId], SLIDE_WIDTH_PX, known && [known.version])
+      this.#keep(sent.map(slide => shownSlide(slide, known)))
+    }
     const reading = this.#reads.get(name) ?? read().finally(() => this.#reads.delete(name))
     this.#reads.set(name, reading)
     return reading

@@ -50,7 +50,7 @@ function Sheet({ desk: { api }, slideIds, ratio, options, label }: SheetProps) {
   useEffect(() => {
     const host = place.current!
     const draw = async (): Promise<void> => {
-      const shown = (await api.readSlides([...slideIds], SLIDE_WIDTH_PX)).map(shownSlide)
+      const shown = (await api.readSlides([...slideIds], SLIDE_WIDTH_PX)).map(slide => shownSlide(slide))
       const drawn = shown.map(async ({ id, slide }) => ({
         svg: slideSvg(slide, `paper-${id}-`),
         notes: options.layout === 'notes' ? await api.readNotes(id) : '',

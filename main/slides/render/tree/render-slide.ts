@@ -37,7 +37,8 @@ export function buildRenderSlide(slide: Slide, size: SlideSize, options: RenderS
   }
   const decorations = (slide.decorations ?? []).flatMap((element): RenderNode | [] => {
     const node = build(element)
-    return node && node.type !== 'placeholder-chip' ? { ...node, decoration: true } : []
+    if (!node || node.type === 'placeholder-chip') return []
+    return node.decoration ? node : { ...node, decoration: true }
   })
   const first = slide.elements.findIndex(element => !isBackgroundLikeElement(element, size))
   const backgrounds = first < 0 ? slide.elements.length : first
