@@ -156,6 +156,7 @@ export class DocsEditor {
         look: this.look,
         layer: book.pages,
         zoom: () => this.#snapshot.zoom,
+        isOnlyForm: doc => this.#freedomIn(doc) === 'forms',
         clipboard: {
           schema: this.schema,
           look: this.look,

@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { AddMarkStep, DocAttrStep, RemoveMarkStep, ReplaceStep, type Step } from 'prosemirror-transform'
 import type { ParsedDocx } from '../../../main/docx'
+import { isAnswered } from './input/form-fields'
 import { singleEdits } from './many-edits'
 import { isDecision } from './tracking/settle-changes'
 
@@ -12,7 +13,7 @@ export type Freedom =
   /** All changes are tracked, and who protects the document decides on them. */
   | 'tracked'
   | 'comments'
-  /** Text in content controls. */
+  /** Text in content controls, and what is filled into fields. */
   | 'forms'
   | 'none'
 
@@ -50,6 +51,7 @@ function isInForm(step: Step, doc: Node, isForm: (block: Node) => boolean): bool
   const [from, to] = [doc.resolve(step.from), doc.resolve(step.to)]
   if (!from.sameParent(to) || !from.parent.isTextblock) return false
   if (isForm(from.node(1))) return true
+  if (step.slice.size === 1 && step.to === step.from + 1 && isAnswered(from.nodeAfter, step.slice.content.firstChild)) return true
   const controlOf = (node: Node): unknown => node.marks.find(({ type }) => type.name === 'control')?.attrs.controls
   const control =
     from.nodeAfter && step.from < step.to

@@ -1,6 +1,7 @@
 // The plugins of the editor, in their order, which is a contract: the first one that takes a key, a press or a text has it, and what one
 // adds to an edit is seen by those behind it. What one keeps in the state can be read by those behind it only.
 
+import type { Node } from 'prosemirror-model'
 import { dropCursor } from 'prosemirror-dropcursor'
 import { history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
@@ -21,6 +22,7 @@ import { emptyLines } from './empty-lines'
 import { findPlugin } from './find'
 import { columnLines } from './input/column-lines'
 import { formControls } from './input/controls'
+import { formFields } from './input/form-fields'
 import { KEY_BINDINGS } from './input/key-bindings'
 import { lineKeys } from './input/line-keys'
 import { navigation } from './input/navigation'
@@ -55,6 +57,8 @@ export interface PluginParts {
   /** Lies over the pages and has their measure. */
   layer: HTMLElement
   zoom: () => number
+  /** Nothing but forms can be filled in. */
+  isOnlyForm: (doc: Node) => boolean
   clipboard: ClipboardOptions
   lostReference: () => string
   openAddress?: (address: string) => void
@@ -78,12 +82,13 @@ export function editorPlugins(parts: PluginParts): readonly Plugin[] {
     lineKeys(),
 
     // Each takes presses of another kind, so among them the order is free.
+    formFields(),
     selectPieces(),
     navigation(parts.openAddress),
     textBehindLinks(),
     selectOnPress(),
     // A letter takes the place of a question before it takes that of whole paragraphs (`wholeParagraphs`).
-    formControls(),
+    formControls(parts.isOnlyForm),
 
     // Undo counts the repairs below to the edit that made them necessary, wherever it stands.
     history({ depth: UNDO_STEPS }),

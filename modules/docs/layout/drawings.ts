@@ -79,6 +79,8 @@ function drawnPiece(fields: PieceFields, look: () => DocumentLook): HTMLElement 
     span.textContent = text
   } else {
     span.classList.add('field')
+    // An empty one has only blanks.
+    if (fields.fieldXml?.includes('<w:textInput')) span.dataset.asks = ''
     span.textContent = text
   }
   return span

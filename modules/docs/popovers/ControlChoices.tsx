@@ -1,16 +1,18 @@
-// What a press on a content control offers: its list, or a day for its date.
+// What a press on a content control or a field of a form offers: its list, a day for its date, or room for its text.
 
-import { useEffect, useState } from 'react'
+import { useEffect, useState, type FormEvent } from 'react'
 import { useStrings } from '../../../page/strings'
-import { Menu, MenuItem, TextField } from '../../../page/ui'
+import { Button, Menu, MenuItem, TextField } from '../../../page/ui'
 import { DOCS_STRINGS } from '../strings'
 import { CursorPopover } from './CursorPopover'
 import type { DocsDesk } from '../desk/desk'
-import { asks, dateFormatOf, itemsOf, pressedControl, setControl, type ControlHere } from '../editing/input/controls'
+import type { DocsEditor } from '../editing/editor'
+import { BLANKS, asks, dateFormatOf, itemsOf, pressedControl, setControl, type ControlHere } from '../editing/input/controls'
+import { answerField, formFieldHere, type FormField } from '../editing/input/form-fields'
 import { writtenDate } from './written-date'
 
 interface Pressed {
-  here: ControlHere
+  here: ControlHere | { field: FormField; at: number }
   /** Below it. */
   at: { x: number; y: number }
 }
@@ -24,11 +26,13 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
   const { view } = editor
   useEffect(() => {
     const open = ({ target }: MouseEvent): void => {
-      const here = view.editable ? pressedControl(view, target) : undefined
+      const control = view.editable ? pressedControl(view, target) : undefined
       const { from, to, empty } = view.state.selection
       // Who selects some of its letters means these.
-      const isMeant = here && (empty || (from === here.from && to === here.to))
-      if (!isMeant) return setPressed(undefined)
+      const isMeant = control && (empty || (from === control.from && to === control.to))
+      const field = view.editable && (target as Element).closest('[data-piece]') ? formFieldHere(view.state) : undefined
+      const here = field ?? (isMeant ? control : undefined)
+      if (!here) return setPressed(undefined)
       const { left: x, bottom: y } = (target as Element).getBoundingClientRect()
       setPressed({ here, at: { x, y } })
     }
@@ -40,10 +44,10 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
   const { here, at } = pressed
   const close = (): void => setPressed(undefined)
   const answer = (text: string): void => {
-    editor.run(setControl(here, text))
+    editor.run('field' in here ? answerField(here.at, text) : setControl(here, text))
     editor.focus()
   }
-  const items = itemsOf(here)
+  const items = 'field' in here ? here.field.items : itemsOf(here)
   if (items.length > 0) {
     return (
       <Menu anchor={view.dom} at={at} onClose={close}>
@@ -55,6 +59,9 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
       </Menu>
     )
   }
+  if ('field' in here) {
+    return here.field.kind === 'text' ? <TextAnswer key={here.at} editor={editor} {...here} onAnswer={answer} onClose={close} /> : null
+  }
   const date = asks(here) ? dateFormatOf(here) : undefined
   if (!date) return null
   const pick = (day: string): void => {
@@ -65,6 +72,44 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
   return (
     <CursorPopover editor={editor} label={t('date')} onClose={close}>
       <TextField type="date" autoFocus aria-label={t('date')} onChange={event => pick(event.target.value)} />
+    </CursorPopover>
+  )
+}
+
+interface TextAnswerProps {
+  editor: DocsEditor
+  field: FormField
+  onAnswer: (text: string) => void
+  onClose: () => void
+}
+
+function TextAnswer({ editor, field, onAnswer, onClose }: TextAnswerProps) {
+  const t = useStrings(DOCS_STRINGS)
+  // An empty field is as wide as some blanks.
+  const [text, setText] = useState(field.text.trim())
+  const onSubmit = (event: FormEvent): void => {
+    event.preventDefault()
+    onClose()
+    onAnswer(text || BLANKS)
+  }
+  return (
+    <CursorPopover editor={editor} label={t('formField')} onClose={onClose}>
+      <form className="place-form" onSubmit={onSubmit}>
+        <TextField
+          autoFocus
+          dir="auto"
+          aria-label={t('formField')}
+          maxLength={field.mostLetters}
+          value={text}
+          onFocus={event => event.target.select()}
+          onChange={event => setText(event.target.value)}
+        />
+        <div className="place-form-actions">
+          <Button type="submit" look="primary" size="small">
+            {t('apply')}
+          </Button>
+        </div>
+      </form>
     </CursorPopover>
   )
 }

@@ -1,8 +1,9 @@
 // Fields that are shown and edited as text.
 
-import { attrsOf, findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, findChildren, serializeXNode, type XNode } from '../../../office-graphics/xml'
 import { isOnValue } from '../../markup/on-off'
 import type { CharacterFormat, DocRun, RunLink } from '../../model'
+import { valOf } from '../formats/property-values'
 
 /** A complex field with everything that stood between its marks. */
 export interface ReadField {
@@ -42,7 +43,8 @@ export function fieldRuns({ instruction, results, begin }: ReadField): DocRun[] 
     return [{ text: state.checked ? CHECKED : UNCHECKED, instrField: CHECKBOX, fldBeginXml: serializeXNode(begin) }]
   }
   if (SIMPLE_INLINE_FIELD.test(instruction)) return [{ ...format, text: shown || ' ', instrField: instruction.trim() }]
-  return results
+  const choice = results.length === 0 ? choiceOf(begin) : undefined
+  return choice === undefined ? results : [{ text: choice }]
 }
 
 /** What a run is beside its look. */
@@ -74,9 +76,21 @@ function convertibleHyperlink(instruction: string): RunLink | undefined {
   return href === undefined ? undefined : { href, ...(tooltip && { tooltip }) }
 }
 
+function formDataOf(begin: XNode | undefined): XNode {
+  return findChild(findChild(begin ?? {}, 'w:fldChar') ?? {}, 'w:ffData') ?? {}
+}
+
+/** What is chosen in a list: the field has no result of its own. */
+function choiceOf(begin: XNode): string | undefined {
+  const list = findChild(formDataOf(begin), 'w:ddList')
+  if (!list) return undefined
+  const index = valOf(list, 'w:result') ?? valOf(list, 'w:default') ?? '0'
+  const entry = findChildren(list, 'w:listEntry')[Number(index)]
+  return attrsOf(entry ?? {})['w:val']
+}
+
 function checkboxStateOf(begin: XNode | undefined): { checked: boolean } | undefined {
-  const data = findChild(findChild(begin ?? {}, 'w:fldChar') ?? {}, 'w:ffData')
-  const definition = findChild(data ?? {}, 'w:checkBox')
+  const definition = findChild(formDataOf(begin), 'w:checkBox')
   if (!definition) return undefined
   const state = findChild(definition, 'w:checked') ?? findChild(definition, 'w:default')
   return { checked: state !== undefined && isOnValue(attrsOf(state)['w:val']) }

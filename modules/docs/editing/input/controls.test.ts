@@ -1,9 +1,13 @@
 // Forms filled in, saved and opened again.
 
+import { deleteSelection } from 'prosemirror-commands'
+import { TextSelection } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../../test/fakes/docs-file'
-import { controlAt, dateFormatOf, itemsOf, otherSign, setControl, type ControlHere } from './controls'
+import { answerField, formFieldOf } from './form-fields'
+import { controlAt, dateFormatOf, formControls, itemsOf, otherSign, setControl, type ControlHere } from './controls'
+import { isAllowed } from '../permissions'
 import { writtenDate } from '../../popovers/written-date'
 
 const run = (text: string, properties = ''): string => `<w:r><w:rPr>${properties}</w:rPr><w:t>${text}</w:t></w:r>`
@@ -52,4 +56,55 @@ test('a box with a sign that no font can have is ticked and saved, too', async (
   const here = controlOf(file, '☐')
   file.run(setControl(here, otherSign(here)!))
   expect((await file.reopened()).xml).toContain('<w14:checked w14:val="1"/>')
+})
+
+test('fields of older forms are filled in, also where nothing else may be changed', async () => {
+  const field = (data: string, kind: string, result: string): string =>
+    `<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:name w:val="${kind}"/>${data}</w:ffData></w:fldChar></w:r>` +
+    `<w:r><w:instrText> FORM${kind} </w:instrText></w:r>${result}<w:r><w:fldChar w:fldCharType="end"/></w:r>`
+  const separate = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
+  const list = '<w:ddList><w:result w:val="1"/><w:listEntry w:val="Tax"/><w:listEntry w:val="Court"/></w:ddList>'
+  const fields = [
+    [
+      field('<w:textInput/>', 'TEXT', separate + run('\u2002\u2002', '<w:b/>')),
+      'Ana & Co',
+      `<w:b/></w:rPr><w:t xml:space="preserve">Ana &amp; Co</w:t>`,
+    ],
+    [field('<w:textInput/>', 'TEXT', ''), 'Ana', `${separate}<w:r><w:t xml:space="preserve">Ana</w:t></w:r>`],
+    [field(list, 'DROPDOWN', ''), 'Tax', '<w:ddList><w:result w:val="0"/><w:listEntry w:val="Tax"/>'],
+    [field('<w:checkBox/>', 'CHECKBOX', ''), '\u2612', '<w:checkBox><w:checked w:val="1"/></w:checkBox>'],
+  ] as const
+  const file = await openFile(await docxBytes(fields.map(([xml]) => `<w:p>${run('To: ')}${xml}</w:p>`).join('')))
+  const shown = (): string[] => file.state.doc.children.flatMap(({ children }) => children.flatMap(node => formFieldOf(node)?.text ?? []))
+  expect(shown()).toEqual(['\u2002\u2002', '', 'Court', '\u2610'])
+  const places: number[] = []
+  file.state.doc.descendants((node, at) => void (formFieldOf(node) && places.push(at)))
+  for (const [index, [, answer]] of fields.entries()) {
+    const at = places[index]!
+    let isTaken = false
+    answerField(at, answer)(file.state, tr => (isTaken = isAllowed(tr, 'forms', () => false)))
+    expect(isTaken, answer).toBe(true)
+    file.run(answerField(at, answer))
+  }
+  expect(shown()).toEqual(fields.map(([, answer]) => answer))
+  const { xml } = await file.reopened()
+  for (const [, , written] of fields) expect(xml).toContain(written)
+  expect(xml.match(/<w:ffData>/g)).toHaveLength(fields.length)
+})
+
+test('a control that has lost its text can be filled in again where nothing else can', async () => {
+  const file = await openFile(await docxBytes(`<w:p>${run('To:')}${control('<w:text/>', run('Ana'))}</w:p>`), [formControls(() => true)])
+  const { from, to } = controlOf(file, 'Ana')
+  file.run(
+    ({ doc, tr }, dispatch) => {
+      dispatch?.(tr.setSelection(TextSelection.create(doc, from, to)))
+      return true
+    },
+    deleteSelection,
+    (state, dispatch) => {
+      dispatch?.(state.tr.insertText('Rui'))
+      return true
+    },
+  )
+  expect((await file.reopened()).xml).toMatch(/<w:sdtContent><w:r><w:t xml:space="preserve">Rui<\/w:t><\/w:r><\/w:sdtContent>/)
 })

@@ -7,6 +7,7 @@ import type { EditorView } from 'prosemirror-view'
 import type { InlineControl } from '../../../../main/docx'
 import { firstTag, hasTag, rawAttr, readAttr, startTags } from '../../../../main/office-graphics/markup'
 import { isDeleted } from '../../model/live-text'
+import { textWay } from '../text-way'
 
 export interface ControlHere {
   control: InlineControl
@@ -20,8 +21,20 @@ export interface ControlHere {
 const TICKED = '2612'
 const EMPTY = '2610'
 
-export function formControls(): Plugin {
+/** What stands where nothing is filled in: without any width nobody could find it. */
+export const BLANKS = '\u2002'.repeat(5)
+
+/** Where only forms can be filled in, a control that has lost its text could never get another one. */
+export function formControls(isOnlyForm: (doc: Node) => boolean): Plugin {
   return new Plugin({
+    appendTransaction(transactions, before, { schema, tr }) {
+      const way = isOnlyForm(before.doc) ? textWay(transactions) : undefined
+      const here = way && controlAt(before.doc, before.selection.from)
+      if (!here || way.map(here.from, -1) < way.map(here.to, 1)) return null
+      const at = way.map(here.from)
+      tr.insert(at, schema.text(BLANKS, before.doc.nodeAt(here.from)!.marks))
+      return tr.setSelection(TextSelection.create(tr.doc, at, at + BLANKS.length))
+    },
     props: {
       handleClick(view, _, { target }) {
         const here = view.editable ? pressedControl(view, target) : undefined

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'إشارة مرجعية',
   bookmarks: 'الإشارات المرجعية',
   bookmarkName: 'اسم الإشارة المرجعية',
+  formField: 'حقل النموذج',
   deleteBookmark: 'حذف الإشارة المرجعية',
   contents: 'جدول المحتويات',
   updateContents: 'تحديث',

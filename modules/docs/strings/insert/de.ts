@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Textmarke',
   bookmarks: 'Textmarken',
   bookmarkName: 'Name der Textmarke',
+  formField: 'Formularfeld',
   deleteBookmark: 'Textmarke löschen',
   contents: 'Inhaltsverzeichnis',
   updateContents: 'Aktualisieren',

@@ -6,6 +6,7 @@ export const WORDS = {
   bookmark: 'Bookmark',
   bookmarks: 'Bookmarks',
   bookmarkName: 'Name of the bookmark',
+  formField: 'Form field',
   deleteBookmark: 'Delete bookmark',
   contents: 'Contents',
   updateContents: 'Update',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Marcador',
   bookmarks: 'Marcadores',
   bookmarkName: 'Nombre del marcador',
+  formField: 'Campo de formulario',
   deleteBookmark: 'Eliminar marcador',
   contents: 'Índice',
   updateContents: 'Actualizar',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Signet',
   bookmarks: 'Signets',
   bookmarkName: 'Nom du signet',
+  formField: 'Champ de formulaire',
   deleteBookmark: 'Supprimer le signet',
   contents: 'Table des matières',
   updateContents: 'Mettre à jour',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'סימנייה',
   bookmarks: 'סימניות',
   bookmarkName: 'שם הסימנייה',
+  formField: 'שדה טופס',
   deleteBookmark: 'מחיקת הסימנייה',
   contents: 'תוכן העניינים',
   updateContents: 'עדכון',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'बुकमार्क',
   bookmarks: 'बुकमार्क',
   bookmarkName: 'बुकमार्क का नाम',
+  formField: 'फ़ॉर्म फ़ील्ड',
   deleteBookmark: 'बुकमार्क हटाएँ',
   contents: 'विषय-सूची',
   updateContents: 'अपडेट करें',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Penanda',
   bookmarks: 'Penanda',
   bookmarkName: 'Nama penanda',
+  formField: 'Bidang formulir',
   deleteBookmark: 'Hapus penanda',
   contents: 'Daftar isi',
   updateContents: 'Perbarui',

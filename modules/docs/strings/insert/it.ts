@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Segnalibro',
   bookmarks: 'Segnalibri',
   bookmarkName: 'Nome del segnalibro',
+  formField: 'Campo del modulo',
   deleteBookmark: 'Elimina segnalibro',
   contents: 'Sommario',
   updateContents: 'Aggiorna',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'ブックマーク',
   bookmarks: 'ブックマーク',
   bookmarkName: 'ブックマークの名前',
+  formField: 'フォームフィールド',
   deleteBookmark: 'ブックマークを削除',
   contents: '目次',
   updateContents: '更新',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: '책갈피',
   bookmarks: '책갈피',
   bookmarkName: '책갈피 이름',
+  formField: '양식 필드',
   deleteBookmark: '책갈피 삭제',
   contents: '목차',
   updateContents: '업데이트',

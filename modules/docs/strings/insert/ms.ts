@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Penanda buku',
   bookmarks: 'Penanda buku',
   bookmarkName: 'Nama penanda buku',
+  formField: 'Medan borang',
   deleteBookmark: 'Padam penanda buku',
   contents: 'Kandungan',
   updateContents: 'Kemas kini',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Bladwijzer',
   bookmarks: 'Bladwijzers',
   bookmarkName: 'Naam van de bladwijzer',
+  formField: 'Formulierveld',
   deleteBookmark: 'Bladwijzer verwijderen',
   contents: 'Inhoudsopgave',
   updateContents: 'Bijwerken',

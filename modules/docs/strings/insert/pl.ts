@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Zakładka',
   bookmarks: 'Zakładki',
   bookmarkName: 'Nazwa zakładki',
+  formField: 'Pole formularza',
   deleteBookmark: 'Usuń zakładkę',
   contents: 'Spis treści',
   updateContents: 'Aktualizuj',

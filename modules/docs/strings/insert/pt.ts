@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Marcador',
   bookmarks: 'Marcadores',
   bookmarkName: 'Nome do marcador',
+  formField: 'Campo do formulário',
   deleteBookmark: 'Eliminar marcador',
   contents: 'Índice',
   updateContents: 'Atualizar',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'Закладка',
   bookmarks: 'Закладки',
   bookmarkName: 'Имя закладки',
+  formField: 'Поле формы',
   deleteBookmark: 'Удалить закладку',
   contents: 'Оглавление',
   updateContents: 'Обновить',

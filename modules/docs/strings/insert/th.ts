@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: 'บุ๊กมาร์ก',
   bookmarks: 'บุ๊กมาร์ก',
   bookmarkName: 'ชื่อบุ๊กมาร์ก',
+  formField: 'ช่องแบบฟอร์ม',
   deleteBookmark: 'ลบบุ๊กมาร์ก',
   contents: 'สารบัญ',
   updateContents: 'อัปเดต',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: '書籤',
   bookmarks: '書籤',
   bookmarkName: '書籤名稱',
+  formField: '表單欄位',
   deleteBookmark: '刪除書籤',
   contents: '目錄',
   updateContents: '更新',

@@ -8,6 +8,7 @@ export const WORDS: InsertStrings = {
   bookmark: '书签',
   bookmarks: '书签',
   bookmarkName: '书签名称',
+  formField: '表单字段',
   deleteBookmark: '删除书签',
   contents: '目录',
   updateContents: '更新',

@@ -1,0 +1,118 @@
+// The fields of forms that older programs made: a press ticks a box, and a list or a text is asked for below it. Each is one piece of the
+// text, which shows what was filled in.
+
+import type { Node } from 'prosemirror-model'
+import { NodeSelection, Plugin, type Command, type EditorState } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import {
+  editFirst,
+  element,
+  findElements,
+  firstElement,
+  firstTag,
+  firstTagAttr,
+  hasTag,
+  intAttr,
+  readAttr,
+  startTagOf,
+  startTags,
+  withoutElements,
+} from '../../../../main/office-graphics/markup'
+import { escapeXmlText } from '../../../../main/office-graphics/xml'
+import type { PieceFields } from '../../records/runs'
+
+export interface FormField {
+  kind: 'box' | 'list' | 'text'
+  /** What its maker called it. */
+  name: string
+  text: string
+  items: readonly string[]
+  /** Of a text. */
+  mostLetters?: number
+}
+
+const BOX_SIGNS = ['\u2610', '\u2612'] as const
+
+export function formFields(): Plugin {
+  return new Plugin({
+    props: {
+      handleClickOn: (view, _, node, at) => tick(view, node, at),
+      handleKeyDown: (view, { key }) => {
+        const { selection } = view.state
+        return key === ' ' && selection instanceof NodeSelection && tick(view, selection.node, selection.from)
+      },
+    },
+  })
+}
+
+function tick(view: EditorView, node: Node, at: number): boolean {
+  const field = formFieldOf(node)
+  if (!view.editable || field?.kind !== 'box') return false
+  return answerField(at, BOX_SIGNS[field.text === BOX_SIGNS[0] ? 1 : 0])(view.state, view.dispatch)
+}
+
+export function formFieldOf({ attrs, type }: Node): FormField | undefined {
+  if (type.name !== 'piece') return undefined
+  const { text, fldBeginXml, fieldXml = fldBeginXml ?? '' } = attrs.fields as PieceFields
+  const data = hasTag(fieldXml, 'w:ffData') ? firstElement(fieldXml, 'w:ffData')! : ''
+  const name = firstTagAttr(data, 'w:name', 'w:val') ?? ''
+  const items = startTags(data, 'w:listEntry').map(tag => readAttr(tag, 'w:val') ?? '')
+  if (hasTag(data, 'w:checkBox')) return { kind: 'box', name, text, items }
+  if (items.length > 0) return { kind: 'list', name, text, items }
+  const mostLetters = intAttr(firstTag(data, 'w:maxLength'), 'w:val') || undefined
+  return hasTag(data, 'w:textInput') ? { kind: 'text', name, text, items, mostLetters } : undefined
+}
+
+/** The selected one. */
+export function formFieldHere({ selection }: EditorState): { field: FormField; at: number } | undefined {
+  const field = selection instanceof NodeSelection ? formFieldOf(selection.node) : undefined
+  return field && { field, at: selection.from }
+}
+
+/** It stays selected, so that keys go on from there. */
+export function answerField(at: number, text: string): Command {
+  return ({ doc, tr }, dispatch) => {
+    const node = doc.nodeAt(at)!
+    const { kind, items } = formFieldOf(node)!
+    const { fieldXml = '', ...fields } = node.attrs.fields as PieceFields
+    const answered: PieceFields =
+      kind === 'box'
+        ? { ...fields, text }
+        : { ...fields, text, fieldXml: kind === 'list' ? withChoice(fieldXml, items.indexOf(text)) : withResult(fieldXml, text) }
+    const made = node.type.create({ fields: answered }, undefined, node.marks)
+    tr.replaceWith(at, at + node.nodeSize, made)
+    // While changes are tracked, the old answer stands beside the new one.
+    const place = tr.doc.nodeAt(at) === made ? at : undefined
+    if (place !== undefined) tr.setSelection(NodeSelection.create(tr.doc, place))
+    dispatch?.(tr)
+    return true
+  }
+}
+
+/** Whether only the answer of a field has changed. */
+export function isAnswered(old: Node | null, now: Node | null): boolean {
+  const [before, after] = [old, now].map(node => (node ? formFieldOf(node) : undefined))
+  return before !== undefined && before.kind === after?.kind && before.name === after.name
+}
+
+function withChoice(fieldXml: string, index: number): string {
+  const chosen = element('w:result', { 'w:val': index })
+  return editFirst(fieldXml, 'w:ddList', list => {
+    const start = startTagOf(list)
+    return start + chosen + withoutElements(list, 'w:result').slice(start.length)
+  })
+}
+
+/** In the look of the old one. */
+function withResult(fieldXml: string, text: string): string {
+  const runs = findElements(fieldXml, 'w:r').map(({ from, to }) => ({ from, to, xml: fieldXml.slice(from, to) }))
+  const markOf = (type: string) => runs.findLast(({ xml }) => firstTagAttr(xml, 'w:fldChar', 'w:fldCharType') === type)
+  const [separate, end] = [markOf('separate'), markOf('end')!]
+  const old = runs.find(({ from }) => from >= (separate ?? end).to && from < end.from)
+  const look = (old && firstElement(old.xml, 'w:rPr')) ?? ''
+  const result = element('w:r', {}, look + element('w:t', { 'xml:space': 'preserve' }, escapeXmlText(text)))
+  const head = separate
+    ? fieldXml.slice(0, separate.to)
+    : fieldXml.slice(0, end.from) + element('w:r', {}, element('w:fldChar', { 'w:fldCharType': 'separate' }))
+  return head + result + fieldXml.slice(end.from)
+}
