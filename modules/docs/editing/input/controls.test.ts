@@ -78,7 +78,9 @@ test('fields of older forms are filled in, also where nothing else may be change
   const shown = (): string[] => file.state.doc.children.flatMap(({ children }) => children.flatMap(node => formFieldOf(node)?.text ?? []))
   expect(shown()).toEqual(['\u2002\u2002', '', 'Court', '\u2610'])
   const places: number[] = []
-  file.state.doc.descendants((node, at) => void (formFieldOf(node) && places.push(at)))
+  file.state.doc.descendants((node, at) => {
+    if (formFieldOf(node)) places.push(at)
+  })
   for (const [index, [, answer]] of fields.entries()) {
     const at = places[index]!
     let isTaken = false
