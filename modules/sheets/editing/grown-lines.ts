@@ -128,8 +128,8 @@ function neededSizes(
     if (!change || row === undefined || column === undefined) continue
     // "General" gives up decimals first.
     const isKeptWhole = typeof cell.value === 'boolean' || (typeof cell.value === 'number' && numberFormat !== 'General')
-    const mayWiden = isKeptWhole && !isSized(editor, sheet, 'columns', columnId)
-    const mayHeighten = (isWrapped || fontSize !== undefined) && !isSized(editor, sheet, 'rows', rowId)
+    const mayWiden = isKeptWhole && sizeByHand(editor, sheet, 'columns', columnId) === undefined
+    const mayHeighten = (isWrapped || fontSize !== undefined) && sizeByHand(editor, sheet, 'rows', rowId) === undefined
     if (!mayWiden && !mayHeighten) continue
     if (merged.some(area => overlaps(area, { startRow: row, endRow: row, startColumn: column, endColumn: column }))) continue
     const room = mayWiden ? Infinity : columns.sizeOf(column) - 2 * PADDING
@@ -140,7 +140,7 @@ function neededSizes(
   }
   for (const { row, column } of newButtons(editor, old, sheet)) {
     const cell = book.cell(sheet, { row, column })
-    if (cell.style.wrapText || isSized(editor, sheet, 'columns', sheet.columns.idAt(column))) continue
+    if (cell.style.wrapText || sizeByHand(editor, sheet, 'columns', sheet.columns.idAt(column)) !== undefined) continue
     const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room: Infinity, isWrapped: false })
     if (text) growTo(widths, column, columns.sizeOf(column), wholeWidth(text) + 2 * PADDING + 2 + CELL_BUTTON_PX)
   }
@@ -167,7 +167,7 @@ function refittedRows(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet
     const rowId = sheet.rows.idAt(row)
     if (rowId < sheet.rows.length && !isRead(rowId)) continue
     const wraps = changed.some(column => book.cell(sheet, { row, column }).style.wrapText)
-    if (!wraps || rows.sizeOf(row) === 0 || isSized(editor, sheet, 'rows', rowId)) continue
+    if (!wraps || rows.sizeOf(row) === 0 || sizeByHand(editor, sheet, 'rows', rowId) !== undefined) continue
     const heights = places.map(column => {
       const cell = book.cell(sheet, { row, column })
       if (merged.some(area => contains(area, { row, column }))) return 0
@@ -203,13 +203,12 @@ function growTo(sizes: Map<number, number>, place: number, now: number, needed: 
   if (known > 0 && needed > known) sizes.set(place, Math.ceil(needed))
 }
 
-/** By hand, here or before. */
-function isSized({ book }: SheetsEditor, sheet: Sheet, lines: Lines, id: number): boolean {
+/** What was set by hand, here or before. Null: the sheet's default. */
+export function sizeByHand({ book }: SheetsEditor, sheet: Sheet, lines: Lines, id: number): number | null | undefined {
   const look = lineLook(sheet, lines, id)
-  if (look?.size !== undefined) return !look.isFitted
+  if (look?.size !== undefined) return look.isFitted ? undefined : look.size
   const inFile = book.fileSheet(sheet)
-  if (!inFile) return false
   return lines === 'rows'
-    ? inFile.rows.some(({ startRow, endRow, customHeight }) => customHeight && id >= startRow && id <= endRow)
-    : inFile.record.columnWidths.some(({ startColumn, endColumn, width }) => width !== undefined && id >= startColumn && id <= endColumn)
+    ? inFile?.rows.find(({ startRow, endRow, customHeight }) => customHeight && id >= startRow && id <= endRow)?.height
+    : inFile?.record.columnWidths.find(({ startColumn, endColumn }) => id >= startColumn && id <= endColumn)?.width
 }

@@ -1,11 +1,37 @@
 import { expect, test } from 'vitest'
 import { openSheetsDesk } from '../../../test/fakes/sheets-desk'
-import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
-import { buildXlsx } from '../../../test/fakes/xlsx'
+import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx, readXlsxPart } from '../../../test/fakes/xlsx'
 import { parseA1Area } from '../../../main/xlsx/package'
 import { definedNames } from '../formula/defined-names'
 import { withFeature } from '../model/edits/features'
-import { deleteSelected } from './rows-columns'
+import { deleteSelected, insertSelected } from './rows-columns'
+
+test('new rows and columns are as large as the one before them, where somebody has set that', async () => {
+  const desk = await openSheetsDesk()
+  try {
+    const rows = '<row r="1" ht="30" customHeight="1"><c r="A1"><v>1</v></c></row><row r="2" ht="25"><c r="A2"><v>2</v></c></row>'
+    const columns = '<cols><col min="1" max="1" width="20" customWidth="1"/></cols>'
+    const path = desk.file('high.xlsx', await buildXlsx({ sheets: { Fees: `${columns}<sheetData>${rows}</sheetData>` } }))
+    const editor = await openSheetsEditor(desk, path)
+    // The second one only fits its text.
+    for (const [address, lines] of [
+      ['A3', 'rows'],
+      ['A2', 'rows'],
+      ['B1', 'columns'],
+    ] as const) {
+      const area = parseA1Area(address)!
+      editor.select({ active: { row: area.startRow, column: area.startColumn }, ranges: [area] })
+      insertSelected(editor, lines)
+    }
+    await saveSheetsEditor(editor)
+    const sheet = (await readXlsxPart(path, 'xl/worksheets/sheet1.xml'))!
+    expect(Array.from(sheet.matchAll(/<row r="(\d)"[^>]* ht="30"/g), ([, row]) => row)).toEqual(['1', '2'])
+    expect(sheet).toMatch(/<col [^>]*max="2"[^>]*width="20"|<col [^>]*width="20"[^>]*max="2"/)
+  } finally {
+    await desk.dispose()
+  }
+})
 
 test('what the user has made of cells that go says so, and does not go on with those that come into their place', async () => {
   const desk = await openSheetsDesk()

@@ -16,6 +16,7 @@ import { filteredRange } from '../model/features/tables'
 import { formulaNow } from '../model/steps'
 import type { Workbook } from '../model/workbook'
 import { copiedContent } from './fill'
+import { sizeByHand } from './grown-lines'
 import type { Refusal } from './guard'
 import { formulasWithout, withFormulas, withoutGoneSources } from './rewritten-formulas'
 
@@ -34,7 +35,8 @@ export function selectedLines({ snapshot }: SheetsEditor): { lines: Lines; spans
  * Answers why not.
  */
 export function insertSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): Refusal | undefined {
-  const { sheetId } = editor.snapshot
+  const { sheet, snapshot } = editor
+  const { sheetId } = snapshot
   const spans = spansOf(editor, lines)
   if (pushesOut(editor, lines, spans)) return 'no-room'
   editor.edit(workbook =>
@@ -45,7 +47,9 @@ export function insertSelected(editor: SheetsEditor, lines = selectedLines(edito
           lines === 'rows' ? { row: from + index, column: at, style } : { row: at, column: from + index, style },
         ),
       )
-      const inserted = insertLines(now, sheetId, lines, from, to - from + 1)
+      const size = from === 0 ? undefined : sizeByHand(editor, sheet, lines, sheet[lines].idAt(from - 1))
+      const added = insertLines(now, sheetId, lines, from, to - from + 1)
+      const inserted = size ? setLineLook(added, sheetId, lines, from, to, { size }) : added
       const formulas = lines === 'rows' ? tableFormulas(editor, inserted, from, to) : []
       return editCells(editCells(inserted, sheetId, edits), sheetId, formulas)
     }, workbook),
