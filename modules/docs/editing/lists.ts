@@ -32,11 +32,16 @@ const CLAUSE_STEP = 720
 /** What each part of a longer number needs. */
 const CLAUSE_PART = 180
 
+/** "(a)" or "Article 1". */
+export type LevelForm = Pick<ListLevel, 'numFmt' | 'lvlText'>
+
 interface MadeList {
   sort: ListSort
   /** The list's first number. */
   start: number
   letters?: ListLetters | undefined
+  /** Of levels that are not numbered as usual. */
+  forms?: readonly (LevelForm | undefined)[] | undefined
 }
 
 type RestartedList = Omit<NonNullable<NumberingEdits['restartNums']>[number], 'numId'>
@@ -190,8 +195,9 @@ export class Lists {
     const definition = old && this.#shown.numbering.get(old.numId)
     if (!definition || definition.levels.get(old.ilvl)?.numFmt === 'bullet') return false
     if (!dispatch) return true
-    const sort = this.#made.get(old.numId)?.sort
-    dispatch(withListFrom(state.tr, first!.at, old.numId, sort ? this.make(sort) : this.#makeRestarted(definition, old.ilvl)))
+    const made = this.#made.get(old.numId)
+    const next = made ? this.make(made.sort, { ...made, start: 1 }) : this.#makeRestarted(definition, old.ilvl)
+    dispatch(withListFrom(state.tr, first!.at, old.numId, next))
     return true
   }
 
@@ -229,9 +235,9 @@ export class Lists {
   }
 
   /** A list of its own, which begins to count anew, or with a number of its own. */
-  make(sort: ListSort, start = 1, letters?: ListLetters): string {
+  make(sort: ListSort, looks: Partial<MadeList> = {}): string {
     const numId = this.#freeId()
-    const list = { sort, start, letters }
+    const list = { start: 1, ...looks, sort }
     this.#shown.numbering.set(numId, definitionOf(numId, list))
     this.#made.set(numId, list)
     return numId
@@ -287,8 +293,8 @@ function restartedDefinition(
   }
 }
 
-function levelsOf({ sort, start, letters }: MadeList): ListLevel[] {
-  const [first, ...others] = usualLevels(sort)
+function levelsOf({ sort, start, letters, forms = [] }: MadeList): ListLevel[] {
+  const [first, ...others] = usualLevels(sort).map((level, at) => ({ ...level, ...forms[at] }))
   const counted = { ...first!, ...(start !== 1 && { start }) }
   if (!letters) return [counted, ...others]
   // Below "a)" come "i." and "1.".

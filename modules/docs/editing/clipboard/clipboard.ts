@@ -11,7 +11,6 @@ import type { DocsSchema } from '../../model/schema'
 import { storyAt } from '../../model/stories'
 import { styleNamed } from '../../records/styles'
 import { withMovedComments, withoutComments } from '../comments'
-import type { ListSort } from '../lists'
 import { insertPictures } from '../pictures'
 import { eraseCells } from '../tables'
 import { writtenText } from '../words-in-place'
@@ -191,7 +190,7 @@ function cutCells(view: EditorView, event: ClipboardEvent): boolean {
 
 /** Of one pasted text: its lists become lists of the document, each one time. */
 function pasteTarget({ shown, lists, look, textTwips }: ClipboardOptions, state: EditorState): PasteTarget {
-  const made = new Map<ListSort, string>()
+  const made = new Map<string, string>()
   return {
     headingStyle: level => shown.headingStyleIds.get(level),
     tableIndent: look.tableIndent,
@@ -200,12 +199,16 @@ function pasteTarget({ shown, lists, look, textTwips }: ClipboardOptions, state:
       const style = styleNamed(shown.styles, name)
       return style?.type === 'paragraph' ? { styleId: style.styleId, list: lists.ofStyle(style.styleId) } : undefined
     },
-    listOf(sort) {
-      const numId = made.get(sort) ?? lists.near(state, sort) ?? lists.make(sort)
-      made.set(sort, numId)
+    listOf(sort, item) {
+      const key = sort === 'ordered' ? `${sort} ${item?.list}` : sort
+      const isFirst = Array.from(made.keys()).every(other => !other.startsWith(sort))
+      const isUsual = sort !== 'ordered' || (item?.forms[0]?.numFmt ?? 'decimal') === 'decimal'
+      const near = isFirst && isUsual ? lists.near(state, sort) : undefined
+      const numId = made.get(key) ?? near ?? lists.make(sort, { forms: sort === 'bullet' ? undefined : item?.forms })
+      made.set(key, numId)
       return numId
     },
-    newList: (sort, start, letters) => lists.make(sort, start, letters),
+    newList: (sort, start, letters) => lists.make(sort, { start: start ?? 1, letters }),
   }
 }
 

@@ -91,6 +91,12 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ],
     ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
     ['<b style="font-weight:normal"><p>all <span style="font-weight:700">due</span></p></b>', [['all ', { due: { bold: true } }]]],
+    // Open points of a draft; the ground of a web page is none.
+    [
+      '<span style="background:yellow;mso-highlight:yellow">[date]</span> <mark>x</mark><span style="background-color:#eee">y</span>',
+      [[{ '[date]': { highlight: 'yellow' } }, ' ', { x: { highlight: 'yellow' } }, 'y']],
+    ],
+    ['<p>Sir</p><p><o:p>&nbsp;</o:p></p><p>We</p>', [['Sir'], [], ['We']]],
     ['plain\n text', [['plain text']]],
     // Lines to sign on, of our own documents and of word processors.
     ['<p><span style="white-space:pre">\t</span>For A<span style="white-space:pre">\t\t</span>For B</p>', [['\tFor A\t\tFor B']]],
@@ -172,6 +178,60 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ],
   ]
   for (const [html, expected] of rows) expect(pasted(html), html).toEqual(expected)
+})
+
+test('clauses keep the numbers by which a contract speaks of them', () => {
+  const item = (list: string, level: number, marker: string): string =>
+    `<p style='mso-list:${list} level${level} lfo1'><span style='mso-list:Ignore'>${marker}<span>&nbsp; </span></span>text</p>`
+  const rows: [items: [list: string, level: number, marker: string][], expected: string[]][] = [
+    // The contract's own clauses go on, and its points are no clauses.
+    [
+      [
+        ['l0', 1, '1.'],
+        ['l0', 2, '1.1'],
+        ['l0', 3, '(a)'],
+        ['l0', 4, '(i)'],
+        ['l0', 5, '·'],
+      ],
+      ['legal 0 %1.', 'legal 1 %1.%2', 'legal 2 (%3)', 'legal 3 (%4)', 'legal 4 •'],
+    ],
+    // Points below further paragraphs begin anew.
+    [
+      [
+        ['l1', 1, 'a)'],
+        ['l1', 1, 'b)'],
+        ['l1', 1, 'a)'],
+        ['l2', 1, 'Article 1'],
+        ['l2', 1, 'Article 2'],
+      ],
+      ['l1/1 0 %1)', 'l1/1 0 %1)', 'l1/2 0 %1)', 'l2/1 0 Article %1', 'l2/1 0 Article %1'],
+    ],
+    [
+      [
+        ['l1', 1, 'IV.'],
+        ['l1', 1, 'V.'],
+        ['l2', 1, 'h)'],
+        ['l2', 1, 'i)'],
+      ],
+      ['l1/0 0 %1.', 'l1/0 0 %1.', 'l2/0 0 %1)', 'l2/0 0 %1)'],
+    ],
+    // A number in words is part of the text.
+    [[['l1', 1, 'Cláusula Primeira']], ['Cláusula Primeira text']],
+  ]
+  for (const [items, expected] of rows) {
+    const html = readableHtml(items.map(one => item(...one)).join(''), {
+      ...PLAIN,
+      listOf: (sort, found) => (sort === 'legal' ? sort : found!.list) + JSON.stringify(found!.forms.map(form => form?.lvlText)),
+    })
+    const page = new DOMParser().parseFromString(html, 'text/html')
+    const shown = Array.from(page.querySelectorAll('p'), ({ dataset, textContent }) => {
+      const { list } = JSON.parse(dataset.attrs!) as { list: { numId: string; ilvl: number } | null }
+      if (!list) return textContent
+      const [name, forms] = list.numId.split(/(?=\[)/)
+      return `${name} ${list.ilvl} ${JSON.parse(forms!)[list.ilvl]}`
+    })
+    expect(shown, JSON.stringify(items)).toEqual(expected)
+  }
 })
 
 test('a pasted table stands within the margins, as the file will have it', () => {

@@ -6,17 +6,18 @@ import type { CharacterFormat, DocRun, ListReference, ParagraphFormat } from '..
 import { presetColorHex } from '../../../../main/office-graphics/colors'
 import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../clipboard'
 import { TWIPS_PER_PX } from '../../look/lengths'
+import { HIGHLIGHTS } from '../../look/text-css'
 import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
 import type { ListLetters, ListSort } from '../lists'
 import type { PastedNumber } from '../notes'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
-import { markClauses } from './pasted-clauses'
+import { markClauses, type PastedItem } from './pasted-clauses'
 import { takeNotes, type NoteInPage } from './pasted-notes'
 
 export interface PasteTarget {
-  /** A list of that sort in the document, the same for one pasted text, and that at the cursor if it is one. */
-  listOf(sort: ListSort): string
+  /** A list of that sort in the document, the same for all that is counted together, and that at the cursor if it is one. */
+  listOf(sort: ListSort, item?: PastedItem): string
   newList(sort: ListSort, start?: number, letters?: ListLetters): string
   headingStyle(level: number): string | undefined
   /** The indent of a table that begins where the text does. */
@@ -37,7 +38,7 @@ interface Place {
   format: CharacterFormat
   href?: string
   /** One without an id is that of its sort. */
-  list?: { sort: ListSort; ilvl: number; numId?: string }
+  list?: { sort: ListSort; ilvl: number; numId?: string; item?: PastedItem }
   align?: ParagraphFormat['align']
   heading?: number
   own?: OwnStyle
@@ -70,10 +71,16 @@ export function readableHtml(html: string, target: PasteTarget): string {
   writeOutCellLooks(page)
   const starts = trimSpans(page)
   const notes = takeNotes(page)
-  markClauses(page)
+  const items = markClauses(page)
   const out = page.implementation.createHTMLDocument()
-  new Reader(out, target, starts, notes).read(page.body, out.body, { format: {} })
+  new Reader(out, target, { starts, notes, items }).read(page.body, out.body, { format: {} })
   return out.body.innerHTML
+}
+
+interface FoundInPage {
+  starts: ReadonlyMap<HTMLTableCellElement, number>
+  notes: ReadonlyMap<Element, NoteInPage>
+  items: ReadonlyMap<Element, PastedItem>
 }
 
 class Reader {
@@ -82,17 +89,14 @@ class Reader {
   /** The columns in which the cells of tables begin. */
   readonly #starts: ReadonlyMap<HTMLTableCellElement, number>
   readonly #notes: ReadonlyMap<Element, NoteInPage>
+  readonly #items: ReadonlyMap<Element, PastedItem>
   #paragraph: HTMLElement | undefined
   /** The last numbered list. */
   #numbers: { numId?: string; next: number; letters: ListLetters | undefined } | undefined
 
-  constructor(
-    out: Document,
-    target: PasteTarget,
-    starts: ReadonlyMap<HTMLTableCellElement, number>,
-    notes: ReadonlyMap<Element, NoteInPage>,
-  ) {
+  constructor(out: Document, target: PasteTarget, { starts, notes, items }: FoundInPage) {
     this.#notes = notes
+    this.#items = items
     this.#out = out
     this.#target = target
     this.#starts = starts
@@ -108,6 +112,8 @@ class Reader {
   #element(element: HTMLElement, to: HTMLElement, outer: Place): void {
     const name = element.tagName
     const place: Place = { ...outer, format: formatOf(element, outer.format), href: pastedAddress(element) ?? outer.href }
+    const highlight = BLOCKS.test(name) ? undefined : highlightOf(element)
+    if (highlight) place.format.highlight = highlight
     const note = this.#notes.get(element)
     if (note) return this.#note(element, note, to, place)
     if (name === 'BR') return this.#inline(this.#make('br'), to, place)
@@ -127,18 +133,21 @@ class Reader {
     if (level) place.heading = Number(level[1])
     place.align = alignOf(element) ?? place.align
     place.isPre = name === 'PRE' || /pre/.test(element.style.whiteSpace) || place.isPre
-    place.list = officeList(element) ?? place.list
+    const item = this.#items.get(element)
+    if (item) place.list = { sort: item.sort, ilvl: item.ilvl, item }
     place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
     // Files of other programs often have no style for it.
     if (level && !place.own && !this.#headingStyle(place)) place.format = { bold: true, ...place.format }
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
-    if (clause !== undefined) place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(clause) ? Number(clause) : 0 }
+    if (clause !== undefined) place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(clause) ? Number(clause) : 0, item }
     if (place.own?.list || clause !== undefined) number?.remove()
     else if (name !== 'LI') place.own &&= { styleId: place.own.styleId }
     this.#block(() => {
       this.read(element, to, place)
-      const isEmpty = !this.#paragraph && element.childElementCount === 0 && /^(?:P|LI|H\d)$/.test(name)
+      // Word processors fill an empty line with a blank that does not break.
+      const isEmpty =
+        !this.#paragraph && (element.childElementCount === 0 || element.textContent === '\u00a0') && /^(?:P|LI|H\d)$/.test(name)
       if (isEmpty) this.#open(to, place)
     })
   }
@@ -204,7 +213,7 @@ class Reader {
     const headingStyle = this.#headingStyle({ heading })
     const attrs = {
       styleId: own?.styleId ?? headingStyle ?? null,
-      list: own?.list ?? (list ? { numId: list.numId ?? this.#target.listOf(list.sort), ilvl: list.ilvl } : null),
+      list: own?.list ?? (list ? { numId: list.numId ?? this.#target.listOf(list.sort, list.item), ilvl: list.ilvl } : null),
       format: {
         ...(isInTable && !own && CELL_TEXT),
         ...(align && align !== 'left' && { align }),
@@ -219,7 +228,7 @@ class Reader {
   /** Its text comes with the number, and a note is made of it in the document (see notes.ts). */
   #note(link: HTMLElement, { kind, body }: NoteInPage, to: HTMLElement, place: Place): void {
     const read = this.#make('div')
-    new Reader(this.#out, this.#target, this.#starts, new Map()).read(body, read, { format: {} })
+    new Reader(this.#out, this.#target, { starts: this.#starts, notes: new Map(), items: this.#items }).read(body, read, { format: {} })
     const number = (link.textContent ?? '').replaceAll(/[[\]\s]/g, '')
     const id = `pasted-${Array.from(this.#notes.keys()).indexOf(link) + 1}`
     const fields: PastedNumber = { text: number || '*', noteRef: { kind, id }, pastedNote: Array.from(read.querySelectorAll('p'), runsIn) }
@@ -376,6 +385,13 @@ function formatOf(element: HTMLElement, outer: CharacterFormat): CharacterFormat
   return Object.fromEntries(Object.entries(format).filter(([, value]) => value !== false))
 }
 
+/** Only the colours of markers: others are the ground of a web page. */
+function highlightOf(element: HTMLElement): string | undefined {
+  if (element.tagName === 'MARK') return 'yellow'
+  const hex = hexOf(element.style.backgroundColor)?.toLowerCase()
+  return Object.keys(HIGHLIGHTS).find(name => !/black|white/.test(name) && HIGHLIGHTS[name] === `#${hex}`)
+}
+
 /** Also that of its row or of the whole table, which web pages and spreadsheets colour at once. */
 function fillOf(cell: HTMLTableCellElement): string | undefined {
   for (let element: HTMLElement | null = cell; element; element = element.parentElement) {
@@ -408,13 +424,4 @@ function hexOf(color: string): string | undefined {
       .join('')
       .toUpperCase()
   return /^#[\da-f]{6}$/i.test(color) ? color.slice(1).toUpperCase() : presetColorHex(color)
-}
-
-/** Word processors write lists as plain paragraphs and tell the level in a property of their own. */
-function officeList(element: HTMLElement): Place['list'] {
-  const level = /mso-list:[^;]*\blevel(\d)/i.exec(element.getAttribute('style') ?? '')
-  if (!level) return undefined
-  const marker = [...element.querySelectorAll('span')].find(span => /mso-list:\s*Ignore/i.test(span.getAttribute('style') ?? ''))
-  const isNumber = /^\W*[\da-z]{1,4}[.)]/i.test(marker?.textContent?.trim() ?? '')
-  return { sort: isNumber ? 'ordered' : 'bullet', ilvl: Number(level[1]) - 1 }
 }
