@@ -66,7 +66,7 @@ export async function insertFilledTable(desk: SlidesDesk, { rows, columnShares }
   const cells = rows.flatMap((row, at) =>
     row.map((paragraphs, col) => {
       const sized = inSize(paragraphs, fontSize)
-      return { row: at, col, paragraphs: amounts[col] ? sized.map(paragraph => ({ ...paragraph, align: 'right' })) : sized }
+      return { row: at, col, paragraphs: amounts[col] ? sized.map(paragraph => ({ align: 'right', ...paragraph })) : sized }
     }),
   )
   const filled = cells.filter(({ paragraphs }) => paragraphs.length > 0)

@@ -29,13 +29,13 @@ test('texts, lists and tables of other programs keep their form, and lose what o
       },
     ],
     [
-      '<table><tr><th colspan="2">Who</th></tr><tr><td style="font-weight: 700">Ana</td><td>May</td></tr></table>',
+      '<table><tr><th colspan="2">Who</th></tr><tr><td style="font-weight: 700">Ana</td><td style="text-align:right">May</td></tr></table>',
       {
         tables: [
           {
             rows: [
               [[{ runs: [run('Who', { bold: true })] }], []],
-              [[{ runs: [run('Ana', { bold: true })] }], [{ runs: [run('May')] }]],
+              [[{ runs: [run('Ana', { bold: true })] }], [{ runs: [run('May')], align: 'right' }]],
             ],
             columnShares: [0.5, 0.5],
           },

@@ -7,6 +7,8 @@ export interface PastedParagraph {
   runs: PastedRun[]
   bullet?: 'char' | 'number'
   level?: number
+  /** In the cell of a table: amounts and dates stand where they did. */
+  align?: 'center' | 'right'
 }
 
 interface PastedRun extends Look {
@@ -101,7 +103,8 @@ class Reader {
         const { paragraphs, tables, pictures } = inside.content()
         this.#pictures.push(...pictures)
         // Web pages lay out their text with tables in tables.
-        const content = [...paragraphs, ...tables.flatMap(inner => inner.rows.flat(2))]
+        const align = (['center', 'right'] as const).find(one => one === cell.style.textAlign)
+        const content = [...paragraphs, ...tables.flatMap(inner => inner.rows.flat(2))].map(one => ({ ...one, ...(align && { align }) }))
         return [content, ...Array.from({ length: cell.colSpan - 1 }, () => [])]
       }),
     )
