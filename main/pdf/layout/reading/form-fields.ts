@@ -111,7 +111,10 @@ function readWidget(pdfium: Pdfium, form: number, annotation: number, fields: Pa
 
 /** Letters are spread evenly: where a field has them is known only to those who draw it. */
 function valueChars(value: string, box: Rect): ExtractedChar[] {
-  const rows = value.trim().split(/\r\n?|\n/)
+  const written = value.trim().split(/\r\n?|\n/)
+  const hasRoom = rectHeight(box) >= (written.length + 1) * MAX_ROW_PT
+  const most = Math.max(1, Math.floor((rectWidth(box) - 2 * FIELD_MARGIN_PT) / (LETTER_EMS * VALUE_SHARE * MAX_ROW_PT)))
+  const rows = hasRoom ? written.flatMap(row => wrapped(row, most)) : written
   const height = Math.min(rectHeight(box) / rows.length, MAX_ROW_PT)
   const fontSize = Math.min(MAX_VALUE_SIZE, Math.max(MIN_FONT_SIZE, VALUE_SHARE * height))
   return rows.flatMap((row, line) => {
@@ -124,6 +127,17 @@ function valueChars(value: string, box: Rect): ExtractedChar[] {
       return { ...char, originY: y0 + DESCENT_EMS * fontSize }
     })
   })
+}
+
+/** Into lines of so many letters, between words. */
+function wrapped(text: string, most: number): string[] {
+  const lines = ['']
+  for (const word of text.split(' ')) {
+    const last = lines.at(-1)!
+    if (last !== '' && last.length + word.length >= most) lines.push(word)
+    else lines[lines.length - 1] = last === '' ? word : `${last} ${word}`
+  }
+  return lines
 }
 
 function annotationBox(pdfium: Pdfium, annotation: number): Rect | undefined {

@@ -144,6 +144,12 @@ test('what was written into fields is text of the page, behind the words that sa
   // What nobody sees in the form stays unseen.
   const hidden = read(page, { objects: [field.replace('/F 4', '/F 2')], catalog: '/AcroForm<</Fields[6 0 R]>>' })
   expect(hidden.chars.map(char => char.text.trim()).join('')).toBe('NameDate')
+  // A long answer has as many lines as its field is wide.
+  const long = field.replace('Ana Reis', 'the tenant has paid the rent of May').replace('100 696 200 710', '100 600 200 680')
+  const { chars } = read(page, { objects: [long], catalog: '/AcroForm<</Fields[6 0 R]>>' })
+  const lineOf = (y: number): string => chars.flatMap(char => (char.originY === y ? char.text : [])).join('')
+  const written = chars.filter(char => char.box.x0 > 100)
+  expect([...new Set(written.map(char => char.originY))].map(lineOf)).toEqual(['the tenant has', 'paid the rent of', 'May'])
 })
 
 test('a page cannot take more memory for its picture than others', () => {
