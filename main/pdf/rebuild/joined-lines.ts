@@ -3,7 +3,7 @@
 import { isNoSpaceScript, type IrFootnote, type IrLine, type IrSpan, type IrTextBlock } from '../layout'
 
 const TRAILING_HYPHEN = /[-\u00AD\u2010]$/
-const ENDS_WITH_DASH = /[\p{L}\p{N}][-–—]$/u
+const ENDS_WITH_DASH = /(?:[\p{L}\p{N}][-–—]|\d\/)$/u
 const BEGINS_WITH_WORD = /^[\p{L}\p{N}]/u
 
 /** How the reference to a note reads, by the note's id. */
@@ -34,7 +34,7 @@ export function joinedSpans({ lines }: IrTextBlock, marks: NoteMarks = new Map()
   return joined
 }
 
-/** Numbers and names that are written with a dash may be divided after it: "2018–" and "23". */
+/** Numbers and names that are written with a dash may be divided after it: "2018–" and "23", or "13/05/" and "2026". */
 export function isBlankBetween(before: IrLine, line: IrLine): boolean {
   const [end, start] = [before.spans.at(-1), line.spans[0]]
   if (!end || !start || isNoSpaceScript(end.script) || isNoSpaceScript(start.script)) return false

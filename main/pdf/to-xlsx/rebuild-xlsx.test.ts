@@ -180,6 +180,20 @@ test('dates are days where their column tells which part is the month', () => {
   }
 })
 
+test('a day that a narrow column has cut is one, and its row too', async () => {
+  const ys = [700, 670, 640]
+  const grid = [...ys.map(y => rule(50, y, 400, y)), ...[50, 100, 300, 400].map(x => rule(x, 640, x, 700))].join('')
+  const row = (y: number, day: readonly string[], act: string, fee: string) =>
+    lines(54, y - 11, day) + text(104, y - 18, act) + text(304, y - 18, fee)
+  const page = grid + row(700, ['13-11-', '2026'], 'Claim', '306,00') + row(670, ['27-11-', '2026'], 'Hearing', '12,50')
+  expect(Object.values((await sheetsOf([page])).sheets)).toEqual([
+    [
+      [46_339, 'Claim', 306],
+      [46_353, 'Hearing', 12.5],
+    ],
+  ])
+})
+
 test('a row whose columns hold lines beside each other becomes several rows', async () => {
   const column = (x: number, words: readonly string[]) => words.map((word, index) => text(x, 686 - index * 16, word)).join('')
   const frame = [700, 620].map(y => rule(50, y, 290, y)).concat([50, 170, 290].map(x => rule(x, 620, x, 700)))

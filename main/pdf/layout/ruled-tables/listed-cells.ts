@@ -6,6 +6,8 @@ import type { IrLine, IrTableCell, IrTextBlock } from '../records'
 import { withoutBreak } from '../text'
 
 const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
+/** A day or an amount that a narrow column has cut. */
+const GOES_ON = /\d[-–/.,]\s*$/
 /** A head, such as the currency, may stand above them. */
 const LEAST_AMOUNTS = 2 / 3
 const SAME_BASELINE_EMS = 0.3
@@ -35,7 +37,9 @@ function linesOf({ blocks }: IrTableCell): IrLine[] {
 }
 
 function isListOfAmounts(lines: readonly IrLine[]): boolean {
-  const amounts = lines.filter(({ spans }) => AMOUNT.test(spans.map(({ text }) => text).join('')))
+  const texts = lines.map(({ spans }) => spans.map(({ text }) => text).join(''))
+  if (texts.slice(0, -1).some(text => GOES_ON.test(text))) return false
+  const amounts = texts.filter(text => AMOUNT.test(text))
   return amounts.length > 1 && amounts.length >= LEAST_AMOUNTS * lines.length
 }
 
