@@ -1,6 +1,6 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { deleteSelection } from 'prosemirror-commands'
-import { EditorState, NodeSelection, Selection, type Command, type Plugin, type Transaction } from 'prosemirror-state'
+import { EditorState, NodeSelection, Selection, TextSelection, type Command, type Plugin, type Transaction } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test, vi } from 'vitest'
@@ -13,6 +13,7 @@ import { CELL_MARGIN, type TableFields } from '../look/table-css'
 import { entriesOf, type CommentEntry } from './review/entries'
 import { clipboardPlugin } from './clipboard/clipboard'
 import { copiedText, plainText } from './clipboard/copied-text'
+import { withRows } from './clipboard/pasted-rows'
 import { addComment, answerComment, commentsOf, deleteComment, initialsOf, withoutComments } from './comments'
 import { emptyLines } from './empty-lines'
 import { find, findPlugin, findState, matchesIn, replaceAllFound, replaceFound } from './find'
@@ -437,6 +438,26 @@ test('cells that are pasted into the text are a table that looks the same, with 
   const [, table, line] = doc.children
   expect([doc.childCount, table!.childCount, line!.type.name, cursor.$from.parent]).toEqual([3, 2, 'paragraph', line])
   expect(table!.attrs).toMatchObject({ columns: [3000, 3000], model: source.doc.firstChild!.attrs.model })
+})
+
+test('rows that are pasted where something is written come above it; they fill empty ones, and single cells take the place of others', () => {
+  const table = after(state('|'), insertTable(3, 2, 9000))
+  const cells: number[] = []
+  table.doc.descendants((node, at) => {
+    if (node.type.name === 'table_cell') cells.push(at)
+  })
+  const texts = ['Fee', '100', 'Costs']
+  const written = table.apply(texts.reduceRight((tr, text, index) => tr.insertText(text, cells[index]! + 2), table.tr))
+  const [first] = written.doc.firstChild!.children as [Node]
+  const pasteAt = (row: number, pasted: Node): string[] | undefined => {
+    const place = written.doc.firstChild!.children.slice(0, row).reduce((at, { nodeSize }) => at + nodeSize, 4)
+    const here = written.apply(written.tr.setSelection(TextSelection.create(written.doc, place)))
+    const tr = withRows(here, new Slice(Fragment.from(pasted), 0, 0))
+    return tr?.doc.firstChild!.children.map(({ children }) => children.map(cell => cell.textContent).join(' '))
+  }
+  expect(pasteAt(1, first)).toEqual(['Fee 100', 'Fee 100', 'Costs ', ' '])
+  expect(pasteAt(2, first)).toBeUndefined()
+  expect(pasteAt(1, first.copy(Fragment.from(first.firstChild!)))).toBeUndefined()
 })
 
 test('a key that joins paragraphs selects the picture between them first, and only the next one deletes it', () => {

@@ -18,6 +18,7 @@ import type { Stories } from '../layout/stories'
 import type { DocumentLook } from '../look/document-look'
 import { onlyBeginning } from './beginning'
 import { clipboardPlugin, type ClipboardOptions } from './clipboard/clipboard'
+import { pastedRows } from './clipboard/pasted-rows'
 import { emptyLines } from './empty-lines'
 import { findPlugin } from './find'
 import { columnLines } from './input/column-lines'
@@ -93,6 +94,7 @@ export function editorPlugins(parts: PluginParts): readonly Plugin[] {
     // Undo counts the repairs below to the edit that made them necessary, wherever it stands.
     history({ depth: UNDO_STEPS }),
     // Cells select and paste in their own way, before the text does (`clipboardPlugin`). Broken tables are whole for all that follow.
+    pastedRows(),
     editTables(),
     dropCursor({ class: 'drop-cursor' }),
     // Blank lines and numbers are drawn on the pages that it knows.
