@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { readHelperOutput } from './helper'
 import { engineOfTexts } from './known-texts'
+import { withOrdinals } from './ordinals'
 
 test('what programs for text recognition answer', () => {
   const box = { x0: 0.1, y0: 0.8, x1: 0.5, y1: 0.9 }
@@ -19,4 +20,20 @@ test('known words fill their page from its top, within its margins', async () =>
   expect(Math.min(...lines.map(({ box }) => box.y0))).toBeGreaterThan(0.08)
   expect(Math.max(...lines.map(({ box }) => box.x1))).toBeLessThan(0.881)
   expect(lines.map(({ text }) => text).join(' ')).toHaveLength(6 + 400 * 26 - 1)
+})
+
+test('the word beside an ordinal number tells its gender', () => {
+  const box = { x0: 0, y0: 0, x1: 1, y1: 1 }
+  for (const [read, written] of [
+    ['Cláusula 1.º', 'Cláusula 1.ª'],
+    ['CLÁUSULA 12º - Renda', 'CLÁUSULA 12ª - Renda'],
+    ['na 2.º Secção do 1.º Juízo', 'na 2.ª Secção do 1.º Juízo'],
+    ['artigo 483.º do Código', 'artigo 483.º do Código'],
+    ['cláusula 3.ª, n.º 1', 'cláusula 3.ª, n.º 1'],
+    ['no 3.º partido', 'no 3.º partido'],
+  ] as const) {
+    const chars = Array.from(read, text => ({ text, box }))
+    const line = withOrdinals({ text: read, confidence: 1, box, chars })
+    expect([line.text, line.chars!.map(({ text }) => text).join('')]).toEqual([written, written])
+  }
 })

@@ -8,6 +8,7 @@ import { pictureSize } from '../../office-graphics/pictures'
 import { confidenceOf, type OcrLine, type OcrResult } from '../ocr'
 import { areInColumns, withLabels } from './labels'
 import { linesOfTable } from './lines-of-table'
+import { withOrdinals } from './ordinals'
 
 const LANGUAGES = ['por', 'eng']
 /** Where it looks for it. */
@@ -64,7 +65,7 @@ export async function readPicture(png: Uint8Array, tell: (share: number) => void
     if (reader.SetImageFile(orientation, 0) !== 0) throw new Error('this picture cannot be opened')
     reader.SetRectangle(0, 0, Math.ceil(size.width * widthShare), size.height)
     if (reader.Recognize(null) !== 0) throw new Error('this picture cannot be read')
-    return linesOfTable(reader.GetTSVText(0), size)
+    return linesOfTable(reader.GetTSVText(0), size).map(withOrdinals)
   }
   const labelled = (lines: OcrLine[], orientation: number): OcrLine[] =>
     areInColumns(lines) ? lines : withLabels(lines, readAs(ONE_BLOCK, orientation, 1, LABELS_SHARE))
