@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatInEnglish, formatValue, showValue, textInFormat, type FormatSettings } from '.'
+import { formatAsWritten, formatInEnglish, formatValue, showValue, textInFormat, type FormatSettings } from '.'
 
 type Row = readonly [code: string | undefined, value: string | number | boolean | null, text: string, settings?: FormatSettings]
 
@@ -144,4 +144,20 @@ test('codes for cells are kept in English, whatever language they were typed in'
     ['en', '#.##0', '#.##0'],
   ] as const)
     expect(formatInEnglish(code, language), code).toBe(english)
+})
+
+test('codes of cells are shown as people write them, unless that would mean something else', () => {
+  for (const [language, code, written] of [
+    ['pt', 'dd/mm/yyyy', 'dd/mm/aaaa'],
+    ['pt', 'd "de" mmmm "de" yyyy hh:mm', 'd "de" mmmm "de" aaaa hh:mm'],
+    ['pt', '#,##0.00 "€";[Red]-#,##0.00 "€"', '#.##0,00 "€";[Red]-#.##0,00 "€"'],
+    ['pt', '0.00%', '0,00%'],
+    ['pt', '0.000', '0.000'],
+    ['fr', '#,##0.00', '# ##0,00'],
+    ['de', 'dd.mm.yyyy', 'tt.mm.jjjj'],
+    ['en', 'dd/mm/yyyy', 'dd/mm/yyyy'],
+  ] as const) {
+    expect(formatAsWritten(code, language), code).toBe(written)
+    expect(formatInEnglish(written, language), written).toBe(code)
+  }
 })

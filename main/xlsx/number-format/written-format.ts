@@ -48,6 +48,24 @@ export function formatInEnglish(code: string, language: string): string {
   return numberSeparators(normalizeLang(language)).decimal === '.' ? code : readWritten(code, language).english
 }
 
+/** As the user would write it. What he would then be understood to mean otherwise stays in English, which he may write as well. */
+export function formatAsWritten(code: string, language: string): string {
+  const { decimal, group } = numberSeparators(normalizeLang(language))
+  if (decimal === '.') return code
+  const letters = LETTERS_OF_DATES[normalizeLang(language)] ?? ENGLISH_LETTERS
+  const written = code
+    .split(COMMON)
+    .map((piece, at) =>
+      at % 2 === 1
+        ? piece
+        : piece
+            .replaceAll(/(?<=[#0?])[.,](?=[#0?])/g, mark => (mark === '.' ? decimal : group === '.' ? group : ' '))
+            .replaceAll(/\p{L}/gu, letter => letters[ENGLISH_LETTERS.indexOf(letter.toLowerCase())] ?? letter),
+    )
+    .join('')
+  return formatInEnglish(written, language).toLowerCase() === code.toLowerCase() ? written : code
+}
+
 function readWritten(code: string, language: string): { english: string; isSwapped: boolean; isSpaced: boolean } {
   const pieces = code.split(COMMON)
   const letters = pieces.filter((_, at) => at % 2 === 0).join('')

@@ -33,7 +33,7 @@ import { useStore } from '../../../editor'
 import { applyStyle, setBorders, type BorderChoice } from '../../editing/formats'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../desk/desk'
-import { kindOfFormat, numberFormats, typedFormat } from './number-formats'
+import { kindOfFormat, numberFormats, shownFormat, typedFormat } from './number-formats'
 import { usePalette } from '../theme/theme-palette'
 import { mayChange } from '../change'
 import { BorderIcon } from './BorderIcon'
@@ -95,7 +95,7 @@ export function CellFormatPanel({ desk }: { desk: Desk }) {
             aria-label={t('ownFormat')}
             dir="ltr"
             maxLength={255}
-            value={code === 'General' ? t('general') : code}
+            value={code === 'General' ? t('general') : shownFormat(code)}
             onApply={text => apply({ numberFormat: ['', t('general')].includes(text.trim()) ? 'General' : typedFormat(text) })}
           />
         </PanelRow>

@@ -1,7 +1,7 @@
 // The usual number formats, in the writing of the page's language.
 
 import { getUiLang } from '../../../../common'
-import { formatInEnglish, usualMoney } from '../../../../main/xlsx/number-format'
+import { formatAsWritten, formatInEnglish, usualMoney } from '../../../../main/xlsx/number-format'
 import type { Texts } from '../../../../page/strings'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { SheetsKey } from '../../strings'
@@ -33,6 +33,11 @@ export function numberFormats({ file }: SheetsEditor, t: Texts<SheetsKey>): Name
 /** The code of a format that the user has typed in the writing of his language: "dd/mm/aaaa", "#.##0,00 €". */
 export function typedFormat(text: string): string {
   return formatInEnglish(text.trim(), getUiLang())
+}
+
+/** As he would type it. */
+export function shownFormat(code: string): string {
+  return formatAsWritten(code, getUiLang())
 }
 
 /** The kind that a code belongs to, however many decimals it has; "other" for none of them. */

@@ -9,7 +9,7 @@ import { useStrings } from '../../../../page/strings'
 import { Dropdown, FormDialog, NumberField, TextField } from '../../../../page/ui'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../desk/desk'
-import { kindOfFormat, numberFormats, typedFormat } from '../cell-format/number-formats'
+import { kindOfFormat, numberFormats, shownFormat, typedFormat } from '../cell-format/number-formats'
 import { SearchedList } from '../cell-lists/SearchedList'
 import { comparedText, comparedValue } from '../operands'
 import type { AxisField, FieldFilter, PivotDesign } from '../../model/features/pivots/design'
@@ -223,9 +223,9 @@ function canRead(formula: string, fieldNames: readonly string[]): boolean {
 
 export function NumberFormatDialog({ desk, code, onClose, onDone }: DialogProps<string> & { desk: Desk; code: string }) {
   const t = useStrings(SHEETS_STRINGS)
-  const [text, setText] = useState(code)
+  const [text, setText] = useState(shownFormat(code))
   const formats = numberFormats(desk.editor, t)
-  const kind = kindOfFormat(text, formats)
+  const kind = kindOfFormat(typedFormat(text), formats)
   return (
     <FormDialog
       title={t('numberFormat')}
@@ -238,7 +238,7 @@ export function NumberFormatDialog({ desk, code, onClose, onDone }: DialogProps<
         ariaLabel={t('numberFormat')}
         value={kind}
         options={kind === 'other' ? [...formats, { value: 'other', label: t('otherFormat') }] : formats}
-        onPick={picked => setText(formats.find(one => one.value === picked)?.code ?? text)}
+        onPick={picked => setText(shownFormat(formats.find(one => one.value === picked)?.code ?? text))}
       />
       <label>
         {t('ownFormat')}
