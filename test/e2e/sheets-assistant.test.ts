@@ -196,6 +196,58 @@ test('a new row of a list counts in its total, looks like the others and goes ag
   expect(told[11]).toBe('{"O4":"31"}\nThese formulas are gone: {"O4":"=SUM(O2:O3)"}')
 })
 
+test('rows are sorted with their formulas between header and total, while the user types elsewhere', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const call = (name: string, input: object) => ({ toolCalls: [{ id: JSON.stringify(input), name, input }] })
+  const results = (): string[] => {
+    const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+    const since = messages.slice(messages.findLastIndex(({ role }) => role === 'user'))
+    return since.flatMap(({ role, content }) => (role === 'tool' ? [content] : []))
+  }
+  const rows = [
+    ['Client', 'Hours', 'Fee'],
+    ['Rui', '2', '=B2*100'],
+    ['Ana', '3', '=B3*100'],
+    ['Rui', '1', '=B4*100'],
+    ['Total', '=SUM(B2:B4)', '=SUM(C2:C4)'],
+  ]
+  let sort: (answer: ModelAnswer) => void = () => undefined
+  const sorted = new Promise<ModelAnswer>(resolve => (sort = resolve))
+  provider.sayInTurn(call('add_sheet', { name: 'Hours' }), call('write_cells', { cells: 'Hours!A1', rows }), sorted, {
+    text: ['In order.'],
+  })
+  await assisted.ask(page, 'Sort the hours')
+  await page.getByRole('tab', { name: 'Hours' }).waitFor()
+  await page.locator('.grid-scroller').click({ position: { x: 330, y: 310 } })
+  await program.type('mine')
+  await program.press('Enter')
+  sort(call('sort_rows', { cells: 'Hours!A:C', by: 'A,B' }))
+  await page.getByText('In order.').waitFor()
+  await program.type('also')
+  await program.press('Enter')
+  expect(results().at(-1)).toMatch(/^Hours!A2:C4 is sorted, and begins with \{"A2":"Ana"/)
+  provider.sayInTurn(call('read_cells', { cells: 'Hours!A1:H99' }), call('sort_rows', { cells: 'Hours!A1:C5', by: 'Fee' }), {
+    text: ['That is the order.'],
+  })
+  await assisted.ask(page, 'What is there?')
+  await page.getByText('That is the order.').waitFor()
+  const [read, refused] = results()
+  const cells = JSON.parse(read!) as Record<string, unknown>
+  expect(cells).toMatchObject({
+    A1: 'Client',
+    A2: 'Ana',
+    B3: '1',
+    B4: '2',
+    A5: 'Total',
+    C2: { formula: '=B2*100', result: '300' },
+    C5: { formula: '=SUM(C2:C4)', result: '600' },
+  })
+  const [mine, also] = ['mine', 'also'].map(word => Object.keys(cells).find(cell => cells[cell] === word)!)
+  expect(Number(also!.slice(1))).toBe(Number(mine!.slice(1)) + 1)
+  expect(refused).toMatch(/^"Fee" is no column of these cells/)
+})
+
 test('cells that are named or filled wrongly change nothing, and the model hears what would do', async () => {
   const { program, provider } = assisted
   const page = await program.page('sheets')

@@ -285,15 +285,15 @@ function make(
     words: () => {
       const numbers = places.map(at => named(at, place => toldNumber(editor, place + 1))).filter(Boolean)
       return (
-        `suggested in ${(first && named(first.at, place => placeName(editor, place))) || whole()}` +
+        `suggested ${html && old.trim() ? 'after' : 'in'} ${(first && named(first.at, place => placeName(editor, place))) || whole()}` +
         (numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : '') +
         (gone.length > 0 ? `; ${gone.join(', ')} is missing in "new", so this note is deleted` : '')
       )
     },
-    // An empty line that was written into has no words of its own.
     place: () =>
-      changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', ') ||
-      quoted(blocks?.firstChild?.textBetween(0, blocks.firstChild.content.size, ' ') ?? ''),
+      blocks?.firstChild
+        ? quoted(blocks.firstChild.textBetween(0, blocks.firstChild.content.size, ' '))
+        : changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', '),
   }
 }
 

@@ -4,7 +4,7 @@
 import { createElement } from 'react'
 import { getUiLang } from '../../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
-import { toA1Address } from '../../../main/xlsx/package'
+import { columnToLetters, lettersToColumn, toA1Address } from '../../../main/xlsx/package'
 import type { AssistantDocument, AssistantTool } from '../../assistant'
 import type { Book } from '../book/book'
 import { readEntered, readRows } from '../book/read-cells'
@@ -13,8 +13,11 @@ import { applyStyle } from '../editing/formats'
 import { wideningFor } from '../editing/grown-lines'
 import { refusalOf, sheetRefusal, type Refusal } from '../editing/guard'
 import { lengthenSums } from '../editing/longer-sums'
+import { looksLikeHeader } from '../editing/list-rows'
 import { deletionOf, insertSelected } from '../editing/rows-columns'
+import { withoutTotal } from '../editing/selected-cells'
 import { insertSheet, isStructureLocked } from '../editing/sheets'
+import { sortArea } from '../editing/sort'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import { growTableOver } from '../features/tables/grow-table'
@@ -39,6 +42,8 @@ const MOST_CELLS = 5_000
 const MOST_COPIED = 50_000
 /** Cells of a selection whose content is told at once. */
 const MOST_TOLD = 200
+/** Rows of a sorted list. */
+const MOST_SORTED_TOLD = 3
 const LOOK_AGAIN_MS = 300
 
 const CELLS = { type: 'string', description: 'Such as "B2:D9", or "Costs!B2:D9" on another sheet than the one that is shown' }
@@ -235,6 +240,38 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
     },
     {
+      name: 'sort_rows',
+      label: t('changingCells'),
+      description:
+        'Sorts the rows of a list with all that they hold; formulas follow. Use it instead of writing them anew. A header and a total stay.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          cells: CELLS,
+          by: {
+            type: 'string',
+            description: 'The column that counts, such as "B". With "B,A" rows that are the same in B are sorted by A',
+          },
+          descending: { type: 'boolean' },
+        },
+        required: ['cells', 'by'],
+      },
+      async run({ cells, by, descending = false }, { stopped }) {
+        const { sheetId, area } = findCells(desk, cells)
+        const keys = String(by)
+          .split(',')
+          .map(name => ({ column: columnOf(name, area), isDescending: descending === true }))
+        const sheet = editor.book.sheet(sheetId)
+        if (sheet.source !== undefined) await editor.file.load(sheet.source)
+        const list = await listIn(editor.book, sheet, area)
+        const rows = (await looksLikeHeader(editor, list, sheet)) ? { ...list, startRow: list.startRow + 1 } : list
+        const place = { sheetId, area: rows }
+        await changeCells(desk, place, stopped, () => asPart(() => sortArea(editor, rows, keys), place))
+        const start = { ...rows, endRow: Math.min(rows.endRow, rows.startRow + MOST_SORTED_TOLD - 1) }
+        return `${reference(editor.book, place)} is sorted, and begins with ${await readCells(desk, { sheetId, area: start })}`
+      },
+    },
+    {
       name: 'add_sheet',
       label: t('changingCells'),
       description: 'Adds an empty sheet behind the one that is shown, and shows it.',
@@ -286,6 +323,25 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
     },
   ]
+}
+
+/** Without a total and what is empty at its end. Of whole columns the first list is meant: other ones may follow it. */
+async function listIn(book: Book, sheet: Sheet, area: CellArea): Promise<CellArea> {
+  let endRow = area.startRow
+  for await (const { row, cells } of readEntered(book, sheet, area)) {
+    if (!cells.some(({ cell }) => cell.value !== null || cell.formula)) continue
+    if (isWholeColumns(area) && row > endRow + 1) break
+    endRow = row
+  }
+  return withoutTotal(book, sheet, { ...area, endRow })
+}
+
+function columnOf(name: string, { startColumn, endColumn }: CellArea): number {
+  const column = lettersToColumn(name.trim().toUpperCase())
+  if (column >= startColumn && column <= endColumn) return column
+  throw new Error(
+    `"${name.trim()}" is no column of these cells. Name it by its letters, as "${columnToLetters(startColumn)}". Nothing was changed`,
+  )
 }
 
 /** A column of a year's entries has the same formula in a thousand rows: nobody writes it out so often. */

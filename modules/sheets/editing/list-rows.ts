@@ -33,11 +33,11 @@ export async function selectedRows(editor: SheetsEditor): Promise<CellArea> {
 }
 
 /** Texts over a column of something else, or all of them bold over plain ones. The cells may be far from those that are shown. */
-export async function looksLikeHeader(editor: SheetsEditor, area: CellArea): Promise<boolean> {
+export async function looksLikeHeader(editor: SheetsEditor, area: CellArea, sheet = editor.sheet): Promise<boolean> {
   if (area.endRow <= area.startRow) return false
   const width = area.endColumn - area.startColumn + 1
   const found: Cell[][] = [[], []]
-  for await (const { row, cells } of readRows(editor, editor.sheet, { ...area, endRow: area.startRow + 1 })) {
+  for await (const { row, cells } of readRows(editor, sheet, { ...area, endRow: area.startRow + 1 })) {
     found[row - area.startRow] = cells.map(({ cell }) => cell)
   }
   const [first, second] = found as [Cell[], Cell[]]
@@ -109,5 +109,9 @@ export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, 
     const after = rowAfter.get(row)
     return after === undefined ? undefined : { row: after, column }
   }
-  editor.edit(workbook => withMovedNotes(book, editCells(workbook, snapshot.sheetId, edits()), sheet, placeAfter), { selection })
+  const isStillThere = editor.snapshot.sheetId === snapshot.sheetId && editor.snapshot.selection === snapshot.selection
+  editor.edit(
+    workbook => withMovedNotes(book, editCells(workbook, snapshot.sheetId, edits()), sheet, placeAfter),
+    isStillThere ? { selection } : {},
+  )
 }

@@ -1,9 +1,11 @@
 // The cells that a command on the selection changes. Of whole rows and columns, and of areas beyond any screen, only those that exist.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import type { Book } from '../book/book'
 import { readEntered } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
+import type { Sheet } from '../model/workbook'
 import { filteredOut } from '../book/filters-now'
 import { filteredRange } from '../model/features/tables'
 import { filledCells } from '../book/filled-cells'
@@ -64,7 +66,11 @@ export async function selectedList(editor: SheetsEditor): Promise<CellArea> {
   if (!isOnlyCell(snapshot.selection, book.feature(sheet, 'merges'))) return selectedBlock(editor)
   const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, active))
   if (table) return filteredRange(table)
-  const block = await selectedBlock(editor)
+  return withoutTotal(book, sheet, await selectedBlock(editor))
+}
+
+/** The rows that are filled, but for a total at their end. */
+export async function withoutTotal(book: Book, sheet: Sheet, block: CellArea): Promise<CellArea> {
   // The user may stand in the empty row below it.
   const ends: { row: number; isTotal: boolean }[] = []
   for await (const { row, cells } of readEntered(book, sheet, { ...block, startRow: Math.max(block.startRow, block.endRow - 1) })) {
