@@ -47,6 +47,8 @@ export interface CalculationOptions {
   calculated: () => void
   /** False when all results are right. */
   working: (isWorking: boolean) => void
+  /** The workbooks after each change of rows, columns, sheets and the like that the user has made since then. */
+  madeSince: (workbook: Workbook) => readonly Workbook[]
   /** No save could write this workbook. */
   refused: (workbook: Workbook, refusal: WorkbookRefusal) => void
   failed: (error: unknown) => void
@@ -242,9 +244,9 @@ export class Calculation {
           continue
         }
         const base = await this.#baseFor(workbook)
-        if (!base) break
         // Making a draft takes a while, and whoever has asked since then wants results of what he has changed.
         if (book.workbook !== workbook) continue
+        if (!base) break
         this.#tryToSave()
         const asked = this.#asked.splice(0, MAX_ASKED)
         this.#wanted = []
@@ -413,12 +415,21 @@ export class Calculation {
         return { code: 'not-taken' }
       })
       if (this.#isClosed) return
-      if (!refusal) this.#writable = workbook
-      else if (book.workbook === workbook) {
+      if (refusal) await this.#findWritable()
+      else this.#writable = workbook
+      if (refusal && book.workbook === workbook) {
         refused(workbook, refusal)
         // Nobody can take it back: it is told once.
         if (book.workbook === workbook) this.#writable = workbook
       }
+    }
+  }
+
+  /** Of several quick changes only one may be what no save takes: those before it are sound. */
+  async #findWritable(): Promise<void> {
+    for (const workbook of this.#options.madeSince(this.writable).slice(0, -1)) {
+      if (await this.refusalOf(workbook).catch(() => true)) return
+      this.#writable = workbook
     }
   }
 
@@ -431,7 +442,12 @@ export class Calculation {
 
   /** Undefined when the workbook can be neither calculated nor saved. */
   async #baseFor(workbook: Workbook): Promise<Base | undefined> {
-    const { api, book, refused } = this.#options
+    const { api, book } = this.#options
+    const refuse = async (refusal: WorkbookRefusal): Promise<undefined> => {
+      await this.#findWritable()
+      // Who has gone on meanwhile is told of what he has by then.
+      if (book.workbook === workbook) this.#options.refused(workbook, refusal)
+    }
     for (const base of [this.#draft, this.#file]) {
       if (!base || !shiftsSince(base.workbook, workbook)) continue
       if (!this.#rowsShownSince(base)) continue
@@ -444,10 +460,7 @@ export class Calculation {
     await new Promise(painted => setTimeout(painted, PAINTING_MS))
     try {
       const draft = await api.openDraft(this.#requestFor(workbook))
-      if ('refused' in draft) {
-        refused(workbook, draft.refused)
-        return undefined
-      }
+      if ('refused' in draft) return await refuse(draft.refused)
       this.#writable = workbook
       const { sessionId, sheets } = draft
       // Both list the sheets in the order of their tabs.
@@ -455,8 +468,7 @@ export class Calculation {
       return this.#draft
     } catch (error) {
       console.error('[sheets] no draft could be opened:', error)
-      refused(workbook, { code: 'not-taken' })
-      return undefined
+      return refuse({ code: 'not-taken' })
     }
   }
 }

@@ -21,6 +21,10 @@ export class History<View> {
     return this.#future.length > 0
   }
 
+  get past(): readonly Step<View>[] {
+    return this.#past
+  }
+
   add(before: View, after: View, whole?: object): void {
     this.#past.push({ before, after, whole })
     if (this.#past.length > MOST_STEPS) this.#past.shift()

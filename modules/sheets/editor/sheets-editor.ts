@@ -95,6 +95,12 @@ export class SheetsEditor implements Observed<EditorState> {
       book: this.book,
       calculated: arrived,
       working: isCalculating => this.store.change({ isCalculating }),
+      madeSince: known => {
+        const { past } = this.#history
+        const first = past.findLastIndex(({ before }) => isSameFrame(known, before.workbook))
+        const changes = past.slice(first).filter(({ before, after }) => !isSameFrame(before.workbook, after.workbook))
+        return first === -1 ? [] : changes.map(({ after }) => after.workbook)
+      },
       refused: (refusedWorkbook, refusal) => {
         if (this.snapshot.workbook === refusedWorkbook) this.#takeBack()
         showError(refusalText(refusal))

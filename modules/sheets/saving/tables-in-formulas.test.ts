@@ -17,7 +17,7 @@ import { faultOf } from '../formula/tokens'
 import { formulaAsWritten, readFormula, sheetFault, writingInFile } from '../formula/written-formula'
 import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
-import { lineLook, removeLines, setLineLook } from '../model/edits/lines'
+import { insertLines, lineLook, removeLines, setLineLook } from '../model/edits/lines'
 import { cellSelection } from '../model/selection'
 import type { Place } from '../model/steps'
 
@@ -248,4 +248,22 @@ test('what was entered before a change turned out to be one that no save takes s
   expect(lineLook(editor.sheet, 'columns', 4)).toEqual({ isHidden: true })
   for (let steps = 0; steps < 5; steps++) editor.undo()
   expect([editor.snapshot.workbook, editor.snapshot.selection, editor.snapshot.canUndo]).toEqual([workbook, selection, false])
+})
+
+test('rows and notes that were made just before a change that no save takes stay', async () => {
+  const { editor, refusals } = await openFees('quick.xlsx')
+  const sheetId = editor.sheet.id
+  editor.edit(now => insertLines(now, sheetId, 'rows', 1, 1))
+  enter(editor, { A2: '7' })
+  editor.edit(now => withFeature(now, sheetId, 'notes', [{ row: 1, column: 0, author: '', text: 'Ask him' }]))
+  editor.edit(now => removeLines(now, sheetId, 'rows', 0, 1))
+  enter(editor, { B2: '300' })
+  await editor.calculation.accepted()
+  expect(refusals).toEqual(['table-header'])
+  expect(await Promise.all(['A1', 'A2', 'B3'].map(cell => shown(editor, cell)))).toEqual([
+    [undefined, 'Hours'],
+    [undefined, '7'],
+    [undefined, '300'],
+  ])
+  expect(editor.book.feature(editor.sheet, 'notes')).toMatchObject([{ row: 1, text: 'Ask him' }])
 })
