@@ -22,7 +22,7 @@ import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabBackward, tab
 import { navigation } from './input/navigation'
 import { keptSelections, runWhereAsked } from './kept-selection'
 import { addressOf, setLink, textBehindLinks } from './links'
-import { Lists, changeLevel, listsPlugin } from './lists'
+import { Lists, changeLevel, listsPlugin, type ListSort } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { addRow, insertTable, moveColumnLine } from './tables'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
@@ -458,6 +458,27 @@ test('rows that are pasted where something is written come above it; they fill e
   expect(pasteAt(1, first)).toEqual(['Fee 100', 'Fee 100', 'Costs ', ' '])
   expect(pasteAt(2, first)).toBeUndefined()
   expect(pasteAt(1, first.copy(Fragment.from(first.firstChild!)))).toBeUndefined()
+})
+
+test('a list takes the place of numbers that were typed by hand, and of nothing else', () => {
+  const rows: [text: string, sort: ListSort, expected: string[]][] = [
+    ['|1. Definitions\n1.1 Fee\n2. Term|', 'legal', ['0 Definitions', '1 Fee', '0 Term']],
+    ['|1) Fee\n2) Term|', 'ordered', ['0 Fee', '0 Term']],
+    ['|a) Fee\nb) Term|', 'ordered', ['0 Fee', '0 Term']],
+    ['|- Fee\n• Term|', 'bullet', ['0 Fee', '0 Term']],
+    ['3. September 2026|', 'ordered', ['0 3. September 2026']],
+    ['1.5 million|', 'legal', ['0 1.5 million']],
+    ['|(a) Fee\n1|', 'legal', ['0 (a) Fee', '0 1']],
+  ]
+  for (const [text, sort, expected] of rows) {
+    const { doc } = after(state(text), lists.toggle(sort))
+    expect(
+      doc.children.map(node => `${node.attrs.list?.ilvl} ${node.textContent}`),
+      text,
+    ).toEqual(expected)
+  }
+  const second = after(state('1. Fee|\n2. Term'), lists.toggle('ordered'), goToEnd('end', false), lists.toggle('ordered'))
+  expect(second.doc.lastChild!.textContent).toBe('Term')
 })
 
 test('a key that joins paragraphs selects the picture between them first, and only the next one deletes it', () => {

@@ -8,6 +8,7 @@ import type { ShownDocument } from '../records/messages'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { blockDepth } from '../model/stories'
 import { changeParagraphs, selectedParagraphs, setStyle, withoutIndents } from './paragraph-format'
+import { typedNumber, type TypedNumber } from './typed-numbers'
 
 export type ListSort = 'bullet' | 'ordered' | 'legal'
 
@@ -123,13 +124,46 @@ export class Lists {
       if (!dispatch) return selectedParagraphs(state).length > 0
       const above = this.#above(state)
       const last = above && this.sortOf(above) === sort ? above : sort === 'legal' ? this.#lastAbove(state, sort) : undefined
-      const numId = last?.numId ?? this.make(sort)
+      const typed = this.#typedFor(sort, state, last?.numId)
+      const letters = typed.some(({ number }) => number.kind === 'letter') ? 'lowerLetter' : undefined
+      const numId = last?.numId ?? this.make(sort, { letters })
       const levelOfClauses = (sort === 'legal' && last?.ilvl) || 0
-      return changeParagraphs(({ styleId, list, format }) => ({
-        list: { numId, ilvl: list?.ilvl ?? (this.#isHeading(styleId) ? 0 : levelOfClauses) },
-        format: withoutIndents(format),
-      }))(state, dispatch, view)
+      const change = changeParagraphs(({ styleId, list, format }, node) => {
+        const parts = typed.find(one => one.node === node)?.number.parts ?? []
+        const level = parts.length > 0 ? parts.length - 1 : this.#isHeading(styleId) ? 0 : levelOfClauses
+        return { list: { numId, ilvl: list?.ilvl ?? level }, format: withoutIndents(format) }
+      })
+      const withoutTyped = (tr: Transaction): Transaction =>
+        typed.reduceRight((left, { at, number }) => left.delete(at + 1, at + 1 + number.length), tr)
+      return change(state, tr => dispatch(withoutTyped(tr)), view)
     }
+  }
+
+  /**
+   * What was typed by hand and now comes from the list. The first must be what the list counts: "3. September" is a date. Clauses keep letters,
+   * by which the contract speaks of them.
+   */
+  #typedFor(sort: ListSort, state: EditorState, numId: string | undefined): { node: Node; at: number; number: TypedNumber }[] {
+    const typed = selectedParagraphs(state).flatMap(({ node, at }) => {
+      const number = typedNumber(node)
+      return number ? [{ node, at, number }] : []
+    })
+    const [first] = typed
+    if (!first) return []
+    const { kind, parts } = first.number
+    if ((kind === 'bullet') !== (sort === 'bullet') || (kind === 'letter' && (sort === 'legal' || numId !== undefined))) return []
+    if (kind !== 'bullet' && parts.join('.') !== String(this.#next(state, numId))) return []
+    return typed.filter(({ number }) => number.kind === kind && (sort === 'legal' || number.parts.length < 2))
+  }
+
+  /** The number that a paragraph at the selection gets in this list. */
+  #next(state: EditorState, numId: string | undefined): number {
+    let next = this.#shown.numbering.get(numId ?? '')?.levels.get(0)?.start ?? 1
+    state.doc.nodesBetween(0, selectedParagraphs(state)[0]!.at, ({ isTextblock, attrs: { list } }) => {
+      if (list?.numId === numId && list?.ilvl === 0) next++
+      return !isTextblock
+    })
+    return next
   }
 
   /** The definitions have changed. Lists of this session that are not among them are as they were made. */
