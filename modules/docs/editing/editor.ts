@@ -33,6 +33,7 @@ import { bodyOf, storyAt, withoutBoxes } from '../model/stories'
 import { savedDocument, type FileKnowledge } from '../model/write-document'
 import { followNewNumbers } from './references/follow'
 import type { Comments } from './comments'
+import { writeBound } from './input/bound-controls'
 import { prepareComposing } from './input/composing'
 import { writeBesideBlock } from './input/keys'
 import { hearPresses } from './input/press-beside-text'
@@ -239,6 +240,7 @@ export class DocsEditor {
   #dispatch(given: Transaction, paged: PagedView | undefined): void {
     if (!isAllowed(given, this.freedom, block => this.#formBlocks.has(block.attrs.source))) return
     const before = this.view.state
+    writeBound(given, before)
     keepNextFormat(given, before)
     const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
     if (tr.docChanged) {

@@ -1,10 +1,12 @@
 // Forms filled in, saved and opened again.
 
 import { deleteSelection } from 'prosemirror-commands'
-import { TextSelection } from 'prosemirror-state'
+import { history, undo } from 'prosemirror-history'
+import { TextSelection, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../../test/fakes/docs-file'
+import { writeBound } from './bound-controls'
 import { answerField, formFieldOf } from './form-fields'
 import { controlAt, dateFormatOf, formControls, itemsOf, otherSign, setControl, type ControlHere } from './controls'
 import { isAllowed } from '../permissions'
@@ -109,4 +111,24 @@ test('a control that has lost its text can be filled in again where nothing else
     },
   )
   expect((await file.reopened()).xml).toMatch(/<w:sdtContent><w:r><w:t xml:space="preserve">Rui<\/w:t><\/w:r><\/w:sdtContent>/)
+})
+
+test('what is written in a control is in all that are bound to the same data, and is undone in all', async () => {
+  const bound = (path: string, text: string): string =>
+    `<w:p>${control(`<w:dataBinding w:xpath="/c/${path}" w:storeItemID="{1}"/><w:text/>`, run(text))}</w:p>`
+  const file = await openFile(await docxBytes(bound('client', 'Ana') + bound('court', 'Ana') + bound('client', 'Ana')), [history()])
+  const texts = (): string[] => file.state.doc.children.map(({ textContent }) => textContent)
+  const type =
+    (text: string, from: number, to = from): Command =>
+    (state, dispatch) => {
+      const here = state.apply(state.tr.setSelection(TextSelection.create(state.doc, from, to)))
+      const tr = here.tr.insertText(text)
+      writeBound(tr, here)
+      dispatch?.(tr)
+      return true
+    }
+  file.run(type('R', 1, 4), type('ui', 2))
+  expect(texts()).toEqual(['Rui', 'Ana', 'Rui'])
+  file.run(undo)
+  expect(texts()).toEqual(['Ana', 'Ana', 'Ana'])
 })
