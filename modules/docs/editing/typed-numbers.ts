@@ -10,7 +10,7 @@ export interface TypedNumber {
   length: number
 }
 
-const TYPED = /^\s*(?:(?<number>\d{1,3}(?:\.\d{1,3})+)\.?|(?<plain>\d{1,3})[.)]|\((?<closed>\d{1,3})\)|\(?(?<letter>[a-z])\)|[•▪◦·*–-])\s+/u
+const TYPED = /^\s*(?:(\d{1,3}(?:\.\d{1,3})+)\.?|(\d{1,3})[.)]|\((\d{1,3})\)|\(?([a-z])\)|[•▪◦·*–-])\s+/u
 /** What can stand there before the words. */
 const MOST_LETTERS = 30
 
@@ -18,10 +18,9 @@ export function typedNumber(paragraph: Node): TypedNumber | undefined {
   const text = paragraph.textBetween(0, Math.min(MOST_LETTERS, paragraph.content.size), '', ({ type }) =>
     type.name === 'tab' ? '\t' : '\ufffc',
   )
-  const [{ length = 0 } = '', ...groups] = TYPED.exec(text) ?? []
+  const [{ length } = '', number, plain, closed, letter] = TYPED.exec(text) ?? []
   // Nothing but a number is what the line says.
   if (length === 0 || length === text.length) return undefined
-  const [number, plain, closed, letter] = groups
   if (letter) return { kind: 'letter', parts: [letter.charCodeAt(0) - 96], length }
   const digits = number ?? plain ?? closed
   return digits === undefined ? { kind: 'bullet', parts: [], length } : { kind: 'number', parts: digits.split('.').map(Number), length }
