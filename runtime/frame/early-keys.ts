@@ -137,7 +137,7 @@ export function keyboardHolder(): () => Element | null {
 export function keysForDialog(isMeant: boolean, whenReady: Promise<unknown>): void {
   isForDialog = true
   work = whenReady
-  void ask('dialogOpened', isMeant, ++told)
+  void ask('dialogOpened', isMeant, performance.now(), ++told)
 }
 
 /** Called by a message that has just taken the keyboard from whoever had it. */
@@ -158,7 +158,7 @@ function isForPageBelow(event: KeyboardEvent): boolean {
 /** It does what a key has asked for. Only then is it clear for whom the next ones are. */
 export function dialogWorks(run: () => Promise<unknown>): void {
   const question = new Promise<void>(resolve => (questionComes = resolve))
-  if (!isForDialog) void ask('dialogOpened', true, ++told)
+  if (!isForDialog) void ask('dialogOpened', true, performance.now(), ++told)
   isForDialog = true
   work = Promise.race([run().catch(reportError), question])
 }

@@ -119,13 +119,10 @@ function withKey(keys: readonly KeptKey[], kept: KeptKey): readonly KeptKey[] {
   return [...inOrder, kept]
 }
 
-function withVisit<Page extends KeyPage>(keyboard: Keyboard<Page>, { since: press, ...visit }: Visit<Page>): Keyboard<Page> {
+function withVisit<Page extends KeyPage>(keyboard: Keyboard<Page>, visit: Visit<Page>): Keyboard<Page> {
   const { visits } = keyboard
-  // A page that carries out what was chosen in a menu has heard its own last press long before.
-  const carriedOut = visit.from && visits.findLast(({ by, page }) => by === visit.from && !page)
-  const since = carriedOut ? later(press, carriedOut.since) : press
-  const at = visits.findLastIndex(other => timeOf(other.since) <= timeOf(since))
-  return { ...keyboard, visits: visits.toSpliced(at + 1, 0, { ...visit, since }) }
+  const at = visits.findLastIndex(({ since }) => timeOf(since) <= timeOf(visit.since))
+  return { ...keyboard, visits: visits.toSpliced(at + 1, 0, visit) }
 }
 
 /** If nothing has come, the user goes on where he was. What he has typed since a dialog is for that, and else for nobody. */

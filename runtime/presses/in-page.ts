@@ -36,6 +36,8 @@ declare global {
   var keepKeys: (told: number) => void
   /** False when there was more by now, or is about to be, and keys are still kept. */
   var letKeysGo: (told: number) => boolean
+  /** When its user has left the page by the Tab key, if he has. */
+  var leftByTab: () => number | undefined
 }
 
 const { tellPress, opensDocument } = globalThis
@@ -55,6 +57,8 @@ let openAccent = ''
 let atHand: Event | undefined
 /** The last one that the document has heard. */
 let heard: Event | undefined
+/** The Tab key, as long as it has led to nothing in the page. */
+let leaving: KeyboardEvent | undefined
 
 function tell(message: AboutKeys): void {
   hearing.count()
@@ -98,6 +102,7 @@ addEventListener(
     tellPress('')
     if (areKeysKept()) return
     heard = event
+    leaving = event.key === 'Tab' ? event : undefined
     tellWriting(event)
     if (openAccent && event.isComposing && event.keyCode !== OF_INPUT_METHOD) writeAccented(event)
   },
@@ -183,6 +188,9 @@ globalThis.keepKeys = known => {
   keysCome()
 }
 globalThis.letKeysGo = known => !isButtonDown() && hearing.letKeysGo(known)
+
+addEventListener('focus', () => (leaving = undefined), true)
+globalThis.leftByTab = () => (leaving === heard && !leaving?.defaultPrevented ? leaving?.timeStamp : undefined)
 
 /** When the document has heard the last press, if its user has made that. */
 function heardAt(): number | undefined {

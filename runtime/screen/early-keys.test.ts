@@ -5,8 +5,8 @@ import { PlayedWindow } from '../../test/fakes/typing-user'
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }))
 afterEach(() => void vi.useRealTimers())
 
-/** ROUNDS=100000 takes some minutes. */
-const ROUNDS = Number(process.env.ROUNDS ?? 1_000)
+/** ROUNDS=100000 takes some minutes. SEEDS=7,12 plays those again. */
+const { ROUNDS = 1_000, SEEDS } = process.env
 /** A message between two processes of a busy machine. */
 const SLOWEST_MS = 120
 
@@ -30,7 +30,7 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
   const tabs = [1]
   let at = 1
   let given = 1
-  const until = performance.now() + 20_000
+  const until = performance.now() + 60_000
 
   const give = (chord: string, run: () => Promise<unknown>, kind: 'leads' | 'asks' = 'leads'): void => {
     given++
@@ -38,10 +38,12 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
     window.press(chord)
   }
   /** He sees that he is where he wanted to be. */
-  const look = async (isThere = () => window.carriedOut >= given): Promise<void> => {
+  const look = async (isSeen = () => window.carriedOut >= given): Promise<void> => {
     do await pause(300)
-    while (!isThere() && performance.now() < until)
+    while (!isSeen() && performance.now() < until)
   }
+  const isThere = (): boolean =>
+    window.carriedOut >= given && window.pages[at]?.text === meant.pages[at] && window.keyboard === window.pages[at]
   const name = async (): Promise<void> => {
     const letters = ['x', 'y', 'z'].slice(0, 1 + random(3))
     meant.names.push(letters.join(''))
@@ -55,6 +57,12 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
       give('Control+N', () => window.open())
       tabs.push((at = meant.pages.push('') - 1))
     },
+    'see another open': async () => {
+      await look(isThere)
+      given++
+      window.pages[at]!.open()
+      tabs.push((at = meant.pages.push('') - 1))
+    },
     'open by name': async () => {
       give('Control+O', () => window.askName().then(() => window.open()))
       given++
@@ -63,6 +71,13 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
     },
     'save as': async () => {
       give('Control+S', () => window.askName(), 'asks')
+      await name()
+    },
+    'save as, and again': async () => {
+      give('Control+P', () => window.askName().then(() => window.askName()), 'asks')
+      await name()
+      given++
+      while ((window.names.length < meant.names.length || !window.hasDialog) && performance.now() < until) await pause(10)
       await name()
     },
     go: () => {
@@ -89,7 +104,7 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
       given = window.carriedOut
     },
     'walk to the tabs': async () => {
-      await look(() => window.pages[at]?.text === meant.pages[at] && window.keyboard === window.pages[at])
+      await look(isThere)
       window.press('Tab')
       await look(() => window.keyboard === window.pages[0])
       const number = at
@@ -126,7 +141,7 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
 }
 
 test('each key arrives once, in its order, and where its user was going', async () => {
-  for (let seed = 0; seed < ROUNDS; seed++) {
+  for (const seed of SEEDS?.split(',').map(Number) ?? Array(Number(ROUNDS)).keys()) {
     const { meant, written, story } = await typeOn(seed)
     expect({ seed, story, ...written }).toEqual({ seed, story, ...meant })
   }

@@ -76,10 +76,10 @@ export class EarlyKeys implements PageKeys, KeyDesk {
       // The program may not know the command any more.
       void wait(LONG_MS).then(() => this.#forget(id))
     })
-    frame.listen('dialogOpened', (isMeant: boolean, told: number) => {
+    frame.listen('dialogOpened', (isMeant: boolean, at: number, told: number) => {
       this.#frame.told = told
       const { page, id } = this.#place
-      this.#asking = { id: page ? this.#go({ onlyAsks: true }) : id, isMeant }
+      this.#asking = { id: page ? this.#go({ onlyAsks: true }, { at, heardBy: this.#frame }) : id, isMeant }
       this.#hear({ kind: 'asks', id: this.#asking.id })
     })
     frame.listen('dialogsClosed', (isKeyboardFree: boolean) => {
@@ -203,10 +203,13 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   gained(page: LivePage): void {
     // A busy page may tell of it when the user has long gone on to another, and get no more keys.
     if (!page.place.isVisible) return
-    const { page: called, since } = this.#place
+    const { page: called, since, from } = this.#place
     if (called?.keyboard.takesKeys && called !== page) {
+      const { hears } = called.keyboard
       const last = this.#handoverTo(called).pressed.at(-1)
-      const hasWalked = called.keyboard.hears === 'all' || (last && nameOf(last.key) === 'Tab' && timeOf(last) >= timeOf(since))
+      // A busy browser may give the keyboard back to where he has clicked to come here.
+      if (hears === 'all' && from === page && called.place.isVisible) return void this.#followByTab(page, called)
+      const hasWalked = hears === 'all' || (last && nameOf(last.key) === 'Tab' && timeOf(last) >= timeOf(since))
       // A click tells of itself, and else the page has taken the keyboard by script.
       if (!hasWalked) return this.#giveBack()
       this.#go({ page }, later(since, last))
@@ -245,6 +248,14 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     return id
   }
 
+  async #followByTab(page: LivePage, before: LivePage): Promise<void> {
+    const at = await before.keyboard.leftByTab()
+    if (this.#place.page !== before) return
+    if (at === undefined) return this.#giveBack()
+    this.#go({ page }, { at, heardBy: before.keyboard.clock })
+    this.window.lastPage = page
+  }
+
   #giveBack(): void {
     const { page } = this.#place
     if (page) this.#handoverTo(page).serve(true)
@@ -255,13 +266,14 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     if (isWhole(kept.key)) this.#hear({ kind: 'key', key: kept })
   }
 
-  /** What a page tells without a time comes from the keys that the program has pressed there last. */
+  /**
+   * A page tells when it has heard its last press, or nothing when the program has pressed that. Its user may have come there since, and what
+   * he has chosen in a menu is carried out without any press in the page.
+   */
   #pressOf(page: LivePage, at: number | undefined): Press | undefined {
-    if (at !== undefined) return { at, heardBy: page.keyboard.clock }
-    const pressed = justAfter(this.#handoverTo(page).pressed[0])
-    // They may be from an earlier visit.
-    const visit = this.#keyboard.visits.findLast(one => one.page === page)
-    return visit ? later(visit.since, pressed) : pressed
+    const press = at === undefined ? justAfter(this.#handoverTo(page).pressed[0]) : { at, heardBy: page.keyboard.clock }
+    const visit = this.#keyboard.visits.findLast(one => (one.page ?? one.by) === page)
+    return visit ? later(visit.since, press) : press
   }
 
   /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
@@ -320,20 +332,31 @@ export class EarlyKeys implements PageKeys, KeyDesk {
 
   async #giveToDialog(): Promise<void> {
     const { frame } = this.window
+    const asking = this.#asking!
     await this.untilTold()
-    const waiting = (): KeptKey[] => keysFor(this.#keyboard, ({ id }) => id === this.#asking?.id)
-    if (this.#asking?.isMeant === false) this.drop(waiting())
-    if (this.#asking) this.#asking.isMeant = true
+    const waiting = (): KeptKey[] => keysFor(this.#keyboard, ({ id }) => id === asking.id)
+    if (!asking.isMeant) this.drop(waiting())
+    asking.isMeant = true
+    // A page that hangs does not tell that it has lost the keyboard.
+    const patienceEnds = performance.now() + PATIENCE_MS
     // What follows the key that closes it is for whatever the command opens.
-    while (await frame.ask('isForDialog')) {
+    while ((await frame.ask('isForDialog')) && asking === this.#asking) {
       const next = nextKey(waiting())
-      if (next) {
+      const isHeard = !this.#hasPageBelowKeyboard() || performance.now() > patienceEnds
+      if (isHeard && next) {
         this.drop(next.from)
         this.#pressedInFrame = next.from[0]
-        if (isMeantFor(this.#frame, next)) await pressKey(frame.session, next.key)
-      } else if (waiting().length === 0) await frame.ask('letKeysGo', this.#frame.told)
+        // The browser never answers for a key whose end comes to a page that goes.
+        if (isMeantFor(this.#frame, next)) await Promise.race([pressKey(frame.session, next.key), wait(PATIENCE_MS)])
+      } else if (isHeard && waiting().length === 0) await frame.ask('letKeysGo', this.#frame.told)
       else await wait(LETTER_CHECK_MS)
     }
+  }
+
+  /** It got that when the dialog was about to come, which takes it back. */
+  #hasPageBelowKeyboard(): boolean {
+    const { lastPage } = this.window
+    return lastPage.place.dialogTitle === undefined && this.window.hasKeyboardIn(lastPage)
   }
 
   /** Whatever was pressed elsewhere has been told by then. */

@@ -101,6 +101,11 @@ export class PageKeyboard {
     return areGone
   }
 
+  /** When its user has left it by the Tab key, if he has. */
+  async leftByTab(): Promise<number | undefined> {
+    return (await this.#ask('leftByTab()')) as number | undefined
+  }
+
   /** Reaches no other page, whoever has the keyboard by now. */
   async pressAgain(key: EarlyKey, command?: string): Promise<void> {
     this.#does(activityOf(textOf(key)))

@@ -58,6 +58,8 @@ class PlayedPage {
   #heard = 0
   /** When the last key or button was pressed that its document has heard; nothing when the program has pressed it. */
   #atHand: number | undefined
+  /** By the Tab key, and it has not had the keyboard since. */
+  hasWalked = false
 
   constructor(
     readonly id: number,
@@ -103,11 +105,24 @@ class PlayedPage {
     this.#carryOut(command)
   }
 
+  /** Without a press, as when its work has come to an end. */
+  open(): void {
+    this.#carryOut({ kind: 'leads', run: () => this.window.open() })
+  }
+
   #take(name: string): void {
+    this.hasWalked = name === 'Tab'
     const command = this.window.commands.get(name)
     if (name === 'Tab') this.window.giveKeyboard(this.window.pages[0])
     else if (command) this.#carryOut(command)
     else if (name.length === 1) this.text += name
+  }
+
+  /** The program presses it. */
+  takePressed(key: EarlyKey): void {
+    if (this.#hearing.goesBack(this.window.keyboard === this)) return this.#tell(() => this.window.keys.kept(this.live, key))
+    this.#atHand = undefined
+    this.#take((key as { key: string }).key)
   }
 
   #carryOut({ kind, run }: Command): void {
@@ -155,11 +170,11 @@ class PlayedPage {
   }
 
   async pressAgain(key: EarlyKey): Promise<void> {
-    await this.#toPage.ask(() => {
-      if (this.#hearing.goesBack(this.window.keyboard === this)) return this.#tell(() => this.window.keys.kept(this.live, key))
-      this.#atHand = undefined
-      this.#take((key as { key: string }).key)
-    }, this.#toMain)
+    await this.#toPage.ask(() => this.takePressed(key), this.#toMain)
+  }
+
+  leftByTab(): Promise<number | undefined> {
+    return this.#toPage.ask(() => (this.hasWalked ? this.#atHand : undefined), this.#toMain)
   }
 
   async take(): Promise<void> {
@@ -221,7 +236,11 @@ export class PlayedWindow {
     this.#fromFrame = this.post()
     const own = this.#newPage()
     const pressed = async (method: string, { type, key }: { type?: string; key?: string } = {}): Promise<unknown> => {
-      if (method === 'Input.dispatchKeyEvent' && type !== 'keyUp') await this.#toFrame.ask(() => this.#takeInDialog(key!), this.#fromFrame)
+      // The page that gets the keyboard from a dialog may go, and then nobody answers for the rest of the key.
+      if (type === 'keyUp' && key === 'Enter' && random(10) === 0) await new Promise(() => undefined)
+      // It reaches whoever has the keyboard.
+      const press = (): void => (this.keyboard ? this.keyboard.takePressed(keyOf(key!)) : this.#takeInDialog(key!))
+      if (method === 'Input.dispatchKeyEvent' && type !== 'keyUp') await this.#toFrame.ask(press, this.#fromFrame)
       return { metrics: [{ name: 'NavigationStart', value: 0 }] }
     }
     const window = {
@@ -260,6 +279,10 @@ export class PlayedWindow {
     own.click({ kind: 'leads', run })
     // A busy browser does so again when it has long gone on.
     void this.#pause().then(() => this.giveKeyboard(own))
+  }
+
+  get hasDialog(): boolean {
+    return this.#dialog !== undefined
   }
 
   // ---- Commands
@@ -347,6 +370,7 @@ export class PlayedWindow {
     const before = this.keyboard
     if (before === page) return
     this.keyboard = page
+    if (page) page.hasWalked = false
     if (before) before.tellFocus(false)
     else this.#fromFrame.send(() => this.hearFocus(undefined, false))
     if (page) page.tellFocus(true)
@@ -400,7 +424,7 @@ export class PlayedWindow {
   #openDialog(): Promise<string> {
     const holder = this.keyboard
     this.#isForDialog = holder === undefined
-    if (this.#isForDialog) this.#tellMain('dialogOpened', true, ++this.#told)
+    if (this.#isForDialog) this.#tellMain('dialogOpened', true, performance.now(), ++this.#told)
     return new Promise(answer => {
       this.#dialog = { name: '', holderBefore: () => holder ?? this.#heir, answer }
       this.giveKeyboard(undefined)
@@ -411,7 +435,7 @@ export class PlayedWindow {
     const dialog = this.#dialog
     if (!dialog) return
     if (name !== 'Enter') return void (dialog.name += name)
-    if (!this.#isForDialog) this.#tellMain('dialogOpened', true, ++this.#told)
+    if (!this.#isForDialog) this.#tellMain('dialogOpened', true, performance.now(), ++this.#told)
     this.#isForDialog = true
     this.#work = this.#pause().then(() => {
       this.#isForDialog = false

@@ -193,6 +193,23 @@ test('the others follow when the browser has taken the keyboard from the page be
   await expect.poll(() => textOf(frame)).toBe('Dear Sir or Madam, we write on behalf of')
 })
 
+test('where a command has led away from gets the keyboard back by the Tab key, and not by itself', async () => {
+  await give()
+  const frame = await openedFrame()
+  const hasKeyboard = (page: Frame): Promise<boolean> => page.evaluate(() => globalThis.document.hasFocus())
+  await say(frame, TAKES_KEYS)
+  await document.keyboard.type('Dear ')
+  await expect.poll(() => textOf(frame)).toBe('Dear ')
+  await own.locator('body textarea').focus()
+  await expect.poll(() => hasKeyboard(own)).toBe(false)
+  await document.keyboard.type('Sir')
+  await expect.poll(() => textOf(frame)).toBe('Dear Sir')
+  // To the last of four links, and on to the text before them.
+  for (let field = 0; field < 5; field++) await document.keyboard.press('Shift+Tab')
+  await document.keyboard.type('Madam')
+  await expect.poll(() => textOf(own)).toBe('Madam')
+})
+
 test('what stands in the place of the document hears none of them', async () => {
   await give()
   await document.keyboard.type('Dear')
