@@ -359,6 +359,73 @@ test('lines without text are as high as text on them, and a page break in a cell
   expect(pages).toHaveLength(1)
 })
 
+test('a rule across the page stands in a line that is as high as others, by itself or before words', async () => {
+  const rule = '<w:r><w:pict><v:rect style="width:0;height:1.5pt" o:hr="t"/></w:pict></w:r>'
+  const word = '<w:r><w:t>x</w:t></w:r>'
+  const bytes = await docxBytes(`<w:p>${word}</w:p><w:p>${rule}</w:p><w:p>${rule}<w:r><w:br/></w:r>${word}</w:p>`)
+  const heights = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const paper = document.createElement('iframe')
+      paper.srcdoc = await globalThis.printedPages(editor)
+      document.body.append(paper)
+      await new Promise(resolve => (paper.onload = resolve))
+      return [editor.view.dom, paper.contentDocument!.querySelector('.sheet')!].map(root => {
+        const [line, ...others] = Array.from(root.children, block => block.getBoundingClientRect().height)
+        return others.slice(0, 2).map(height => Math.round((10 * height) / line!) / 10)
+      })
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(heights).toEqual([
+    [1, 2],
+    [1, 2],
+  ])
+})
+
+test('a cell has the space of its paragraphs, but none between those of a style that wants none between its like', async () => {
+  const p = (style: string): string => `<w:p><w:pPr><w:pStyle w:val="${style}"/></w:pPr><w:r><w:t>x</w:t></w:r></w:p>`
+  const style = (id: string, close = ''): string =>
+    `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${id}"/><w:pPr><w:spacing w:after="300"/>${close}</w:pPr></w:style>`
+  const rows = [p('Plain') + p('Plain'), p('Close') + p('Close'), p('Close') + p('Plain'), p('Plain') + p('Close')]
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="3000"/></w:tblGrid>${rows.map(cell => `<w:tr><w:tc>${cell}</w:tc></w:tr>`).join('')}</w:tbl><w:p/>`
+  const styles = `<w:styles>${style('Plain')}${style('Close', '<w:contextualSpacing/>')}</w:styles>`
+  const bytes = await docxBytes(table, { 'word/styles.xml': styles })
+  const spaces = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const line = editor.view.dom.querySelector('td p')!.getBoundingClientRect().height
+      return Array.from(editor.view.dom.querySelectorAll('tr'), row => Math.round(row.getBoundingClientRect().height - 2 * line))
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(spaces).toEqual([40, 20, 40, 40])
+})
+
+test('a cell leaves a line alone on a page in documents of older programs only', async () => {
+  const row = `<w:tr><w:tc><w:p><w:r><w:t>one</w:t><w:br/><w:t>two</w:t></w:r></w:p></w:tc></w:tr>`
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="3000"/></w:tblGrid>${row.repeat(60)}</w:tbl><w:p/>`
+  const settings = (mode: number): string =>
+    `<w:settings><w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="${mode}"/></w:compat></w:settings>`
+  const isBroken = async (mode: number): Promise<boolean> => {
+    // Below one of them an odd number of lines has room.
+    const files = await Promise.all(
+      ['', '<w:p/>'].map(async above => {
+        const bytes = await docxBytes(above + table, { 'word/settings.xml': settings(mode) })
+        return Buffer.from(bytes).toString('base64')
+      }),
+    )
+    const starts = await inDocsPage(page =>
+      page.evaluate(async texts => {
+        const found: string[] = []
+        for (const text of texts) found.push(...(await globalThis.pageStarts((await globalThis.showDocument(text)).editor)))
+        return found
+      }, files),
+    )
+    // The places of its cells go with the start of a page that begins within a row.
+    return starts.some(start => start.includes(','))
+  }
+  expect([await isBroken(14), await isBroken(15)]).toEqual([true, false])
+})
+
 test('the last line of a page needs no room for what its spacing adds', async () => {
   const line = '<w:p><w:pPr><w:spacing w:line="276" w:lineRule="auto"/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>'
   const found = await inDocsPage(async page => {

@@ -37,9 +37,13 @@ const CANVAS = `<div class="docs-canvas"><div class="docs-book" data-part="size"
 <div data-part="papers"></div><div data-part="text"></div></div><div data-part="bar"></div></div>
 <div class="sheet-room"><div class="paper sheet" data-part="sheet"></div><div class="paper" data-part="probe"></div></div></div>`
 
+/** Where the other program that tells of page ends has rules of its own: no blank shrinks, and cells break between any two lines. */
+const OTHERS_CSS = `.as-others p { word-spacing: normal !important }
+.as-others td p { orphans: 1 !important; widows: 1 !important }`
+
 document.head.insertAdjacentHTML(
   'beforeend',
-  `<style>${documentCss}${editorCss} .keeps-blanks p { word-spacing: normal !important } body { margin: 0; display: flex; height: 100vh } * { box-sizing: border-box }</style>`,
+  `<style>${documentCss}${editorCss} ${OTHERS_CSS} body { margin: 0; display: flex; height: 100vh } * { box-sizing: border-box }</style>`,
 )
 
 /** Metafiles are drawn by a worker, which this page has none of: each is one dot, as large as the picture. */
@@ -115,6 +119,6 @@ globalThis.pageStarts = async ({ view, paged }, isFresh = false) => {
 
 globalThis.pageEndsOf = async (base64, told) => {
   const { file, editor } = await globalThis.showDocument(base64)
-  document.body.classList.toggle('keeps-blanks', told !== undefined)
+  document.body.classList.toggle('as-others', told !== undefined)
   return pageEnds(file, editor, document.querySelector<HTMLElement>('[data-part="sheet"]')!, told)
 }

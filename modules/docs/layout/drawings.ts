@@ -204,8 +204,12 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   else if (fieldDisplay) drawField(frame, fieldDisplay, block.styleId, look)
   else if (chartDisplay) frame.append(drawnChart(chartDisplay, look))
   else if (diagramDisplay) frame.append(drawnDiagram(diagramDisplay, look))
-  else if (block.decorative && !textboxes) frame.append(drawnRule(block))
-  else if (imageDataUrl || block.brokenImage || block.oleProgId || (block.imageWidthPx && !textboxes)) {
+  else if (block.decorative && !textboxes) {
+    const line = drawnParagraph({ ...block.strayFormat, runs: [], styleId: block.strayStyleId }, look)
+    line.classList.add('rule')
+    line.replaceChildren(drawnRule(block))
+    frame.append(line)
+  } else if (imageDataUrl || block.brokenImage || block.oleProgId || (block.imageWidthPx && !textboxes)) {
     frame.append(drawnObject(block))
   } else if (!textboxes) {
     frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
@@ -255,12 +259,13 @@ function drawField(frame: HTMLElement, field: FieldDisplay, styleId: string | un
   frame.append(line)
 }
 
+/** In the middle of a line, which is as high as others. An element for rules could not stand in a paragraph that is parsed again for print. */
 function drawnRule({ ruleColorHex, ruleThicknessPx = 1, ruleWidthPx }: DrawingDisplay): HTMLElement {
-  const rule = document.createElement('hr')
+  const rule = document.createElement('span')
+  rule.role = 'separator'
   rule.style.cssText = cssText({
     'border-top': `${ruleThicknessPx}px solid ${colour(ruleColorHex) ?? '#a0a0a0'}`,
     width: ruleWidthPx && `${ruleWidthPx}px`,
-    margin: `${points(120)} auto`,
   })
   return rule
 }

@@ -48,6 +48,8 @@ export interface DocumentLook {
 const FALLBACK = { fontAscii: 'Times New Roman', sizeHalfPoints: 20 }
 /** The first compatibility mode in which tables without an indent begin where the text does. Before, the text in them did. */
 const TABLES_IN_TEXT = 15
+/** The first one in which cells leave no line of a paragraph alone. */
+const CELLS_KEEP_LINES = 15
 
 /** A look that others hold while the document's styles change. */
 export interface RenewableLook extends DocumentLook {
@@ -118,6 +120,7 @@ export function documentLook(
       const { beforeTwips, afterTwips, lineSpacing } = paraSpacing ?? {}
       return cssText({
         '--overhang': compatibilityMode >= TABLES_IN_TEXT && 0,
+        '--together': compatibilityMode < CELLS_KEEP_LINES && 1,
         'text-align': alignCss(paraJc),
         '--table-left': points(paraIndent?.leftTwips ?? 0),
         '--table-right': points(paraIndent?.rightTwips ?? 0),

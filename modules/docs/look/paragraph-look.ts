@@ -123,8 +123,8 @@ export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats
     ...textDeclarations({ ...text, vanish: undefined }, ratioOf),
     '--line': line && line !== docDefaults ? (line.lineSpacing ?? 1) : `var(--table-line, ${line?.lineSpacing ?? 1})`,
     // In a table; elsewhere the space depends on both neighbours.
-    '--before': ownSpace(look.isContextual, look.isAutoBefore && '--first-before', format.spaceBefore ?? style.spaceBeforeTwips),
-    '--after': ownSpace(look.isContextual, look.isAutoAfter && '--last-after', format.spaceAfter ?? style.spaceAfterTwips),
+    '--before': ownSpace(look.isAutoBefore && '--first-before', format.spaceBefore ?? style.spaceBeforeTwips),
+    '--after': ownSpace(look.isAutoAfter && '--last-after', format.spaceAfter ?? style.spaceAfterTwips),
     // For runs of complex scripts, which have a size and a weight of their own.
     '--cs-size': style.sizeCsHalfPoints && `${style.sizeCsHalfPoints / 2}pt`,
     '--cs-weight': style.boldCs && 'bold',
@@ -185,8 +185,7 @@ function lineSpacing({ lineRule, lineRawTwips = 240, lineSpacing: lines = 1 }: L
 }
 
 /** `auto` is the variable that takes the space of a web page away at the edge of a cell. */
-function ownSpace(isContextual: boolean, auto: string | false, twips: number | undefined): string | undefined {
-  if (isContextual) return '0pt'
+function ownSpace(auto: string | false, twips: number | undefined): string | undefined {
   if (auto) return `var(${auto}, ${points(AUTO_SPACE)})`
   return twips === undefined ? undefined : points(twips)
 }

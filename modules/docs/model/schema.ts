@@ -287,7 +287,7 @@ function givenAttrs(element: HTMLElement): Record<string, unknown> {
 
 /** The class and the tab mark serve the page's own style sheet and the layout of tabs. */
 function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutputSpec {
-  const { css, lines, tabStops, headingLevel } = look.paragraph(paragraphAttrs(node))
+  const { css, lines, tabStops, headingLevel, isContextual } = look.paragraph(paragraphAttrs(node))
   return [
     'p',
     {
@@ -307,6 +307,7 @@ function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutput
           .filter(Boolean)
           .join(' ') || null,
       'data-list': node.attrs.list ? '' : null,
+      'data-close': isContextual ? '' : null,
       'data-person': node.attrs.change && people.numberOf(node.attrs.change.author),
       'data-tabs': tabStops.length > 0 ? tabStopsText(tabStops) : null,
       contenteditable: node.attrs.isLocked ? 'false' : null,

@@ -93,7 +93,11 @@ function shapeBlock({ base, shownXml: xml, context, boxOptions }: ParagraphReadi
   // One that floats has its own place.
   const rules = isAnchored(xml) ? extractTextboxes(xml, context, { ...boxOptions, rules: true }) : []
   const textboxes = rules.length > 0 ? rules : undefined
-  return passthroughBlock(base, 'Drawing object', { decorative, textboxes, ...(decorative && ruleDisplayOf(xml)) })
+  return passthroughBlock(base, 'Drawing object', {
+    decorative,
+    textboxes,
+    ...(decorative && { ...ruleDisplayOf(xml), ...anchorFormat(xml) }),
+  })
 }
 
 function isThinRule(drawingXml: string): boolean {

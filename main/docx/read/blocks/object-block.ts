@@ -65,7 +65,8 @@ async function vmlPictureBlock({ base, shownXml, context, placement }: Paragraph
 function vmlShapeBlock({ base, shownXml }: ParagraphReading): PassthroughBlock | undefined {
   if (isInvisibleVmlPict(shownXml)) return passthroughBlock(base, 'Drawing object', { invisibleMarker: true })
   const rule = startTags(shownXml, 'v:rect').find(tag => rawAttr(tag, 'o:hr') === 't')
-  return rule === undefined ? undefined : passthroughBlock(base, 'Drawing object', { decorative: true, ...vmlRuleDisplayOf(rule) })
+  if (rule === undefined) return undefined
+  return passthroughBlock(base, 'Drawing object', { decorative: true, ...vmlRuleDisplayOf(rule), ...anchorFormat(shownXml) })
 }
 
 /** The width stays open: such a rule spans what room there is. */
