@@ -6,7 +6,7 @@ import { writtenText } from '../editing/words-in-place'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { liveWords } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
-import { typedNumber, type NumberKind } from './clause-paths'
+import { typedNumber, type NumberKind, type TypedNumber } from './clause-paths'
 import { findModel, NotFound, withoutNumber } from './find-words'
 import { lookOf } from './told-rows'
 import { toldNumber, type ToldDocument } from './told-text'
@@ -34,14 +34,15 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
   const { schema } = before.node.type
   let place = before.end
   const paragraphs = linesJoined(planned(document, before, added))
-  for (const { text, model, line } of paragraphs) {
+  for (const { text: given, model, line } of paragraphs) {
     const { styleId, list, format } = model.attrs as ParagraphAttrs
     const typed = list || line > 0 ? undefined : typedNumber(liveWords(model))
-    if (typed && !typedNumber(text)) {
+    if (typed && !typedNumber(given)) {
       throw new NotFound(
-        `the numbers of this document are typed, as "${typed.label}": begin "${text.slice(0, 40)}" with its own, and change those that follow`,
+        `the numbers of this document are typed, as "${typed.label}": begin "${given.slice(0, 40)}" with its own, and change those that follow`,
       )
     }
+    const text = typed ? spacedLike(given, liveWords(model), typed) : given
     const paragraph = (words: string): Node =>
       schema.node('paragraph', { styleId, list, format: { ...format, pageBreakBefore: undefined } }, writtenLike(model, words, line))
     tr.insert(place, paragraph(text))
@@ -50,6 +51,14 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
     place += tr.doc.nodeAt(place)!.nodeSize
   }
   return paragraphs.length
+}
+
+/** A tab often stands behind a typed number, where models give a blank. */
+function spacedLike(text: string, model: string, { kind, label }: TypedNumber): string {
+  const own = typedNumber(text)
+  const gap = /^[^\S\n]+/.exec(model.trimStart().slice(label.length))?.[0]
+  const rest = own?.kind === kind ? text.trimStart().slice(own.label.length) : ''
+  return own && gap && /^[ \t]+\S/.test(rest) ? own.label + gap + rest.trimStart() : text
 }
 
 /** Each line as that of the model: a heading is often bold, and what stands below it in brackets is not. */
@@ -68,22 +77,44 @@ function writtenLike(model: Node, words: string, firstLine: number): Fragment {
 
 /** An empty line in a text begins another paragraph. */
 function planned(document: ToldDocument, before: Place, added: readonly NewParagraph[]): Planned[] {
-  let previous = ''
-  return added.flatMap(({ text, like }) =>
-    text.split(/\n{2,}/).map(part => {
-      const { node: model, old } = like === undefined ? modelOf(document, before, part, previous) : findModel(document, like, before.at)
-      previous = part
-      const words = liveWords(model)
-      return { text: part, model, line: words.slice(0, placesOf(words, old)[0] ?? 0).split('\n').length - 1 }
-    }),
-  )
+  const plans: Planned[] = []
+  /** The last one of a clause that is added: what follows looks like what follows its model. */
+  let last: { text: string; model: Place } | undefined
+  const plan = (part: string, like: string | undefined): void => {
+    const below = last && like === undefined && !typedNumber(part) ? belowModel(document, last) : undefined
+    const found =
+      like === undefined
+        ? { old: '', ...(below ?? modelOf(document, before, part, last?.text ?? '')) }
+        : findModel(document, like, before.at)
+    const words = liveWords(found.node)
+    const isHeading = typedNumber(part)?.kind === 'clause'
+    // "Artigo 5.º" and "Foro" are two paragraphs in most documents, and two lines of one in others.
+    const [heading, ...titles] = isHeading && !words.includes('\n') ? part.split('\n') : [part]
+    plans.push({ text: heading!, model: found.node, line: words.slice(0, placesOf(words, found.old)[0] ?? 0).split('\n').length - 1 })
+    last = { text: heading!, model: found }
+    for (const title of titles) plan(title, undefined)
+  }
+  for (const { text, like } of added) for (const part of text.split(/\n{2,}/)) plan(part, like)
+  return plans
+}
+
+/** The paragraph below that which the one before looks like, or another one like that. */
+function belowModel(document: ToldDocument, { text, model }: { text: string; model: Place }): Place | undefined {
+  // Numbers that come by themselves say more.
+  if (model.node.attrs.list) return undefined
+  const at = model.at + model.node.nodeSize
+  const node = document.view.state.doc.nodeAt(at)
+  const isBelow =
+    node?.isTextblock && (node.attrs.list ? !isCounted(document, at, 'clause') : liveWords(node).trim() && !typedNumber(liveWords(node)))
+  if (isBelow) return { node, at }
+  return typedNumber(text) ? undefined : model
 }
 
 /**
  * A heading "Cláusula 5.ª" looks like the other headings, also after a paragraph "2.", and what follows it like the text below another.
  * `previous` is the text that is added before it.
  */
-function modelOf(document: ToldDocument, { node, at }: Place, text: string, previous: string): { node: Node; old: string } {
+function modelOf(document: ToldDocument, { node, at }: Place, text: string, previous: string): Place {
   const kindOf = (one: Node | undefined): NumberKind | undefined => (one && !one.attrs.list ? typedNumber(liveWords(one))?.kind : undefined)
   const [kind, before] = [typedNumber(text)?.kind, kindOf(node)]
   const { list } = node.attrs as ParagraphAttrs
@@ -92,12 +123,12 @@ function modelOf(document: ToldDocument, { node, at }: Place, text: string, prev
   const isBelowHeading = typedNumber(previous)?.kind === 'clause'
   if (kind === 'clause' || (!kind && isBelowHeading)) {
     const counted = countedLike(document, at, 'clause')
-    const like = kind ? counted?.node : counted?.below
-    if (like) return { node: like, old: '' }
-  } else if (kind && list) return { node: countedLike(document, at, kind)?.node ?? node, old: '' }
+    const like = kind ? counted : counted?.below
+    if (like) return like
+  } else if (kind && list) return countedLike(document, at, kind) ?? { node, at }
   // Between a heading and its text nothing can be another heading.
-  if (list && below && below.ilvl > list.ilvl && kind !== 'clause') return { node: next!, old: '' }
-  if (node.attrs.list || kind === before || (!kind && before !== 'clause')) return { node, old: '' }
+  if (list && below && below.ilvl > list.ilvl && kind !== 'clause') return { node: next!, at: at + node.nodeSize }
+  if (node.attrs.list || kind === before || (!kind && before !== 'clause')) return { node, at }
   let best: Place | undefined
   let previousNode: Node | undefined
   document.view.state.doc.descendants((other, place) => {
@@ -108,17 +139,17 @@ function modelOf(document: ToldDocument, { node, at }: Place, text: string, prev
     previousNode = other
     return false
   })
-  return { node: best?.node ?? node, old: '' }
+  return best ?? { node, at }
 }
 
 /** The nearest paragraph whose numbering gives it such a number, as "Cláusula 4.ª" or "a)", and what stands below it. */
-function countedLike(document: ToldDocument, near: number, kind: NumberKind): { node: Node; below: Node | undefined } | undefined {
+function countedLike(document: ToldDocument, near: number, kind: NumberKind): (Place & { below: Place | undefined }) | undefined {
   const { doc } = document.view.state
-  let found: { node: Node; at: number; below: Node | undefined } | undefined
+  let found: (Place & { below: Place | undefined }) | undefined
   let isBelow = false
   doc.descendants((node, at) => {
     if (!node.isTextblock) return true
-    if (isBelow) found!.below = node
+    if (isBelow) found!.below = { node, at }
     isBelow = !!node.attrs.list && isCounted(document, at, kind) && (!found || Math.abs(at - near) < Math.abs(found.at - near))
     if (isBelow) found = { node, at, below: undefined }
     return false

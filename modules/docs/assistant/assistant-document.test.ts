@@ -7,6 +7,7 @@ import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { runTool } from '../../assistant'
 import { followPlaces } from '../editing/moved-places'
 import { suggested } from '../editing/tracking/tracked-changes'
+import { liveWords } from '../model/live-text'
 import { formatOf } from '../records/runs'
 import { answerCommentTool } from './answer-comment'
 import { suggestChangesTool, type Outcome } from './suggest-changes'
@@ -312,6 +313,56 @@ test('clauses with typed numbers are named like all others, and of words that st
     `2. ${notice.replace('60', '120')}`,
     'Cláusula Quarta',
     notice.replace('60', '120'),
+  ])
+})
+
+test('numbers in brackets are named as people do, and what is added has a tab behind its number where the others have one', async () => {
+  const tabbed = (number: string, words: string): string => `<w:p><w:r><w:t>${number}</w:t><w:tab/><w:t>${words}</w:t></w:r></w:p>`
+  const paragraphs = ['§ 2 Vergütung', '(1)|Die Frist ist 14 Tage.', '(2)|Sie ist fest.', '§ 3 Kündigung', '(1)|Die Frist ist 14 Tage.']
+  const body = paragraphs.map(line => (line.includes('|') ? tabbed(...(line.split('|') as [string, string])) : `<w:p>${t(line)}</w:p>`))
+  const file = await openFile(await docxBytes(body.join('')))
+  const told = await suggestIn(file, [
+    { old: '14 Tage', new: '30 Tage', clause: '§ 3 Abs. 1' },
+    { old: '(2) Sie ist fest.', add_after: ['(3) Sie ist kurz.'] },
+  ])
+  expect(told).not.toContain('not done')
+  expect(agreedText(file.editor).split('\n')).toEqual([
+    paragraphs[0],
+    '(1)\tDie Frist ist 14 Tage.',
+    '(2)\tSie ist fest.',
+    '(3)\tSie ist kurz.',
+    paragraphs[3],
+    '(1)\tDie Frist ist 30 Tage.',
+  ])
+})
+
+test.each([
+  [['d) ajudar.', 'Artigo 4.º\nÓrgãos', 'São dois.']],
+  [['d) ajudar.', 'Artigo 4.º', 'Órgãos', 'São dois.']],
+  [['d) ajudar.\n\nArtigo 4.º\nÓrgãos\nSão dois.']],
+])('after a point of a list comes a new article whose heading has two paragraphs, as the others have: %j', async added => {
+  const aligned = (words: string, to: string): string => `<w:p><w:pPr><w:jc w:val="${to}"/></w:pPr>${t(words)}</w:p>`
+  const article = (number: number, title: string, ...texts: string[]): string =>
+    [`Artigo ${number}.º`, title].map(words => aligned(words, 'center')).join('') + texts.map(words => aligned(words, 'both')).join('')
+  const file = await openFile(await docxBytes(article(3, 'Fins', 'São fins:', 'c) publicar.') + article(4, 'Quotas', 'A quota é de 20 €.')))
+  const told = await suggestIn(file, [
+    { old: 'c) publicar.', new: 'c) publicar;', add_after: added },
+    { old: 'Artigo 4.º\nQuotas', new: 'Artigo 5.º\nQuotas' },
+  ])
+  expect(told).not.toContain('not done')
+  const lines: string[] = []
+  file.state.doc.descendants(node => {
+    if (node.isTextblock) lines.push(`${node.attrs.format.align}: ${liveWords(node)}`)
+  })
+  expect(lines.slice(3)).toEqual([
+    'justify: c) publicar;',
+    'justify: d) ajudar.',
+    'center: Artigo 4.º',
+    'center: Órgãos',
+    'justify: São dois.',
+    'center: Artigo 5.º',
+    'center: Quotas',
+    'justify: A quota é de 20 €.',
   ])
 })
 
