@@ -21,9 +21,18 @@ export function paintChart(context: CanvasRenderingContext2D, chart: DrawnChart,
   const { fontStack, pathOf } = tools
   const { box, bgFill, border, plotRect } = chart
   const rectangle = (box: ChartRect): void => {
-    const { x, y, w, h, color, fill = { kind: 'solid', color }, border } = box
+    const { x, y, w, h, color, fill = { kind: 'solid', color }, border, rotationDeg, flipX, flipY } = box
+    const isTurned = rotationDeg || flipX || flipY
+    if (isTurned) {
+      context.save()
+      context.translate(x + w / 2, y + h / 2)
+      context.rotate((rotationDeg ?? 0) * RADIANS)
+      context.scale(flipX ? -1 : 1, flipY ? -1 : 1)
+      context.translate(-x - w / 2, -y - h / 2)
+    }
     paintArea(context, fill, x, y, box, tools)
     if (border) outline(x, y, { w, h }, border.color, border.widthPx)
+    if (isTurned) context.restore()
   }
   const outline = (x: number, y: number, { w, h }: ChartBox, color: string, width: number): void => {
     setStroke(context, color, width)

@@ -76,6 +76,10 @@ export interface ChartRect {
   /** In place of the colour. */
   fill?: RenderFill
   border?: ChartOutline
+  /** About its middle, after it is mirrored there. */
+  rotationDeg?: number
+  flipX?: true
+  flipY?: true
 }
 
 export interface ChartOutline {

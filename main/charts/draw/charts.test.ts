@@ -1,8 +1,10 @@
+import { Path2D, createCanvas, loadImage } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { getUiLang, setUiLang } from '../../../common'
 import type { TextMetrics } from '../../fonts/text-metrics'
-import type { ChartModel, ChartTrendLine, ChartWriting, LabelPlace, TrendKind } from '../model'
-import { chartSvg, drawChart } from '.'
+import type { ChartModel, ChartTrendLine, ChartUserShape, ChartWriting, LabelPlace, TrendKind } from '../model'
+import { inBrowserPage } from '../../../test/fakes/browser-page'
+import { chartSvg, drawChart, paintChart } from '.'
 import { trendOf } from './trends'
 import type { DrawnChart } from './channels'
 import { fmtDataLabel, fmtNum, labelAt } from './numbers'
@@ -856,6 +858,46 @@ test('what is drawn onto a chart lies over it: lines mirrored and dashed, texts 
     ['Unaudited ', 250, 0],
     ['figures', 250, 19.2],
   ])
+})
+
+test('a picture on a chart is turned and mirrored, on slides as on sheets', async () => {
+  const picture = createCanvas(40, 40)
+  const pen = picture.getContext('2d')
+  for (const [x, colour] of ['#FF0000', '#0000FF'].entries()) {
+    pen.fillStyle = colour
+    pen.fillRect(20 * x, 0, 20, 40)
+  }
+  const image = await loadImage(picture.toBuffer('image/png'))
+  const cases = [{}, { turnDeg: 90 }, { flipX: true }, { turnDeg: 90, flipX: true }] as const
+  const userShapes = cases.map((turn, at): ChartUserShape => {
+    const from = { x: at / 10, y: 0 }
+    return { kind: 'box', from, to: { x: at / 10 + 0.1, y: 0.5 }, picture: { type: 'image', mediaRef: 'p', mode: 'stretch' }, ...turn }
+  })
+  const model: ChartModel = { kind: 'bar', categories: ['a'], series: series([1]), userShapes }
+  const media = Object.assign(() => picture.toDataURL('image/png'), { sizeOf: () => undefined })
+  const chart = drawChart({ model, box: { w: 400, h: 80 }, scale: 1, metrics, media })!
+  const onSlide = await inBrowserPage(undefined, async page => {
+    await page.setContent(`<style>body { margin: 0 }</style>${chartSvg(chart, 'c')}`)
+    return loadImage(await page.screenshot())
+  })
+  const [slide, sheet] = [1, 2].map(() => createCanvas(400, 80).getContext('2d'))
+  slide!.drawImage(onSlide, 0, 0)
+  paintChart(sheet as unknown as CanvasRenderingContext2D, chart, {
+    fontStack: family => family,
+    pathOf: d => new Path2D(d) as never,
+    pictureOf: () => image as never,
+  })
+  for (const context of [slide!, sheet!]) {
+    const isRed = (x: number, y: number): boolean => context.getImageData(x, y, 1, 1).data[0]! > 127
+    const corners = [
+      [10, 10],
+      [30, 10],
+      [10, 30],
+      [30, 30],
+    ]
+    const red = cases.map((_, at) => corners.map(([x, y]) => (isRed(40 * at + x!, y!) ? 'red' : 'blue')).join(' '))
+    expect(red).toEqual(['red blue red blue', 'red red blue blue', 'blue red blue red', 'blue blue red red'])
+  }
 })
 
 test('values beyond the bounds of their axis end at the edge of the plot', () => {

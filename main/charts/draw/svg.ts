@@ -84,10 +84,14 @@ function lineMarkup({ x1, y1, x2, y2, color, widthPx = HAIRLINE, dash }: ChartLi
   return element('line', { x1, y1, x2, y2, stroke: color, 'stroke-width': widthPx, 'stroke-dasharray': dash && pointList(dash) })
 }
 
-function rectMarkup({ x, y, w, h, color, fill, border }: ChartRect, definitions: Definitions): string {
+function rectMarkup({ x, y, w, h, color, fill, border, rotationDeg, flipX, flipY }: ChartRect, definitions: Definitions): string {
   const line = border && { stroke: border.color, 'stroke-width': border.widthPx }
   if (!fill) return element('rect', { x, y, width: w, height: h, fill: color, ...line })
-  return element('rect', { width: w, height: h, transform: moved(x, y), fill: fillPaint(fill, { w, h }, definitions), ...line })
+  const turn = rotationDeg ? `rotate(${short(rotationDeg)} ${short(w / 2)} ${short(h / 2)})` : ''
+  const mirror =
+    flipX || flipY ? `translate(${short(flipX ? w : 0)} ${short(flipY ? h : 0)}) scale(${flipX ? -1 : 1} ${flipY ? -1 : 1})` : ''
+  const transform = moved(x, y, `${turn} ${mirror}`.trim())
+  return element('rect', { width: w, height: h, transform, fill: fillPaint(fill, { w, h }, definitions), ...line })
 }
 
 function polylineMarkup({ points, color, widthPx, closed, fill = 'none', smooth, dash }: ChartPolyline): string {

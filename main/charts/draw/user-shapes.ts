@@ -39,7 +39,10 @@ function drawn(shape: ChartUserShape, chart: ChartInput): DrawnChart {
   const widthPx = line ? Math.max(pen.emuPx(line.widthEmu), THINNEST) : 0
   const stroke = { color: line?.color ?? 'none', widthPx, ...(line?.dash && { dash: dashArray(line.dash, widthPx) }) }
   const { polylines, bars } = pen.node
-  if (picture) bars.push({ x: x1, y: y1, w: x2 - x1, h: y2 - y1, color: 'none', ...pen.look({ fill: picture }) })
+  if (picture) {
+    const place = { x: x1, y: y1, w: x2 - x1, h: y2 - y1, rotationDeg: turnDeg, flipX, flipY }
+    bars.push({ ...place, color: 'none', ...pen.look({ fill: picture }) })
+  }
   if (kind === 'line') {
     const start = turned([flipX ? x2 : x1, flipY ? y2 : y1])
     const end = turned([flipX ? x1 : x2, flipY ? y1 : y2])
