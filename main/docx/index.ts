@@ -44,6 +44,7 @@ export type {
 } from './model'
 export { compareDocx, type Comparison } from './compare/compare-docx'
 export { parseDocx } from './read/parse-docx'
+export { NEW_THEME_FONTS } from './parts/theme'
 export { themedFormat, type ThemedFormat } from './read/formats/character-format'
 export { annotatedText } from './read/docx-remarks'
 export { docxToText } from './read/docx-to-text'

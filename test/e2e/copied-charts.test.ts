@@ -2,6 +2,7 @@
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readChartData } from '../../main/charts/edit'
 import { userShapesOf } from '../../main/charts/parts'
@@ -10,7 +11,8 @@ import { ZipArchive } from '../../main/files/zip'
 import { A_NS, CHART_NS, R_NS } from '../../main/office-graphics/package'
 import { docxBytes } from '../fakes/docx'
 import { buildXlsx } from '../fakes/xlsx'
-import { pptxBytes } from '../fakes/pptx'
+import { inText } from '../fakes/document-text'
+import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 
@@ -87,6 +89,15 @@ test('from a document to a slide, on to a workbook, and back into a document', a
   await program.press('Control+v')
   await last.locator('.chart-frame').waitFor()
   expect(await savedChart(report, 'word/charts/chart1.xml')).toEqual({ isWhole: true, data: DATA })
+
+  // The document gets a theme with its first chart.
+  const familyIn = (page: Frame) => page.locator('.chart-frame svg > g').first().getAttribute('font-family')
+  const family = await familyIn(last)
+  await program.press('Control+w')
+  await expect.poll(() => last.isDetached()).toBe(true)
+  const again = await program.open(report)
+  await again.locator('.chart-frame svg').waitFor()
+  expect(await familyIn(again)).toBe(family)
 })
 
 test('whoever makes a chart and copies at once has copied the chart', async () => {
@@ -104,4 +115,24 @@ test('whoever makes a chart and copies at once has copied the chart', async () =
   await letter.getByText('Text', { exact: true }).click()
   await program.press('Control+v')
   await expect.poll(() => letter.locator('.chart-frame').count()).toBe(2)
+})
+
+test('the lists of a text box keep their levels in a letter', async () => {
+  const item = (text: string, level: number): string =>
+    `<a:p><a:pPr lvl="${level}"><a:buChar char="•"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`
+  const place = '<a:xfrm><a:off x="952500" y="952500"/><a:ext cx="4762500" cy="952500"/></a:xfrm><a:prstGeom prst="rect"/>'
+  const agenda = join(userData, 'agenda.pptx')
+  writeFileSync(agenda, await pptxBytes({ slides: [shapeXml({ id: 2, spPr: place, text: item('Claim', 0) + item('Costs', 1) })] }))
+  const deck = await program.open(agenda)
+  await deck.locator('.slide-canvas [data-text] text').first().waitFor()
+  await program.press('Tab')
+  await deck.locator('.slide-overlay [data-handle]').first().waitFor()
+  await program.press('Control+c')
+  const page = await program.open(report)
+  await inText(page, 'Text').click()
+  await program.press('End', 'Enter', 'Control+v')
+  await inText(page, 'Claim').waitFor()
+  await program.save()
+  const xml = (await ZipArchive.open(readFileSync(report)).text('word/document.xml'))!
+  expect([...xml.matchAll(/<w:ilvl w:val="(\d)"/g)].map(([, level]) => level)).toEqual(['0', '1'])
 })

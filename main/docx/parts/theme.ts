@@ -96,9 +96,12 @@ export function tonedThemeColor(name: string, colors: ThemeColors, tint?: string
   return rgbHex(fromHsl({ ...hue, lightness: lightness * factorOf(shade) * factor + 1 - factor }))
 }
 
+/** What a document without a theme gets with its first chart. */
+export const NEW_THEME_FONTS: ThemeFonts = { major: 'Calibri Light', minor: 'Calibri' }
+
 /** A document without a theme gets one. */
 export function editedThemeXml(stored: string | undefined, fonts: ThemeFonts | undefined, colors: ThemeColors | undefined): string {
-  if (stored === undefined) return buildThemeXml(fonts ?? { major: 'Calibri Light', minor: 'Calibri' }, colors ?? {})
+  if (stored === undefined) return buildThemeXml(fonts ?? NEW_THEME_FONTS, colors ?? {})
   const withFonts = fonts ? applyThemeFonts(stored, fonts) : stored
   return colors ? applyThemeColors(withFonts, colors) : withFonts
 }

@@ -1,7 +1,14 @@
 // How a document looks: what all of its texts, lists and tables rest on.
 
 import type { Node } from 'prosemirror-model'
-import type { CharacterFormat, ListReference, ParagraphFormat, SectionSettings, StyleDisplay } from '../../../main/docx'
+import {
+  NEW_THEME_FONTS,
+  type CharacterFormat,
+  type ListReference,
+  type ParagraphFormat,
+  type SectionSettings,
+  type StyleDisplay,
+} from '../../../main/docx'
 import type { ChartTheme } from '../../../main/charts/read'
 import { computeListMarkers } from '../../../main/office-graphics/lists'
 import type { ShownDocument, StylingAnswer } from '../records/messages'
@@ -137,10 +144,11 @@ export function documentLook(
     textTwips: page ? page.pageWidth - page.marginLeft - page.marginRight - (page.gutter ?? 0) : 0,
     measured: new WeakMap(),
     columns: new WeakMap(),
-    chartPart: path => ({
-      xml: document.charts?.get(path),
-      theme: { colors: document.themeColors ?? {}, majorFont: document.themeFonts?.major, minorFont: document.themeFonts?.minor },
-    }),
+    chartPart(path) {
+      const xml = document.charts?.get(path)
+      const { major, minor } = document.themeFonts ?? (xml === undefined ? NEW_THEME_FONTS : {})
+      return { xml, theme: { colors: document.themeColors ?? {}, majorFont: major, minorFont: minor } }
+    },
   }
 }
 

@@ -11,7 +11,8 @@ test('copied elements bring their paragraphs, lists and tables to other programs
   const shape = (id: number, paragraphs: string): string =>
     `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="a"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x="0" y="0"/>
     <a:ext cx="3000000" cy="900000"/></a:xfrm><a:prstGeom prst="rect"/></p:spPr><p:txBody><a:bodyPr/>${paragraphs}</p:txBody></p:sp>`
-  const item = (text: string): string => `<a:p><a:pPr><a:buChar char="•"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`
+  const item = (text: string, level = 0): string =>
+    `<a:p><a:pPr lvl="${level}"><a:buChar char="•"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`
   const row = (...texts: string[]): string => {
     const cells = texts.map(text => `<a:tc><a:txBody><a:bodyPr/><a:p><a:r><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc>`)
     return `<a:tr h="400000">${cells.join('')}</a:tr>`
@@ -21,14 +22,15 @@ test('copied elements bring their paragraphs, lists and tables to other programs
     <a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl><a:tblGrid><a:gridCol w="1000000"/>
     <a:gridCol w="1000000"/></a:tblGrid>${row('Fee', '5 &lt; 6')}${row('Tax', '1')}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
   const paragraph = `<a:p><a:r><a:t>The seller </a:t></a:r><a:r><a:rPr b="1"/><a:t>${WORDS}</a:t></a:r></a:p>`
-  const { nodes } = await renderedSlide(shape(2, paragraph) + shape(4, item('One') + item('Two')) + table)
+  const { nodes } = await renderedSlide(shape(2, paragraph) + shape(4, item('One') + item('Two', 1) + item('Three')) + table)
 
-  expect(copiedLines(nodes)).toBe(`The seller ${WORDS}\nOne\nTwo\nFee\t5 < 6\nTax\t1`)
+  expect(copiedLines(nodes)).toBe(`The seller ${WORDS}\nOne\nTwo\nThree\nFee\t5 < 6\nTax\t1`)
   const { paragraphs, tables } = readPasted(htmlOf(nodes))
-  expect(paragraphs.map(({ runs, bullet }) => [bullet, runs.map(({ text }) => text).join('')])).toEqual([
-    [undefined, `The seller ${WORDS}`],
-    ['char', 'One'],
-    ['char', 'Two'],
+  expect(paragraphs.map(({ runs, bullet, level }) => [bullet, level, runs.map(({ text }) => text).join('')])).toEqual([
+    [undefined, undefined, `The seller ${WORDS}`],
+    ['char', 0, 'One'],
+    ['char', 1, 'Two'],
+    ['char', 0, 'Three'],
   ])
   expect(paragraphs[0]!.runs.map(({ bold }) => bold).slice(0, 2)).toEqual([undefined, true])
   expect(tables[0]!.rows.map(cells => cells.map(([first]) => first!.runs[0]!.text))).toEqual([

@@ -49,9 +49,23 @@ export function copiedLines(nodes: readonly RenderNode[]): string {
 
 /** Selected letters, with the lists that their paragraphs belong to. */
 export function lettersHtml(paragraphs: readonly EditableParagraph[]): string {
-  const written = paragraphs.map(({ runs }) => runs.map(letterRunHtml).join(''))
-  const listOf = ({ bullet, level = 0 }: EditableParagraph): string[] =>
-    bullet && bullet.type !== 'none' ? Array<string>(level + 1).fill(bullet.type === 'number' ? 'ol' : 'ul') : []
+  return inLists(
+    paragraphs.map(({ runs, bullet, level }) => ({
+      html: runs.map(letterRunHtml).join(''),
+      list: bullet && bullet.type !== 'none' ? (bullet.type === 'number' ? 'ol' : 'ul') : undefined,
+      level,
+    })),
+  )
+}
+
+interface WrittenParagraph {
+  html: string
+  /** Missing for a paragraph outside of lists. */
+  list: 'ol' | 'ul' | undefined
+  level: number | undefined
+}
+
+function inLists(paragraphs: readonly WrittenParagraph[]): string {
   let open: string[] = []
   let html = ''
   const turnTo = (lists: string[]): void => {
@@ -69,10 +83,9 @@ export function lettersHtml(paragraphs: readonly EditableParagraph[]): string {
         .join('')
     open = lists
   }
-  for (const [at, paragraph] of paragraphs.entries()) {
-    const lists = listOf(paragraph)
-    turnTo(lists)
-    html += lists.length > 0 ? `<li>${written[at]}</li>` : `<p>${written[at]}</p>`
+  for (const { html: words, list, level = 0 } of paragraphs) {
+    turnTo(list ? Array<string>(level + 1).fill(list) : [])
+    html += list ? `<li>${words}</li>` : `<p>${words}</p>`
   }
   turnTo([])
   return html
@@ -134,14 +147,13 @@ function chartHtml({ box }: ChartNode, part: CopiedPart = { xml: '' }): string {
 }
 
 function textHtml(text: TextLayout | undefined): string {
-  const paragraphs = inParagraphs(text?.lines ?? []).map(lines => {
-    const marker = lines[0]!.runs.find(({ isBullet }) => isBullet)
-    const list = marker && (marker.isNumber ? 'ol' : 'ul')
-    const content = lines.map(lineHtml).join('')
-    return list ? `<${list}><li>${content}</li></${list}>` : `<p>${content}</p>`
+  const paragraphs = inParagraphs(text?.lines ?? []).map((lines): WrittenParagraph => {
+    const [first] = lines
+    const marker = first!.runs.find(({ isBullet }) => isBullet)
+    return { html: lines.map(lineHtml).join(''), list: marker && (marker.isNumber ? 'ol' : 'ul'), level: first!.level }
   })
   // What belongs together comes in pieces.
-  return paragraphs.join('').replaceAll(/<\/(ul|ol|[bius])><\1>/g, '')
+  return inLists(paragraphs).replaceAll(/<\/([bius])><\1>/g, '')
 }
 
 function lineHtml({ runs, trailingSpace, softBreakAfter }: TextLine): string {
