@@ -21,7 +21,10 @@ interface Row {
 /** Latin, Greek and Cyrillic letters and numbers that reach above the small ones, and those that reach below the line. */
 const EUROPEAN = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Nd}]/u
 const TALL = /[\p{Lu}\p{Nd}\p{M}bdfhijklбф()[\]{}|/"'’“”]/u
-const DEEP = /[gjpqyçQруфцщд()[\]{}|,;]/
+/** Cedillas and their like, too. */
+const DEEP = /[gjpqyQруфцщд()[\]{}|,;]|[\u0326-\u0328]/
+const ACCENTED_CAPITAL = /\p{Lu}[\u0300-\u030C]/u
+const ACCENTED_EMS = 0.9
 const TALL_EMS = 0.68
 const SMALL_EMS = 0.45
 const DEEP_EMS = 0.21
@@ -70,8 +73,10 @@ type Word = Row & { ink: Ink | undefined }
 /** Nothing for scripts whose letters have no such heights. */
 function inkOf({ text, top, height }: Row): Ink | undefined {
   if (!EUROPEAN.test(text)) return undefined
-  const below = DEEP.test(text) ? DEEP_EMS : 0
-  const size = height / (below + (TALL.test(text.normalize('NFD')) ? TALL_EMS : SMALL_EMS))
+  const parts = text.normalize('NFD')
+  const below = DEEP.test(parts) ? DEEP_EMS : 0
+  const above = ACCENTED_CAPITAL.test(parts) ? ACCENTED_EMS : TALL.test(parts) ? TALL_EMS : SMALL_EMS
+  const size = height / (below + above)
   return { size, baseline: top + height - below * size }
 }
 

@@ -85,9 +85,10 @@ test('lines of one size are equally high, whatever letters they have', () => {
   const word = (paragraph: number, line: number, top: number, height: number, text: string): string =>
     [5, 1, 1, paragraph, line, 1, 10, top, 50, height, 90, text].join('\t')
   // Letters of 100 pixels: capitals are 68 high, small ones 45, and some reach 21 below the line.
-  const words = [word(1, 1, 132, 68, 'Rent'), word(1, 2, 355, 45, 'sum'), word(2, 1, 532, 89, 'May'), word(3, 1, 770, 32, 'Note')]
+  const [title, note] = [word(4, 1, 850, 111, 'AÇÃO'), word(3, 1, 770, 32, 'Note')]
+  const words = [word(1, 1, 132, 68, 'Rent'), word(1, 2, 355, 45, 'sum'), word(2, 1, 532, 89, 'May'), note, title]
   const lines = linesOfTable(words.join('\n'), { width: 1000, height: 1000 })
-  expect(lines.map(({ box: { y0, y1 } }) => Math.round((y1 - y0) * 1000))).toEqual([139, 139, 139, 65])
+  expect(lines.map(({ box: { y0, y1 } }) => Math.round((y1 - y0) * 1000))).toEqual([139, 139, 139, 65, 139])
   // As far apart as their baselines.
-  expect(lines.map(({ box: { y0 } }) => Math.round((1 - y0) * 1000))).toEqual([244, 444, 644, 823])
+  expect(lines.map(({ box: { y0 } }) => Math.round((1 - y0) * 1000))).toEqual([244, 444, 644, 823, 984])
 })
