@@ -250,6 +250,14 @@ test('content controls in a line stay around their text, and what would overrule
   expect(generateParagraphXml({ ...BLOCK, runs }, CONTEXT)).toBe(write(OVERRULING, 'A'))
   const changed = runs.map(run => (run.text === 'A' ? { ...run, text: 'Ann' } : run))
   expect(generateParagraphXml({ ...BLOCK, runs: changed }, CONTEXT)).toBe(write('', 'Ann'))
+  // A note that was put into it belongs to it, and one for plain text can hold none.
+  const [named] = extractRuns(node(`<w:p>${inner('', 'Ann')}</w:p>`), runContext())
+  const note = { text: '1', noteRef: { kind: 'footnote' as const, id: '2' } }
+  const noted = [{ ...named!, text: 'A' }, note, { ...named!, text: 'nn' }, { text: '.' }]
+  const note2 = '<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:footnoteReference w:id="2"/></w:r>'
+  expect(generateParagraphXml({ ...BLOCK, runs: noted }, CONTEXT)).toBe(
+    `<w:p>${control('<w:sdtPr><w:id w:val="1"/></w:sdtPr><w:sdtEndPr/>', r('A') + note2 + r('nn'))}${r('.')}</w:p>`,
+  )
 })
 
 test('bookmarks and comments that reach into other paragraphs stand around the text', () => {

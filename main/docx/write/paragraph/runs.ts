@@ -1,7 +1,7 @@
 // The runs of a paragraph written as its content, with what encloses them: content controls, links, tracked changes, comment ranges.
 
 import type { DocRun, InlineControl, RevisionInfo } from '../../model'
-import { editFirst, element, firstTag, openTag, rawAttr, setAttrs } from '../../../office-graphics/markup'
+import { editFirst, element, firstTag, hasTag, openTag, rawAttr, setAttrs, withoutElements } from '../../../office-graphics/markup'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { recordInline } from '../revisions/record-block'
 import { withNewWords } from './control-words'
@@ -24,7 +24,8 @@ interface Surroundings {
   commentEnds?: readonly string[]
 }
 
-export function runsXml(runs: readonly DocRun[], { allocateHyperlinkRel, ...wide }: Surroundings = {}): string {
+export function runsXml(given: readonly DocRun[], { allocateHyperlinkRel, ...wide }: Surroundings = {}): string {
+  const runs = withWholeControls(given)
   const ranges = commentRanges(runs, wide)
   let nextChangeId = FIRST_CHANGE_ID
   const openChange = (name: string, change: RevisionInfo): string =>
@@ -60,6 +61,23 @@ export function runsXml(runs: readonly DocRun[], { allocateHyperlinkRel, ...wide
   return controlsXml(0, runs.length, 0)
 }
 
+/** What was put into a control belongs to it. Cut in two, it would have its number twice. */
+function withWholeControls(runs: readonly DocRun[]): readonly DocRun[] {
+  const spans = new Map<string, { controls: readonly InlineControl[]; first: number; last: number }>()
+  for (const [index, { controls = [] }] of runs.entries()) {
+    for (const [depth, { xml }] of controls.entries()) {
+      if (hasTag(xml, 'w:id')) spans.set(xml, { controls: controls.slice(0, depth + 1), first: index, ...spans.get(xml), last: index })
+    }
+  }
+  if (spans.size === 0) return runs
+  return runs.map((run, index) => {
+    if (run.controls) return run
+    const around = Array.from(spans.values()).filter(({ first, last }) => first < index && index < last)
+    const [inner] = around.toSorted((a, b) => b.controls.length - a.controls.length)
+    return inner ? { ...run, controls: inner.controls } : run
+  })
+}
+
 export function commentStartXml(id: string): string {
   return element('w:commentRangeStart', { 'w:id': id })
 }
@@ -90,12 +108,18 @@ function commentRanges(runs: readonly DocRun[], { commentStarts = [], commentEnd
 
 /** With other words than it was read with, a control shows those instead of what it is bound to, and its box or date follows them. */
 function controlPropertiesXml(control: InlineControl, runs: readonly DocRun[]): string {
-  if (textOf(runs) === control.text) return control.xml
-  const live = withNewWords(control.xml)
+  // One for plain text that holds a note or a picture would show neither that nor what stands behind it.
+  const xml = runs.some(isMoreThanText) ? withoutElements(control.xml, 'w:text') : control.xml
+  if (textOf(runs) === control.text) return xml
+  const live = withNewWords(xml)
   const sign = rawAttr(firstTag(live, 'w14:checkedState'), 'w14:val') ?? '2612'
   const isTicked = textOf(runs.filter(({ del }) => !del)) === String.fromCharCode(parseInt(sign, 16))
   const ticked = editFirst(live, 'w14:checked', tag => setAttrs(tag, { 'w14:val': isTicked ? 1 : 0 }))
   return editFirst(ticked, 'w:date', date => setAttrs(date, { 'w:fullDate': null }))
+}
+
+function isMoreThanText({ noteRef, image, math, ruby, link, fieldXml, refField, instrField }: DocRun): boolean {
+  return (noteRef ?? image ?? math ?? ruby ?? link ?? fieldXml ?? refField ?? instrField) !== undefined
 }
 
 function textOf(runs: readonly DocRun[]): string {
