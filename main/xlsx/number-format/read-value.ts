@@ -30,7 +30,12 @@ export interface ReadValue {
 }
 
 /** Where formulas have names in the user's language, these are among them. */
-const TRUTH_WORDS: Partial<Record<string, readonly [string, string]>> = { pt: ['FALSO', 'VERDADEIRO'] }
+const TRUTH_WORDS: Partial<Record<string, readonly [string, string]>> = {
+  pt: ['FALSO', 'VERDADEIRO'],
+  de: ['FALSCH', 'WAHR'],
+  es: ['FALSO', 'VERDADERO'],
+  fr: ['FAUX', 'VRAI'],
+}
 const ENGLISH_TRUTHS = ['FALSE', 'TRUE'] as const
 const DEFAULT_SHORT_DATE = 'yyyy-mm-dd'
 const DAY_AND_MONTH = 'd-mmm'

@@ -5,6 +5,7 @@ import { readTyped } from '../entry/typed-value'
 import { addressIn, wholeAddress } from './links'
 import { shownFormula, typedFormula } from '../features/operands'
 import { argumentNames } from './argument-names'
+import { localNames } from './local-names'
 import { wordsOfFunction } from './function-words'
 import { argumentsOf, functionsBeginningWith } from './functions'
 import { namedCells, transposedFormula, withNextMarks } from './references'
@@ -232,6 +233,30 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
   expect(englishWriting('=sum(a1:$b$2)&own(rate1x)&"sum(a1)"&fees!a1', '.')).toBe('=SUM(A1:$B$2)&own(rate1x)&"sum(a1)"&fees!a1')
   setUiLang(before)
+})
+
+test('every function that has a name of its own in a language is read and written by it', () => {
+  for (const [language, typed, english] of [
+    [
+      'de',
+      '=WENN(SUMMEWENN(A1:A9;"x";B1:B9)>1,5;WAHR;SVERWEIS(A1;Akten[#Alle];2;FALSCH))',
+      '=IF(SUMIF(A1:A9,"x",B1:B9)>1.5,TRUE,VLOOKUP(A1,Akten[#All],2,FALSE))',
+    ],
+    ['es', '=SI(Y(A1>1,5;NO(B1));FECHA.MES(HOY();1);0)', '=IF(AND(A1>1.5,NOT(B1)),EDATE(TODAY(),1),0)'],
+    ['fr', '=SI(OU(A1>1,5;B1);SERIE.JOUR.OUVRE(AUJOURDHUI();10);0)', '=IF(OR(A1>1.5,B1),WORKDAY(TODAY(),10),0)'],
+  ] as const) {
+    setUiLang(language)
+    expect(englishWriting(typed, ',')).toBe(english)
+    expect(localWriting(english.replace('#All', '#Alle'), ',')).toBe(typed)
+  }
+  for (const language of ['pt', 'de', 'es', 'fr'] as const) {
+    setUiLang(language)
+    for (const [english, local] of localNames()!.functions) {
+      expect(argumentsOf(english), english).toBeDefined()
+      expect([english, englishWriting(`=${local}(1)`, ',')], language).toEqual([english, `=${english}(1)`])
+    }
+  }
+  setUiLang('en')
 })
 
 test('a HYPERLINK tells where it leads, also inside of other functions', () => {

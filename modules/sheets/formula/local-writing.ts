@@ -1,61 +1,12 @@
 // Formulas as people write and read them in their language: with the names of functions that they know, semicolons between arguments and a
 // decimal comma. Files and the engine have the English writing.
 
-import { getUiLang } from '../../../common'
 import { argumentsOf } from './functions'
+import { localNames } from './local-names'
 import { formulaTokens, type Token } from './tokens'
-
-/** In the Portuguese of Portugal; only names that other programs have too. */
-const PORTUGUESE = `
-  ADDRESS ENDEREÇO AGGREGATE AGREGAR AND E AVERAGE MÉDIA AVERAGEIF MÉDIA.SE AVERAGEIFS MÉDIA.SE.S CEILING ARRED.EXCESSO CELL CÉL
-  CHAR CARÁT CHOOSE SELECIONAR CLEAN LIMPARB CODE CÓDIGO COLUMN COL COLUMNS COLS CONCATENATE CONCATENAR COUNT CONTAR
-  COUNTA CONTAR.VAL COUNTBLANK CONTAR.VAZIO COUNTIF CONTAR.SE COUNTIFS CONTAR.SE.S CUMIPMT PGTOJURACUM CUMPRINC PGTOCAPACUM
-  DATE DATA DATEDIF DATADIF DATEVALUE DATA.VALOR DAY DIA DAYS DIAS DAYS360 DIAS360 DOLLAR MOEDA EDATE DATAM EFFECT EFETIVA
-  EOMONTH FIMMÊS EVEN PAR EXACT EXATO FACT FATORIAL FALSE FALSO FILTER FILTRAR FIND LOCALIZAR FIXED FIXA FLOOR ARRED.DEFEITO
-  FORECAST PREVISÃO FV VF GCD MDC HLOOKUP PROCH HOUR HORA HYPERLINK HIPERLIGAÇÃO IF SE IFERROR SE.ERRO IFNA SE.ND IFS SE.S
-  INDEX ÍNDICE INDIRECT INDIRETO IPMT IPGTO IRR TIR ISBLANK É.CÉL.VAZIA ISERROR É.ERRO ISNA É.NÃO.DISP ISNUMBER É.NÚM
-  ISOWEEKNUM NUMSEMISO ISTEXT É.TEXTO LARGE MAIOR LCM MMC LEFT ESQUERDA LEN NÚM.CARACT LOOKUP PROC LOWER MINÚSCULAS MATCH CORRESP
-  MAX MÁXIMO MAXIFS MÁXIMO.SE.S MEDIAN MED MID SEG.TEXTO MIN MÍNIMO MINIFS MÍNIMO.SE.S MINUTE MINUTO MOD RESTO MODE MODA MONTH MÊS
-  MROUND MARRED NA NÃO.DISP NETWORKDAYS DIATRABALHOTOTAL NETWORKDAYS.INTL DIATRABALHOTOTAL.INTL NOT NÃO NOW AGORA NPV VAL
-  NUMBERVALUE VALOR.NÚMERO ODD ÍMPAR OFFSET DESLOCAMENTO OR OU PERCENTILE PERCENTIL PMT PGTO POWER POTÊNCIA PPMT PPGTO
-  PRODUCT PRODUTO PROPER INICIAL.MAIÚSCULA PV VA QUARTILE QUARTIL QUOTIENT QUOCIENTE RAND ALEATÓRIO RANDBETWEEN ALEATÓRIOENTRE
-  RANK ORDEM RATE TAXA REPLACE SUBSTITUIR REPT REPETIR RIGHT DIREITA ROUND ARRED ROUNDDOWN ARRED.PARA.BAIXO ROUNDUP ARRED.PARA.CIMA
-  ROW LIN ROWS LINS SEARCH PROCURAR SECOND SEGUNDO SEQUENCE SEQUÊNCIA SIGN SINAL SLN AMORT SMALL MENOR SORT ORDENAR
-  SORTBY ORDENARPOR SQRT RAIZQ STDEV DESVPAD SUBSTITUTE SUBST SUM SOMA SUMIF SOMA.SE SUMIFS SOMA.SE.S SUMPRODUCT SOMARPRODUTO
-  SUMSQ SOMARQUAD TEXT TEXTO TEXTJOIN UNIRTEXTO TIME TEMPO TIMEVALUE VALOR.TEMPO TODAY HOJE TRANSPOSE TRANSPOR TREND TENDÊNCIA
-  TRIM COMPACTAR TRUE VERDADEIRO TRUNC TRUNCAR TYPE TIPO UNIQUE EXCLUSIVOS UPPER MAIÚSCULAS VALUE VALOR VLOOKUP PROCV
-  WEEKDAY DIA.SEMANA WEEKNUM NÚMSEMANA WORKDAY DIATRABALHO WORKDAY.INTL DIATRABALHO.INTL XIRR XTIR XLOOKUP PROCX XMATCH CORRESPX
-  XNPV XVAL YEAR ANO YEARFRAC FRAÇÃOANO
-`
-
-/** As they are called in Brazil, where no function of Portugal has that name. They are understood, and shown as above. */
-const BRAZILIAN = `
-  AVERAGEIF MÉDIASE AVERAGEIFS MÉDIASES CEILING TETO CHAR CARACT CHOOSE ESCOLHER CLEAN TIRAR COUNT CONT.NÚM COUNTA CONT.VALORES COUNTIF CONT.SE
-  COUNTIFS CONT.SES DATEDIF DATADIF FILTER FILTRO FIXED DEF.NÚM.DEC HYPERLINK HIPERLINK IFERROR SEERRO IFNA SENÃODISP IFS SES
-  ISBLANK ÉCÉL.VAZIA ISERROR ÉERROS ISNA ÉNÃO.DISP ISNUMBER ÉNÚM ISTEXT ÉTEXTO LOWER MINÚSCULA MAXIFS MÁXIMOSES MID EXT.TEXTO
-  MINIFS MÍNIMOSES MODE MODO NUMBERVALUE VALORNUMÉRICO OFFSET DESLOC PROPER PRI.MAIÚSCULA PV VP REPLACE MUDAR
-  ROUNDDOWN ARREDONDAR.PARA.BAIXO ROUNDUP ARREDONDAR.PARA.CIMA SORT CLASSIFICAR SUMIF SOMASE SUMIFS SOMASES TRIM ARRUMAR
-  FLOOR ARREDMULTB NPV VPL SQRT RAIZ UNIQUE ÚNICO UPPER MAIÚSCULA WEEKDAY DIA.DA.SEMANA XNPV XVPL
-`
-
-/** Parts of a table. */
-const PORTUGUESE_PARTS: Readonly<Record<string, string>> = {
-  '#cabeçalhos': '#Headers',
-  '#dados': '#Data',
-  '#esta linha': '#This Row',
-  '#totais': '#Totals',
-  '#tudo': '#All',
-}
 
 /** In Brazil this is SUBSTITUTE, which is given no places in the text. */
 const AMBIGUOUS = 'SUBSTITUIR'
-/** Those that are the same in English are missing. */
-const PORTUGUESE_ERRORS = { '#N/A': '#N/D', '#NAME?': '#NOME?', '#NULL!': '#NULO!', '#NUM!': '#NÚM!', '#VALUE!': '#VALOR!' }
-
-const pairsOf = (names: string): [string, string][] =>
-  Array.from(names.matchAll(/(\S+)\s+(\S+)/g), ([, english, local]) => [english!, local!])
-const LOCAL_NAMES = new Map(pairsOf(PORTUGUESE))
-const ENGLISH_NAMES = new Map(pairsOf(PORTUGUESE + BRAZILIAN).map(([english, local]) => [local, english]))
 
 interface Piece extends Token {
   text: string
@@ -66,23 +17,22 @@ interface Piece extends Token {
 
 /** Those that can be calculated. */
 export function localFunctionsBeginningWith(start: string): string[] {
-  if (getUiLang() !== 'pt') return []
   const wanted = start.toUpperCase()
-  return [...LOCAL_NAMES].flatMap(([english, name]) => (name.startsWith(wanted) && argumentsOf(english) ? name : []))
+  return [...(localNames()?.functions ?? [])].flatMap(([english, name]) => (name.startsWith(wanted) && argumentsOf(english) ? name : []))
 }
 
 export function localFunction(english: string): string {
-  return (getUiLang() === 'pt' && LOCAL_NAMES.get(english)) || english
+  return localNames()?.functions.get(english) ?? english
 }
 
 /** Names of cells win over the two words that are no functions. */
 export function englishFunction(name: string): string {
-  return (getUiLang() === 'pt' && !argumentsOf(name) && ENGLISH_NAMES.get(name.toUpperCase())) || name
+  return (!argumentsOf(name) && localNames()?.english.get(name.toUpperCase())) || name
 }
 
 /** What cells show instead of the error values of files. */
 export function errorNames(): Readonly<Record<string, string>> {
-  return getUiLang() === 'pt' ? PORTUGUESE_ERRORS : {}
+  return localNames()?.errors ?? {}
 }
 
 /** Files list truth values by their English words in any language. Other texts stay as they are. */
@@ -167,11 +117,11 @@ function inCapitals(piece: string): string {
 
 function englishName({ kind, text }: Piece): string {
   const english = kind === 'function' || kind === 'word' ? englishFunction(text) : text
-  return kind === 'function' || isTruth(english) ? english : kind === 'word' && getUiLang() === 'pt' ? withEnglishParts(text) : text
+  return kind === 'function' || isTruth(english) ? english : kind === 'word' ? withEnglishParts(text) : text
 }
 
 function withEnglishParts(text: string): string {
-  return text.replaceAll(/(?<=\[)#[^\]]+(?=\])/g, part => PORTUGUESE_PARTS[part.toLowerCase()] ?? part)
+  return text.replaceAll(/(?<=\[)#[^\]]+(?=\])/g, part => localNames()?.tableParts.get(part.toLowerCase()) ?? part)
 }
 
 function localName({ kind, text }: Piece): string {
