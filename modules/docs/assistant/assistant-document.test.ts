@@ -661,6 +661,18 @@ test('a new table touches no other one, which programs would take for the same',
   expect(kinds.join()).not.toContain('table,table')
 })
 
+test('a table that is given anew takes the place of the old one, and of no table of which only a row is named', async () => {
+  const file = await openFile(await lease())
+  const rows = ['| Year | Rise |', LAST_ROW]
+  expect(await suggestIn(file, { old: rows.join('\n'), new: '', html: '<table>' })).toBe('1: suggested: “Year Rise 2026 2 %” is replaced')
+  for (const { editor } of [file, await file.reopened()]) {
+    expect(agreedText(editor)).toContain(['euros[^1]', '1.1(a) due on the first', '', ...rows, 'Signed'].join('\n'))
+  }
+  const other = await openFile(await lease())
+  await suggestIn(other, { old: LAST_ROW, new: '', html: '<table>' })
+  expect(agreedText(other.editor).split('\n').slice(3, 9)).toEqual([...rows, '', ...rows, 'Signed'])
+})
+
 test('rows of a table are removed, the last ones with their table, and a cell that becomes empty is still there', async () => {
   const left = async (...changes: object[]): Promise<[string, string]> => {
     const file = await openFile(await lease())
@@ -894,7 +906,7 @@ test('what a row skips is no cell, so nothing is written there and lost', async 
   const rows = `<w:tr>${cell('Name')}${cell('Ana')}</w:tr><w:tr><w:trPr><w:gridAfter w:val="1"/></w:trPr>${cell('Total')}</w:tr>`
   const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${rows}</w:tbl><w:p/>`))
   expect(agreedText(file.editor)).toBe('| Name | Ana |\n| Total |\n')
-  expect(await suggestIn(file, [{ old: '| Total |', new: '| Total | 900 |' }])).toBe('1: not done: the row has 1 cells, and "new" 2')
+  expect(await suggestIn(file, [{ old: '| Total |', new: '| Total | 900 |' }])).toMatch(/^1: not done: the row has 1 cells, and "new" 2/)
   await suggestIn(file, [{ old: '| Total |', new: '| Sum |', add_after: '| End |' }])
   expect(agreedText((await file.reopened()).editor)).toBe('| Name | Ana |\n| Sum |\n| End |\n')
 })

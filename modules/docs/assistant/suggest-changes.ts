@@ -219,7 +219,13 @@ function make(
   // Whoever adds something and fills in every argument removes nothing.
   const now = adds && given === '' ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
-  const { found, more } = withParagraphs(editor, wordsFor(editor, versions, { old, now, clause, everywhere }, { renamed, repeats }))
+  // But a whole table is not repeated to add another one.
+  const rowsGone =
+    given === '' && html && endsWithRow(old) ? wordsFor(editor, versions, { old, now: '', clause }, { renamed, repeats }) : []
+  const isReplaced = rowsGone.length > 0 && tableAround(editor, rowsGone[0]!.at).node.childCount === rowsGone.length
+  const { found, more } = isReplaced
+    ? { found: rowsGone, more: [] }
+    : withParagraphs(editor, wordsFor(editor, versions, { old, now, clause, everywhere }, { renamed, repeats }))
   const added = [...more, ...follow].map(one => ({ ...one, text: plain(one.text, old) }))
   for (const words of found.toReversed()) reword(tr, editor, words)
   const [first] = found
@@ -246,7 +252,8 @@ function make(
     if (!table) addedCount = rows.length
   }
   const blocks = html ? readHtml(html) : undefined
-  if (end !== undefined && blocks) addedCount += addBlocks(tr, { ...(table ?? first ?? before!), end }, blocks, old.trim() === '')
+  if (end !== undefined && blocks)
+    addedCount += addBlocks(tr, { ...(table ?? first ?? before!), end }, blocks, old.trim() === '', isReplaced)
   if (!tr.docChanged) {
     const place = first ? toldClause(editor, first.at + 1) : 'the row'
     return { words: () => `nothing to do: ${place} says so already` }
@@ -266,6 +273,7 @@ function make(
   if (everywhere) renamed.push(...renamedIn(editor, doc, found))
   if (everywhere && found.length > 1)
     return { words: () => `suggested in ${found.length} places`, place: () => placesWith(old, found.length) }
+  if (isReplaced) return { words: () => `suggested: ${whole()} is replaced`, place: () => wordsOfFirst(blocks) }
   const isGone = first?.node.isTextblock
     ? // A cell that has become empty is still there.
       !rowAround(editor, first.at) &&
@@ -290,11 +298,13 @@ function make(
         (gone.length > 0 ? `; ${gone.join(', ')} is missing in "new", so this note is deleted` : '')
       )
     },
-    place: () =>
-      blocks?.firstChild
-        ? quoted(blocks.firstChild.textBetween(0, blocks.firstChild.content.size, ' '))
-        : changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', '),
+    place: () => (blocks ? wordsOfFirst(blocks) : changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', ')),
   }
+}
+
+function wordsOfFirst(blocks: Fragment | undefined): string {
+  const first = blocks?.firstChild
+  return first ? quoted(first.textBetween(0, first.content.size, ' ')) : ''
 }
 
 function suggest(editor: EditedDocument, tr: Transaction, { author, answer }: Pick<Signature, 'author' | 'answer'>): void {
@@ -486,7 +496,7 @@ function rowFor(
   repeats: number,
 ): { node: Node; at: number } {
   if (!first) return byNowOrAsTold(document, told, one => [{ ...findRow(one, old, repeats), old, now: undefined }])[0]!
-  const row = rowAround(document, first.at)
+  const row = first.node.type.name === 'table_row' ? first : rowAround(document, first.at)
   if (!row) throw new NotFound('a row of a table follows another one: give that as "old". A new table is given as "html"')
   return row
 }
@@ -519,6 +529,8 @@ function addBlocks(
   { node, at, end }: { node: Node; at: number; end: number },
   blocks: Fragment,
   isInPlace: boolean,
+  /** The table above goes, but stands there until that is decided. */
+  isBelowTable: boolean,
 ): number {
   if (blocks.size === 0) throw new NotFound('"html" has no words')
   const $at = tr.doc.resolve(tr.mapping.map(at))
@@ -530,7 +542,7 @@ function addBlocks(
   const line = Fragment.from(node.type.schema.node('paragraph'))
   // Other programs make one table of two that touch, and nobody can write below one that ends the text.
   const whole = [
-    ...(isTable(above) && isTable(blocks.firstChild) ? [line] : []),
+    ...((isBelowTable || isTable(above)) && isTable(blocks.firstChild) ? [line] : []),
     blocks,
     ...(isTable(blocks.lastChild) && (!below || isTable(below)) ? [line] : []),
   ].reduce((all, part) => all.append(part))

@@ -96,7 +96,11 @@ function cellsChanged(document: ToldDocument, { node, at }: Line, old: string, n
   if (before.length !== filledCells(node).length) {
     throw new NotFound('a cell of this row holds a table or a "|". Name words of one cell as "old" instead')
   }
-  if (before.length !== after.length) throw new NotFound(`the row has ${before.length} cells, and "new" ${after.length}`)
+  if (before.length !== after.length) {
+    throw new NotFound(
+      `the row has ${before.length} cells, and "new" ${after.length}. For other columns give all rows as "old", an empty "new", and the table as "html"`,
+    )
+  }
   const { doc } = document.view.state
   return before.flatMap((words, index) => {
     const cell = after[index]!
