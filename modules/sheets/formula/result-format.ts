@@ -22,10 +22,12 @@ const KEEPING_FUNCTIONS = new Set([
 ])
 /** Functions that answer the money that is lent or paid, although interest is a share and the months are a number. */
 const LOAN_FUNCTIONS = new Set(['CUMIPMT', 'CUMPRINC', 'FV', 'IPMT', 'PMT', 'PPMT', 'PV'])
+/** Of one range among several: the first, or the last of three. */
+const CONDITIONAL_FUNCTIONS = new Set(['AVERAGEIF', 'AVERAGEIFS', 'MAXIFS', 'MINIFS', 'SUMIF', 'SUMIFS'])
 const COUNTS = /\bSUBTOTAL\((?:10)?[23],/i
 
-const SUMMING_FUNCTIONS = new Set(['SUBTOTAL', 'SUM'])
-const SHARING_FUNCTIONS = new Set(['AVERAGE', 'MEDIAN'])
+const SUMMING_FUNCTIONS = new Set(['SUBTOTAL', 'SUM', 'SUMIF', 'SUMIFS'])
+const SHARING_FUNCTIONS = new Set(['AVERAGE', 'AVERAGEIF', 'AVERAGEIFS', 'MEDIAN'])
 const WHOLE_MONEY = /^(?:[^#0]*[€$£][^#0]*)?#,##0(?![.,#0])(?:[^#0;]*[€$£][^#0;]*)?$/
 const UNITS_OF_DAY = /\b(?:24|1440|86400)\b/
 
@@ -53,6 +55,13 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
       readFrom = endOfCall(tokens.slice(index + 1))
       const given = [...references].filter(([at]) => at > from && at < readFrom).map(([at, end]) => formatOf(text.slice(at, end)))
       formats.push(given.find(format => format !== undefined && !format.includes('%') && !isDateFormat(format)))
+    } else if (kind === 'function' && CONDITIONAL_FUNCTIONS.has(piece)) {
+      readFrom = endOfCall(tokens.slice(index + 1))
+      const places = startsOfArguments(tokens.slice(index + 1))
+      const at = piece.endsWith('S') ? places[0] : (places[2] ?? places[0])
+      const end = at === undefined ? undefined : references.get(at)
+      if (end === undefined) return undefined
+      formats.push(formatOf(text.slice(at, end)))
     } else if (kind === 'operator' && /^[*/%]$/.test(piece)) isSum = false
     else if (kind === 'function' ? !KEEPING_FUNCTIONS.has(piece) : kind === 'operator' && !/^[-+]$/.test(piece)) return undefined
     else if (kind === 'word') {
@@ -71,6 +80,18 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
   if (format && isTimeFormat(format)) return isSummed || !isSum ? formatOfSum(format) : format
   // Two and a half hours at 95 € cost cents, which nobody may lose sight of.
   return format && (isShared || !isSum) && WHOLE_MONEY.test(format) ? format.replace('#,##0', '#,##0.00') : format
+}
+
+function startsOfArguments(tokens: readonly Token[]): number[] {
+  let depth = 0
+  const starts: number[] = []
+  for (const [index, { kind }] of tokens.entries()) {
+    if (kind === 'close' && --depth === 0) break
+    if (kind === 'open') depth++
+    const next = tokens.slice(index + 1).find(token => token.kind !== 'space')
+    if (depth === 1 && (kind === 'separator' || (kind === 'open' && starts.length === 0)) && next) starts.push(next.from)
+  }
+  return starts
 }
 
 function endOfCall(tokens: readonly Token[]): number {
