@@ -2,7 +2,16 @@
 
 import { answerWorkerCall } from '../../files'
 import type { CellScalar, WorkbookWarning } from '../../xlsx/contract'
-import { csvToXlsxBuffer, decodeCsvBuffer, parseCsv, partCsv, sheetCsvToXlsxBuffer, updateCsv, type CsvChanges } from '../../xlsx/csv'
+import {
+  csvToXlsxBuffer,
+  decodeCsvBuffer,
+  exportedTable,
+  parseCsv,
+  partCsv,
+  sheetCsvToXlsxBuffer,
+  updateCsv,
+  type CsvChanges,
+} from '../../xlsx/csv'
 import { unpackEdits } from './saving/packed-request'
 
 /** The cells are those that the edits of a save request write into this sheet. */
@@ -11,11 +20,23 @@ interface RequestedCsvChanges extends Omit<CsvChanges, 'cells'> {
   sheetId: string
 }
 
+async function workbookOf(text: string, sheetName: string, shortDate: string, locale: string) {
+  const warnings: WorkbookWarning[] = []
+  const onCut = () => warnings.push('cells-not-shown')
+  return { workbook: await csvToXlsxBuffer(text, sheetName, shortDate, locale, onCut), warnings }
+}
+
 const jobs = {
-  async toWorkbook(file: Uint8Array, charset: string | undefined, sheetName: string, shortDate: string, locale: string) {
-    const warnings: WorkbookWarning[] = []
-    const onCut = () => warnings.push('cells-not-shown')
-    return { workbook: await csvToXlsxBuffer(decodeCsvBuffer(file, charset).text, sheetName, shortDate, locale, onCut), warnings }
+  toWorkbook: (file: Uint8Array, charset: string | undefined, ...writing: [sheetName: string, shortDate: string, locale: string]) =>
+    workbookOf(decodeCsvBuffer(file, charset).text, ...writing),
+  /** Undefined when the file is no exported table. */
+  async exportToWorkbook(
+    file: Uint8Array,
+    charset: string | undefined,
+    ...writing: [sheetName: string, shortDate: string, locale: string]
+  ) {
+    const text = exportedTable(decodeCsvBuffer(file, charset).text)
+    return text === undefined ? undefined : workbookOf(text, ...writing)
   },
   csvToXlsxBuffer,
   sheetCsvToXlsxBuffer,

@@ -38,6 +38,40 @@ test('workbooks of every kind are opened, read and calculated', async () => {
   }
 })
 
+test('the tables of portals and banks open, although they are called old workbooks', async () => {
+  const head = '<head><style>td { color: red }</style></head>'
+  const table = `<table><tr><th colspan="2">Conta &amp; cliente<th rowspan=2>Saldo<tr><td>Data<td>N.º</tr>
+    <tr><td>31/12/2026</td><td> 007<br>B </td><td>1.250,50</td></tr></table>`
+  for (const [name, text, expected] of [
+    [
+      'page.xls',
+      `<html>${head}<p>Extrato</p>${table}</html>`,
+      [
+        ['Conta & cliente', null, 'Saldo'],
+        ['Data', 'N.º', null],
+        [46_387, '007\nB', 1250.5],
+      ],
+    ],
+    [
+      'tabs.xls',
+      'Data\tValor\n31/12/2026\t1.250,50\n',
+      [
+        ['Data', 'Valor'],
+        [46_387, 1250.5],
+      ],
+    ],
+  ] as const) {
+    const tab = await desk.openTab(desk.file(name, text))
+    const { sessionId, sheets, needsSaveAs } = await tab.ask('openWorkbook')
+    const range = { startRow: 0, startColumn: 0, endRow: 9, endColumn: 9 }
+    const { cells } = await tab.ask('readRange', { sessionId, sheetId: sheets[0]!.id, range })
+    const rows = expected.map((row, at) =>
+      row.map((_, column) => cells.find(one => one.row === at && one.column === column)?.value ?? null),
+    )
+    expect([rows, needsSaveAs], name).toEqual([expected, true])
+  }
+})
+
 test('what cannot be opened is told in words', async () => {
   const book = await buildXlsx({ sheets: { Data: '' } })
   for (const [name, bytes, message] of [

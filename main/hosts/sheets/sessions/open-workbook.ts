@@ -30,6 +30,8 @@ interface Source {
 
 const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
 
+const START_BYTES = 512
+
 /** In bytes of one worksheet's text. */
 const MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES = 64 * 1024 * 1024
 
@@ -136,6 +138,14 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
   }
   const format = extension === 'xls' ? 'old' : 'workbook'
   if (format === 'old' && !restored) {
+    // Old workbooks have many bytes of zero from the start on.
+    const exported = bytes.subarray(0, START_BYTES).includes(0)
+      ? undefined
+      : await inCsvWorker('exportToWorkbook', bytes, ...textWriting(context))
+    if (exported) {
+      await keep(exported.workbook)
+      return { format, digest: sha256Hex(exported.workbook), warnings: exported.warnings }
+    }
     const warnings = await convertOldWorkbook(context, view, { path, bytes, targetPath: snapshotPath })
     return { format, digest: sha256Hex(await readFile(snapshotPath)), warnings }
   }
@@ -152,8 +162,13 @@ async function workbookWithin(bytes: Uint8Array, extension: string): Promise<Uin
 }
 
 function workbookOfText(context: SheetsContext, text: Uint8Array): Promise<{ workbook: Uint8Array; warnings: WorkbookWarning[] }> {
+  return inCsvWorker('toWorkbook', text, ...textWriting(context))
+}
+
+/** In how he writes, where the text does not tell. */
+function textWriting(context: SheetsContext): [charset: string | undefined, sheetName: string, shortDate: string, lang: Lang] {
   const lang = getUiLang()
-  return inCsvWorker('toWorkbook', text, legacyCsvCharset(lang), tSheets('firstSheet'), systemShortDate(context), lang)
+  return [legacyCsvCharset(lang), tSheets('firstSheet'), systemShortDate(context), lang]
 }
 
 async function convertOldWorkbook(
