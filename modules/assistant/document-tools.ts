@@ -128,7 +128,7 @@ const PAGE = '[Page '
 
 /** Models leave out the ending, and accents. Another file is never read in place of the one that is named. */
 function sourceCalled(name: string, sources: ReadonlyMap<string, TextSource>): TextSource | undefined {
-  const stemOf = (one: string): string => searchedText(one.trim()).replace(/\.\w{2,4}$/, '')
+  const stemOf = (one: string): string => searchedText(one.trim()).replace(/\.[a-z]\w{1,3}$/, '')
   const alike = [...sources].filter(([known]) => stemOf(known) === stemOf(name))
   return sources.get(name) ?? (alike.length === 1 ? alike[0]![1] : undefined)
 }

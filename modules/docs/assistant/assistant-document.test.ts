@@ -340,6 +340,7 @@ test.each([
   [['d) ajudar.', 'Artigo 4.º\nÓrgãos', 'São dois.']],
   [['d) ajudar.', 'Artigo 4.º', 'Órgãos', 'São dois.']],
   [['d) ajudar.\n\nArtigo 4.º\nÓrgãos\nSão dois.']],
+  [['<p>d) ajudar.</p><p><b>Artigo 4.º</b></p><p>Órgãos</p><p>São dois.</p>']],
 ])('after a point of a list comes a new article whose heading has two paragraphs, as the others have: %j', async added => {
   const aligned = (words: string, to: string): string => `<w:p><w:pPr><w:jc w:val="${to}"/></w:pPr>${t(words)}</w:p>`
   const article = (number: number, title: string, ...texts: string[]): string =>

@@ -427,7 +427,7 @@ function withoutTags(text: string): string {
   const lines = text.replaceAll(/<br\s*\/?>/gi, '\n')
   if (!new RegExp(`</(?:${TAGS})>`, 'i').test(lines)) return lines
   return lines
-    .replaceAll(/<\/(?:p|div|li|h[1-6])>\s*/gi, '\n')
+    .replaceAll(/<\/(?:p|div|li|h[1-6])>\s*/gi, '\n\n')
     .replaceAll(new RegExp(String.raw`</?(?:${TAGS})(?:\s[^<>]*)?>`, 'gi'), '')
     .replaceAll(/&(amp|lt|gt|quot|nbsp);/g, (_, name: string) => ENTITIES[name]!)
     .trim()
