@@ -181,7 +181,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         await refuseBareParts(desk, place, written)
         await refuseOthers(desk, place, written)
         const paste = async (): Promise<Refusal | undefined> => {
-          const refusal = pasteForeign(editor, { html: '', text }, rules)
+          const refusal = pasteForeign(editor, { html: '', text }, rules, { isAnywhere: true })
           if (!refusal) await growTableOver(editor, target, false)
           return refusal
         }

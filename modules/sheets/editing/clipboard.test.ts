@@ -6,6 +6,8 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
 import { parseA1Area } from '../../../main/xlsx/package'
+import { filtersOf } from '../book/filters-now'
+import { filterColumn, toggleFilter } from '../features/filters/filtering'
 import { editCells } from '../model/edits/cells'
 import { insertLines } from '../model/edits/lines'
 import { areaOf, areaText, cellSelection } from '../model/selection'
@@ -60,7 +62,7 @@ test('nothing is pasted over locked cells beside those that are selected', async
   const editor = await openSheetsEditor(desk, desk.file('form.xlsx', await buildXlsx({ sheets: { A: sheet } })))
   editor.select(cellSelection({ row: 0, column: 0 }))
   const rules = valueWriting('en', 'dd/mm/yyyy')
-  const paste = (text: string) => pasteForeign(editor, { html: '', text }, rules, 'values')
+  const paste = (text: string) => pasteForeign(editor, { html: '', text }, rules, { what: 'values' })
   const value = (column: number) => editor.book.cell(editor.sheet, { row: 0, column }).value
   expect([paste('a\tb'), value(0), value(1)]).toEqual(['locked', null, null])
   expect([paste('a\nb'), value(0)]).toEqual([undefined, 'a'])
@@ -200,4 +202,36 @@ test('nothing that is pasted hides behind merged cells, where sums would count i
     expect(book.feature(editor.sheet, 'merges').map(areaText)).toEqual(merged)
     editor.close()
   }
+})
+
+test('what is pasted under a filter goes into the rows that are shown, and the hidden ones stay', async () => {
+  const rows = ['paid', 'open', 'paid', 'open', 'open'].map(
+    (text, at) => `<row r="${at + 2}"><c r="A${at + 2}" t="inlineStr"><is><t>${text}</t></is></c><c r="B${at + 2}"><v>${at}</v></c></row>`,
+  )
+  const head = '<row r="1"><c r="A1" t="inlineStr"><is><t>State</t></is></c><c r="B1" t="inlineStr"><is><t>Fee</t></is></c></row>'
+  const editor = await openSheetsEditor(desk, desk.file('filtered.xlsx', await buildXlsx({ sheets: { A: head + rows.join('') } })))
+  const select = (address: string): void => {
+    const area = parseA1Area(address)!
+    editor.select({ active: { row: area.startRow, column: area.startColumn }, ranges: [area] })
+  }
+  const column = (at: number): unknown[] => [1, 2, 3, 4, 5].map(row => editor.book.cell(editor.sheet, { row, column: at }).value)
+  select('A1')
+  await toggleFilter(editor)
+  await filterColumn(editor, filtersOf(editor.book, editor.sheet)[0]!, 0, { colId: 0, values: ['open'] })
+  select('B3:B6')
+  const { copied } = (await copyCells(editor, false))!
+  select('C3')
+  await pasteCopied(editor, copied)
+  expect(column(2)).toEqual([null, 1, null, 3, 4])
+  const one = { row: 2, column: 3, content: { value: null, formula: { text: 'B3*2', steps: 0 } } }
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [one]))
+  select('D3')
+  const formula = (await copyCells(editor, false))!
+  select('D3:D6')
+  await pasteCopied(editor, formula.copied)
+  await editor.calculation.settle([{ sheetId: editor.sheet.id, area: parseA1Area('D1:D6')! }])
+  expect(column(3)).toEqual([null, 2, null, 6, 8])
+  select('E3')
+  pasteForeign(editor, { html: '', text: 'a\nb\nc' }, valueWriting('en', 'dd/mm/yyyy'))
+  expect(column(4)).toEqual([null, 'a', null, 'b', 'c'])
 })

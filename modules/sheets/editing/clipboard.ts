@@ -1,6 +1,6 @@
 // Cells on the clipboard: as a table for other programs, and with their formulas and formats for this one.
 
-import type { CellArea, CellStyle } from '../../../main/xlsx/contract'
+import { LAST_ROW, type CellArea, type CellStyle } from '../../../main/xlsx/contract'
 import { areaAround, overlaps } from '../../../main/xlsx/package'
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
@@ -167,28 +167,35 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
     return moveCells(editor, copied, to, { isCopying: false, isInserting: false })
   }
   const turn = turnOf(what)
+  const isHidden = filteredOut(editor.book, editor.sheet)
+  const rowAt = rowsFrom(target.startRow, isHidden)
+  const seen = (range: CellArea): number =>
+    isHidden ? placesIn(target.startRow, target.endRow).filter(row => !isHidden(row)).length : heightOf(range)
   const [height, width] = turn(copied.cells.length, copied.columns?.length ?? widthOf(copied.area))
   const isAlone = isOnlyCell(selection, editor.book.feature(editor.sheet, 'merges'))
   // A selection that the copied cells fit into several times is filled with them.
-  const fits = heightOf(selected) % height === 0 && widthOf(selected) % width === 0 && cellCount(target) <= MOST_CELLS
+  const fits = seen(selected) % height === 0 && widthOf(selected) % width === 0 && cellCount(target) <= MOST_CELLS
   const isFilled = fits && !isAlone
-  const [timesDown, timesAcross] = isFilled ? [Math.ceil(heightOf(target) / height), Math.ceil(widthOf(target) / width)] : [1, 1]
+  const [timesDown, timesAcross] = isFilled ? [Math.ceil(seen(target) / height), Math.ceil(widthOf(target) / width)] : [1, 1]
   const pasted = areaOf(
     { row: target.startRow, column: target.startColumn },
-    { row: target.startRow + timesDown * height - 1, column: target.startColumn + timesAcross * width - 1 },
+    { row: rowAt(timesDown * height - 1), column: target.startColumn + timesAcross * width - 1 },
   )
   const refusal = refusalOf(editor, [pasted])
   if (refusal) return refusal
   const blocks: CellEdit[][] = []
   for (let down = 0; down < timesDown; down++) {
     for (let across = 0; across < timesAcross; across++) {
-      const start = { row: target.startRow + down * height, column: target.startColumn + across * width }
-      blocks.push(pastedAt(editor, copied, start, what))
+      const placeAt = (row: number, column: number): Place => ({
+        row: rowAt(down * height + row),
+        column: target.startColumn + across * width + column,
+      })
+      blocks.push(pastedAt(editor, copied, placeAt, what))
     }
   }
   const placed = (atRow: number, atColumn: number): Place => {
     const [row, column] = turn(atRow - copied.area.startRow, atColumn - copied.area.startColumn)
-    return { row: target.startRow + row, column: target.startColumn + column }
+    return { row: rowAt(row), column: target.startColumn + column }
   }
   const moved = copied.merges.map(({ startRow, endRow, startColumn, endColumn }) =>
     areaOf(placed(startRow, startColumn), placed(endRow, endColumn)),
@@ -226,14 +233,18 @@ function withPasted(
   return left.length === merged.length && joined.length === 0 ? filled : withFeature(filled, sheet.id, 'merges', [...left, ...joined])
 }
 
-/** What another program has copied, in the same way. A table brings its formats, a text its lines and tabs. */
+/**
+ * What another program has copied, in the same way. A table brings its formats, a text its lines and tabs. `isAnywhere`: also into rows that
+ * a filter hides.
+ */
 export function pasteForeign(
   editor: SheetsEditor,
   { html, text }: { html: string; text: string },
   rules: TypingRules,
-  what: PasteWhat = 'all',
+  { what = 'all', isAnywhere = false }: { what?: PasteWhat; isAnywhere?: boolean } = {},
 ): Refusal | undefined {
   const { startRow, startColumn } = lastRange(editor.snapshot.selection)
+  const rowAt = rowsFrom(startRow, isAnywhere ? undefined : filteredOut(editor.book, editor.sheet))
   const start = { row: startRow, column: startColumn }
   const isStyled = what !== 'values' && what !== 'formulas'
   const table = isStyled || HAS_VALUES.test(html) ? readHtmlTable(html) : undefined
@@ -247,11 +258,11 @@ export function pasteForeign(
   const edits = rows.flatMap((cells, row) =>
     cells.map((cell, column): CellEdit => {
       const [down, across] = turn(row, column)
-      const place = { row: startRow + down, column: startColumn + across }
+      const place = { row: rowAt(down), column: startColumn + across }
       const carried = cell.carried === undefined ? exactCell(cell, rules) : readCarriedCell(cell.carried, rules.date1904)
       const code = (isStyled && cell.style?.numberFormat) || editor.book.cell(editor.sheet, place).style.numberFormat
       const { value, formula, numberFormat } = carried
-        ? carriedContent(carried, start, what)
+        ? carriedContent(carried, { row: place.row - down, column: startColumn }, what)
         : readPasted(cell.text, rules, editor, place, { code, newFormat })
       if (numberFormat) formats.set(placeKey(place), numberFormat)
       // As when they are typed: else the lines would run into one.
@@ -266,7 +277,7 @@ export function pasteForeign(
     rows.length,
     rows.reduce((most, { length }) => Math.max(most, length), 0),
   )
-  const pasted = { startRow, startColumn, endRow: startRow + height - 1, endColumn: startColumn + width - 1 }
+  const pasted = { startRow, startColumn, endRow: rowAt(height - 1), endColumn: startColumn + width - 1 }
   const refusal = refusalOf(editor, [pasted]) ?? (edits.some(({ content }) => isTooLong(content?.value)) ? 'too-long' : undefined)
   if (!refusal) editor.edit(workbook => withPasted(editor, workbook, edits, { pasted }), { selection: { active: start, ranges: [pasted] } })
   return refusal
@@ -312,16 +323,20 @@ function carriedContent({ value, formula, numberFormat = 'General' }: CarriedCel
   return { value, ...(isFormatted && { numberFormat }), ...(isCounted && { formula: shiftedFormula(formula, row, column) }) }
 }
 
-function pastedAt({ book: { workbook } }: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {
+function pastedAt(
+  { book: { workbook } }: SheetsEditor,
+  copied: CopiedCells,
+  placeAt: (row: number, column: number) => Place,
+  what: PasteWhat,
+): CellEdit[] {
   const { sheetId, area, cells, links, rows, columns, steps } = copied
   const follower = followerOf(workbook.steps.slice(steps), sheetId)
   const edits: CellEdit[] = []
   const turn = turnOf(what)
   for (const [row, ofRow] of cells.entries()) {
     for (const [column, cell] of ofRow.entries()) {
-      const [down, across] = turn(row, column)
+      const to = placeAt(...turn(row, column))
       const from = { row: rows?.[row] ?? area.startRow + row, column: columns?.[column] ?? area.startColumn + column }
-      const to = { row: start.row + down, column: start.column + across }
       const content = what === 'formats' ? undefined : contentOf(workbook, sheetId, cell, follower.place(from) ?? from, to, what)
       const isStyled = cell && what !== 'values' && what !== 'formulas'
       const link = isStyled && what !== 'formats' ? links.get(placeKey(from)) : undefined
@@ -329,6 +344,16 @@ function pastedAt({ book: { workbook } }: SheetsEditor, copied: CopiedCells, sta
     }
   }
   return edits
+}
+
+/** The rows that take what is pasted: those that a filter hides stay as they are. */
+function rowsFrom(start: number, isHidden: ((row: number) => boolean) | undefined): (at: number) => number {
+  if (!isHidden) return at => start + at
+  const rows: number[] = []
+  return at => {
+    for (let row = (rows.at(-1) ?? start - 1) + 1; rows.length <= at; row++) if (row > LAST_ROW || !isHidden(row)) rows.push(row)
+    return rows[at]!
+  }
 }
 
 /** Rows become columns, if so. */

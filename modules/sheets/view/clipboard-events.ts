@@ -149,7 +149,7 @@ async function paste(desk: Desk, { html, text }: PastedContent, what: PasteWhat)
   await editor.editAsPart(whole, async () => {
     // The same digits may have been copied from a letter since.
     if (copied && content.html.includes('<table') && sameText(copied.text, content.text)) tell(await pasteCopied(editor, copied, what))
-    else tell(pasteForeign(editor, content, rules(), what))
+    else tell(pasteForeign(editor, content, rules(), { what }))
     if (editor.snapshot.workbook !== workbook) await growTableOver(editor, lastRange(editor.snapshot.selection))
   })
   editor.join(whole)
