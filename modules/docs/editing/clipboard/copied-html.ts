@@ -52,7 +52,7 @@ export class CopySerializer extends DOMSerializer {
           const sort = attrs.list && lists.sortOf(attrs.list)
           const isItem = attrs.list && (sort === 'bullet' || (number && sort !== 'legal') || marker === undefined)
           const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
-          const given = { style, 'data-style': styleName }
+          const given = { style, 'data-style': styleName, 'data-list': attrs.list && `${attrs.list.numId} ${attrs.list.ilvl}` }
           // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there, and counts on in documents of ours.
           const clause = { ...given, 'data-clause': sort === 'legal' ? attrs.list.ilvl : null }
           if (!isItem)

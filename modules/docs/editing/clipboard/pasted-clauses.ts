@@ -1,5 +1,6 @@
 // Lists in the HTML of word processors. One there counts 1, a, i wherever it is read; only its numbers, or the headings in it, tell that it
-// counts 1, 1.1, (a). Clauses are marked as in copies of our own, and count on in the contract that they are put into.
+// counts 1, 1.1, (a). Clauses are marked as in copies of our own, and count on in the contract that they are put into. What is no usual
+// number stands as text in our own copies, too.
 
 import { formatNumber } from '../../../../main/office-graphics/lists'
 import type { LevelForm } from '../lists'
@@ -21,18 +22,22 @@ const BULLET: LevelForm = { numFmt: 'bullet', lvlText: '\u2022' }
 const FIRST: Partial<Record<string, string>> = { decimal: '1', lowerLetter: 'a', upperLetter: 'A', lowerRoman: 'i', upperRoman: 'I' }
 const ROMAN = new Set(Array.from({ length: 50 }, (_, index) => formatNumber(index + 1, 'upperRoman')))
 
-/** Answers what word processors have counted. */
+interface Counted {
+  element: HTMLElement
+  list: string
+  level: number
+  /** Holds its number. */
+  span: Element | undefined
+}
+
+/** Answers what word processors have counted, and copies of our own. */
 export function markClauses(page: Document): ReadonlyMap<Element, PastedItem> {
-  const paragraphs = Array.from(page.querySelectorAll<HTMLElement>('[style*="mso-list"]')).flatMap(element => {
-    const [, list, level] = OFFICE_LIST.exec(element.getAttribute('style')!) ?? []
-    return list ? [{ element, list, level: Math.min(8, Number(level) - 1) }] : []
-  })
+  const paragraphs = [...countedByOthers(page), ...countedHere(page)]
   const clauses = new Set(paragraphs.flatMap(({ element, list }) => (NUMBER_IN_PARTS.test(element.textContent ?? '') ? list : [])))
   const forms = new Map<string, (LevelForm | undefined)[]>()
   const counts = new Map<string, number>()
   const items = new Map<Element, PastedItem>()
-  for (const { element, list, level } of paragraphs) {
-    const span = [...element.querySelectorAll('span')].find(one => /mso-list:\s*Ignore/i.test(one.getAttribute('style') ?? ''))
+  for (const { element, list, level, span } of paragraphs) {
     const marker = (span?.textContent ?? '').replaceAll(/\s+/g, ' ').trim()
     const form = formOf(marker, level)
     if (!form) {
@@ -55,6 +60,25 @@ export function markClauses(page: Document): ReadonlyMap<Element, PastedItem> {
     if (!list.parentElement?.closest('ol, ul') && list.querySelector(HEADING_IN_ITEM)) markItems(list, 0)
   }
   return items
+}
+
+function countedByOthers(page: Document): Counted[] {
+  return Array.from(page.querySelectorAll<HTMLElement>('[style*="mso-list"]')).flatMap(element => {
+    const [, list, level] = OFFICE_LIST.exec(element.getAttribute('style')!) ?? []
+    const span = [...element.querySelectorAll('span')].find(one => /mso-list:\s*Ignore/i.test(one.getAttribute('style') ?? ''))
+    return list ? [{ element, list, level: Math.min(8, Number(level) - 1), span }] : []
+  })
+}
+
+/** Where other items of a list have usual numbers, these count alone, and the others stay text. */
+function countedHere(page: Document): Counted[] {
+  const counted = Array.from(page.querySelectorAll<HTMLElement>('[data-list]')).flatMap(element => {
+    const [, list, level] = /^(\d+) ([0-8])$/.exec(element.dataset.list!) ?? []
+    const span = element.querySelector(':scope > [data-number]') ?? undefined
+    return list ? [{ element, list: `own ${list}`, level: Number(level), span }] : []
+  })
+  const usual = new Set(counted.flatMap(({ list, span }) => (span ? [] : list)))
+  return counted.filter(({ list }) => !usual.has(list))
 }
 
 /** "1.2", "(a)", "Article IV", "·". Nothing for numbers in words. */

@@ -161,6 +161,15 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       [['clauses 1', 'a'], ['Quote', '3.2 a'], ['3.2 a']],
     ],
     ['<p data-clause="1"><span data-number>3.2 </span>a</p>', [['legal 1', 'a']]],
+    // What no list of HTML counts, from another document of ours.
+    [
+      ['a)', 'b)'].map(number => `<p data-list="4 0"><span data-number>${number}&nbsp;</span>x</p>`).join(''),
+      [
+        ['ordered 0', 'x'],
+        ['ordered 0', 'x'],
+      ],
+    ],
+    ['<ol><li data-list="4 0">x</li></ol><p data-list="4 1"><span data-number>(a) </span>y</p>', [['ordered 0', 'x'], ['(a) y']]],
     // Contracts from word processors.
     [
       item(1, '4.', 'a') + item(2, '4.1', 'b'),

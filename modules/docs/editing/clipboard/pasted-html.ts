@@ -141,7 +141,7 @@ class Reader {
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
     if (clause !== undefined) place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(clause) ? Number(clause) : 0, item }
-    if (place.own?.list || clause !== undefined) number?.remove()
+    if (place.own?.list || clause !== undefined || item) number?.remove()
     else if (name !== 'LI') place.own &&= { styleId: place.own.styleId }
     this.#block(() => {
       this.read(element, to, place)
