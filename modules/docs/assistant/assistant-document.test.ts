@@ -662,6 +662,27 @@ test('a new table touches no other one, which programs would take for the same',
   expect(kinds.join()).not.toContain('table,table')
 })
 
+test('the model hears once typed numbers of clauses no longer count on, until it has mended them', async () => {
+  const lines = [1, 2, 3].flatMap(number => [`Cláusula ${number}.ª`, `Texto ${number}.`])
+  const open = async (...others: string[]): Promise<OpenedFile> =>
+    openFile(await docxBytes([...lines, ...others].map(text => `<w:p>${t(text)}</w:p>`).join('')))
+  const added = { old: 'Texto 1.', add_after: ['Cláusula 2.ª', 'Nova.'] }
+  const renumbered = [3, 2].map(number => ({ old: `Cláusula ${number}.ª`, new: `Cláusula ${number + 1}.ª` }))
+  const file = await open()
+  const given = asItIs(file.editor)
+  const [first, second] = await suggestInTurn(
+    file,
+    [[added], [renumbered[0], { ...renumbered[1]!, old: 'Cláusula 2.ª\nTexto 2.', new: 'Cláusula 3.ª\nTexto 2.' }]],
+    given,
+  )
+  expect(first).toMatch(/\nNow "Cláusula 2.ª" follows "Cláusula 2.ª". Mend/)
+  expect(second).not.toContain('Now')
+  expect(await suggestIn(await open(), [added, ...renumbered])).not.toContain('Now')
+  expect(await suggestIn(await open(), { old: 'Cláusula 2.ª\nTexto 2.', new: '' })).toMatch(/\nNow "Cláusula 3.ª" follows "Cláusula 1.ª"/)
+  // They never did.
+  expect(await suggestIn(await open('Cláusula 7.ª'), added)).not.toContain('Now')
+})
+
 test('a table that is given anew takes the place of the old one, and of no table of which only a row is named', async () => {
   const file = await openFile(await lease())
   const rows = ['| Year | Rise |', LAST_ROW]

@@ -58,6 +58,22 @@ function readPaths(document: ToldDocument): Map<number, ClausePath> {
   return found
 }
 
+/** Where typed clauses do not count on from each other: "Cláusula 6.ª" after "Cláusula 6.ª". Annexes begin anew. */
+export function wrongTypedNumber({ view }: ToldDocument): { label: string; before: string } | undefined {
+  let last: { label: string; number: number } | undefined
+  let wrong: { label: string; before: string } | undefined
+  view.state.doc.descendants(node => {
+    if (!node.isTextblock) return !wrong
+    const typed = node.attrs.list ? undefined : typedIn(node)
+    const number = typed?.kind === 'clause' ? Number(numbersOf(typed.label)[0]) : Number.NaN
+    if (Number.isNaN(number)) return false
+    if (last && number !== 1 && number !== last.number + 1) wrong ??= { label: typed!.label, before: last.label }
+    last = { label: typed!.label, number }
+    return false
+  })
+  return wrong
+}
+
 /** Of many changes each makes a new document, whose other paragraphs are the same. */
 const typedNumbers = new WeakMap<Node, { typed: TypedNumber | undefined }>()
 

@@ -12,7 +12,7 @@ import { documentText, liveText, liveWords } from '../model/live-text'
 import { wordChanges } from '../records/word-changes'
 import { placesOf } from '../proofread/corrections'
 import { addAfter, type NewParagraph } from './added-paragraphs'
-import { clausePathAt, typedNumber } from './clause-paths'
+import { clausePathAt, typedNumber, wrongTypedNumber } from './clause-paths'
 import { areAllWords, findEverywhere, findParagraphs, findWords, NotFound, placeName, wordsAt, type FoundWords } from './find-words'
 import { asTold, nodeSince, wordingOf } from './since-told'
 import { changeKept, markedLook, type Kept } from './kept-words'
@@ -175,7 +175,14 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
           outcomes.push(suggest(change, index))
         }
         if (editor.view.state.doc !== told.view.state.doc && !isBlank) onSuggested()
-        return outcomes.map(outcome => outcome()).join('\n')
+        const wrong = wrongTypedNumber(editor)
+        const isNew = wrong && !wrongTypedNumber(signature.given?.() ?? told)
+        return [
+          ...outcomes.map(outcome => outcome()),
+          ...(isNew
+            ? [`Now "${wrong.label}" follows "${wrong.before}". Mend the numbers from there on, and where the text refers to them`]
+            : []),
+        ].join('\n')
       } finally {
         if (answer) done.set(answer(), new Set([...earlier, ...made]))
         leave()
