@@ -67,6 +67,12 @@ function recordParagraph(tr: Transaction, before: Node, at: number, change: Revi
   // The first part of one that was split looks like the whole one again when that is rejected.
   const { change: own, source } = now.attrs
   if (own?.kind === 'ins' && own.author === change.author && source === null) return
+  // What stands in a new row goes with it.
+  const $at = tr.doc.resolve(at)
+  const isInNewRow = Array.from({ length: $at.depth }, (_, depth) => $at.node(depth + 1)).some(
+    ({ type, attrs }) => /^table_(?:row|cell)$/.test(type.name) && attrs.change?.kind === 'ins' && attrs.change.author === change.author,
+  )
+  if (isInNewRow) return
   const lookOf = ({ attrs: { styleId, list, format } }: Node): FormatChange['old'] => ({ styleId, list, format })
   if (isSame(lookOf(old), lookOf(now))) return
   const known = old.attrs.formatChange as FormatChange | null

@@ -100,6 +100,13 @@ test('after any edits of a table, rejecting all gives the old one, and accepting
   }
 })
 
+test('the look that a new row takes from its neighbour is no change of its own', () => {
+  const centred = schema.node('table_cell', null, [schema.node('paragraph', { format: { align: 'center' } }, [schema.text('Sum')])])
+  const { doc } = after(selected(withTable(row(centred)), 'Sum'), tracked(addRow('after')))
+  const added = doc.child(1).lastChild!.firstChild!.firstChild!
+  expect(added.attrs).toMatchObject({ format: { align: 'center' }, formatChange: null })
+})
+
 test('pasted cells replace the text of others, and those beyond the edge are new', () => {
   for (const text of ['Steel', '7']) {
     const start = selected(PLAIN, text)
