@@ -265,9 +265,11 @@ test('cells that are named or filled wrongly change nothing, and the model hears
   ]
   const toolCalls = cases.map(([input], at) => ({ id: `wrong${at}`, name: 'write_cells', input }))
   provider.sayInTurn({ toolCalls }, { text: ['Two are written.'] })
+  await page.getByRole('tab', { name: 'Rates' }).click()
   await assisted.ask(page, 'Write')
   await page.getByText('Two are written.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  expect(messages[0]!.content).toContain('\nMerged cells, where forms have their fields: X1:Y1\n')
   const told = messages.flatMap(({ role, content }) => (role === 'tool' ? content : [])).slice(-cases.length)
   for (const [at, [input, expected]] of cases.entries()) expect(told[at], JSON.stringify(input)).toContain(expected)
   await page.getByText('Changed: Rates!F1, Rates!F2', { exact: true }).waitFor()

@@ -42,6 +42,8 @@ const MOST_CELLS = 5_000
 const MOST_COPIED = 50_000
 /** Cells of a selection whose content is told at once. */
 const MOST_TOLD = 200
+/** Reports may have one in each row. */
+const MOST_MERGED = 200
 /** Rows of a sorted list. */
 const MOST_SORTED_TOLD = 3
 const LOOK_AGAIN_MS = 300
@@ -94,7 +96,14 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       const text = await csvText(readRows(editor, sheet), { ...format, separators: undefined }, toldCell)
       const notes = Object.entries(toldNotes(book, sheet)).map(([cell, note]) => `${cell}: ${note}\n`)
       const told = `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}, from A1 on:\n${text}`
-      return notes.length > 0 ? `${told}\nNotes on its cells:\n${notes.join('')}` : told
+      // The fields of forms: the cell beside a label is often covered by its words.
+      const merges = book.feature(sheet, 'merges').toSorted((a, b) => a.startRow - b.startRow || a.startColumn - b.startColumn)
+      const merged = merges.slice(0, MOST_MERGED).map(area => referenceText(area))
+      return (
+        told +
+        (merged.length > 0 ? `\nMerged cells, where forms have their fields: ${merged.join(', ')}\n` : '') +
+        (notes.length > 0 ? `\nNotes on its cells:\n${notes.join('')}` : '')
+      )
     },
     async tellPlace() {
       const { book, snapshot } = editor
