@@ -8,7 +8,7 @@ const EVERYWHERE: TestProjectInlineConfiguration['test'] = {
   isolate: false,
   env: withFonts('usual'),
   alias: { '@napi-rs/canvas': join(import.meta.dirname, 'test/fakes/canvas.ts') },
-  setupFiles: 'test/ui-language.ts',
+  setupFiles: 'test/as-new.ts',
 }
 
 const WITH_PROGRAM: TestProjectInlineConfiguration['test'] = {

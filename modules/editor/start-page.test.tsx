@@ -24,8 +24,10 @@ test('a page that cannot be drawn says so, and asks to be loaded again', async (
   function Broken(): never {
     throw new Error('no such shape')
   }
-  await act(() => startEditorPage(answers as unknown as Parameters<typeof startEditorPage>[0], () => <Broken />))
+  const root = await act(() => startEditorPage(answers as unknown as Parameters<typeof startEditorPage>[0], () => <Broken />))
   expect(screen.getByText('The document cannot be opened.')).toBeDefined()
   expect(screen.getByText('An unexpected error has occurred. Try again.')).toBeDefined()
   expect(answers.loadAgain).toHaveBeenCalledOnce()
+  // It would show the messages of later tests.
+  act(() => root.unmount())
 })

@@ -1,7 +1,7 @@
 // How every editor's page starts: in the user's language and theme, which then change at once with the program's.
 
 import { useContext, useEffect, type ReactNode } from 'react'
-import { createRoot } from 'react-dom/client'
+import { createRoot, type Root } from 'react-dom/client'
 import type { EditorPageApi } from '../../bridge'
 import { LocaleContext, LocaleProvider, loadWords } from '../../page/strings'
 import { MessageBox, applyTheme, installScreenTips } from '../../page/ui'
@@ -9,11 +9,11 @@ import { LongTaskCard } from './long-task/LongTaskCard'
 import { followHost, type LongTaskApi } from './long-task/long-task'
 import { PageBoundary } from './PageBoundary'
 
-/** `render` is called once; the page's element with the id "root" receives what it gives. */
+/** `render` is called once; the page's element with the id "root" receives what it gives. Answers what draws there from then on. */
 export async function startEditorPage(
   api: EditorPageApi & LongTaskApi & { loadAgain: () => void },
   render: () => ReactNode,
-): Promise<void> {
+): Promise<Root> {
   const [lang, theme] = await Promise.all([api.getLanguage(), api.getTheme()])
   // A page that was loaded again may find another language than its document was made for.
   await loadWords(lang)
@@ -22,7 +22,8 @@ export async function startEditorPage(
   installScreenTips(document)
   followHost(api)
   document.addEventListener('pointerdown', () => api.notifyChromePressed(), true)
-  createRoot(document.getElementById('root')!).render(
+  const root = createRoot(document.getElementById('root')!)
+  root.render(
     <LocaleProvider initial={lang}>
       <LanguageFollower api={api} />
       <PageBoundary loadAgain={() => api.loadAgain()}>{render()}</PageBoundary>
@@ -30,6 +31,7 @@ export async function startEditorPage(
       <MessageBox />
     </LocaleProvider>,
   )
+  return root
 }
 
 /** A change of language keeps the page's state: only its texts change. */

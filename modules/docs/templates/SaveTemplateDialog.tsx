@@ -19,7 +19,7 @@ export function SaveTemplateDialog({ api, session, view, onClose }: DocsDesk & {
     return (
       // Whoever has begun to type a name would press the first button with the next blank.
       <Dialog title={t('saveAsTemplate')} onClose={onClose} initialFocus={note} actions={<Button onClick={onClose}>{t('close')}</Button>}>
-        <div ref={note} tabIndex={-1}>
+        <div ref={note} className="template-note" tabIndex={-1}>
           <SignInFirst api={api} />
         </div>
       </Dialog>

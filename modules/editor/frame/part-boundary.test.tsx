@@ -39,9 +39,7 @@ test('a part that cannot be drawn takes nothing with it: the document stays as i
   fireEvent.change(document!, { target: { value: 'typed' } })
   const field = (): HTMLInputElement => screen.getAllByRole<HTMLInputElement>('textbox')[1]!
   fireEvent.change(field(), { target: { value: 'e-mail' } })
-  await expect
-    .poll(() => [screen.getAllByRole('textbox')[0] === document, field().value, screen.queryByRole('alert')])
-    .toEqual([true, '', null])
+  expect([screen.getAllByRole('textbox')[0] === document, field().value, screen.queryByRole('alert')]).toEqual([true, '', null])
 
   await act(async () => rerender(page(true)))
   expect([screen.getAllByRole('textbox')[0] === document, (document as HTMLTextAreaElement).value]).toEqual([true, 'typed'])

@@ -14,6 +14,7 @@ async function reportedOf(unsaved: string | undefined): Promise<boolean[]> {
     onRenamed: never,
     onGivenUp: never,
     answerSaveToClose: never,
+    answerUnsavedWork: never,
     answerEndOfSave: never,
     reportUnsaved: isUnsaved => void reported.push(isUnsaved),
   } satisfies Partial<PdfApi>
