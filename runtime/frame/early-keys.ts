@@ -21,11 +21,9 @@ let work: Promise<unknown> = Promise.resolve()
 let told = 0
 /** Pressed before the main process listens. */
 let unheard: [key: EarlyKey, at: number][] | undefined = []
-/** No page in sight has got the keyboard since. */
-let isKeeping = false
+/** It has the keyboard, or gets it after a menu or dialog. None while keys are kept for one that is not there. */
+let keyboardPage: HTMLIFrameElement | undefined
 let questionComes = (): void => undefined
-/** Who has the keyboard after a menu or dialog that took it from here. */
-let heir: HTMLElement | undefined
 /** A message that has come by itself, over no other dialog. */
 let notice: HTMLDialogElement | undefined
 let writtenAt = 0
@@ -51,12 +49,10 @@ export function startEarlyKeys(): void {
     if (known === told) isForDialog = false
     return !isForDialog
   })
-  answer('keepForDialog', () => {
-    isForDialog ||= document.querySelector('dialog[open]') !== null
-  })
-  // A key may have closed it.
-  answer('isForDialog', async () => {
+  // A key may have closed it. Some may wait because a page has taken the keyboard by script, as a menu does that closes, and lost it again.
+  answer('isForDialog', async (hasKeys: boolean) => {
     await work
+    isForDialog ||= hasKeys && document.querySelector('dialog[open]') !== null
     return isForDialog
   })
   // For the first page, which the main process has not named yet.
@@ -89,28 +85,17 @@ export function keepKeysAfter(): void {
 }
 
 export function keepKeys(): void {
-  isKeeping = true
-  heir = undefined
+  keyboardPage = undefined
   if (!field.isConnected) document.body.append(field)
   field.focus({ preventScroll: true })
 }
 
-/** A page out of sight has taken the keyboard by script. False when it does not belong here either. */
-export function keepOn(): boolean {
-  if (isKeeping && !areKeysKept()) keepKeys()
-  return isKeeping
+export function setKeyboardPage(page: HTMLIFrameElement | undefined): void {
+  keyboardPage = page
 }
 
-/** A page in sight has the keyboard, or gets it. */
-export function keepNoLonger(): void {
-  isKeeping = false
-}
-
-/** A page can take the keys that are kept. False when somebody else has the keyboard by now. */
-export function mayTakeKeys(page: HTMLElement | undefined): boolean {
-  if (hasNobodyKeyboard()) keepKeys()
-  heir = page
-  return areKeysKept()
+export function getKeyboardPage(): HTMLIFrameElement | undefined {
+  return keyboardPage
 }
 
 export function areKeysKept(): boolean {
@@ -118,7 +103,7 @@ export function areKeysKept(): boolean {
 }
 
 /** The browser may lose it on its way from one page to another. */
-function hasNobodyKeyboard(): boolean {
+export function hasNobodyKeyboard(): boolean {
   return document.activeElement === document.body && !document.querySelector('dialog[open]')
 }
 
@@ -130,7 +115,7 @@ function hasPageKeyboard(): boolean {
 /** Who has the keyboard now, for whoever takes it for a while. */
 export function keyboardHolder(): () => Element | null {
   const holder = document.activeElement
-  return () => (holder === field && heir?.isConnected ? heir : holder)
+  return () => (holder === field && keyboardPage?.isConnected ? keyboardPage : holder)
 }
 
 /** Called by a dialog that has just taken the keyboard from here. `isMeant`: it has something to be chosen or filled in. */

@@ -2,7 +2,7 @@
 // `visibility` allows; its frame is never moved within the document, because that would load it again.
 
 import { answer, ask } from './document'
-import { keepNoLonger, keepOn, mayTakeKeys } from './early-keys'
+import { areKeysKept, getKeyboardPage, hasNobodyKeyboard, keepKeys, setKeyboardPage } from './early-keys'
 import { giveFocus, giveIfLost, hasFocus, onFocusTaken, restoreIn } from '../focus'
 import { type Modal, createModal } from './modal'
 
@@ -40,8 +40,6 @@ const boxes = new Map<number, Modal>()
 /** Frames whose page has not been asked for yet, with its address. */
 const waiting = new Map<HTMLIFrameElement, string>()
 const loading = new Set<HTMLIFrameElement>()
-/** Who has the keyboard, or had it before it went to a menu or dialog. */
-let holder: HTMLIFrameElement | undefined
 /** Until then the pages out of sight wait. */
 let headStartEnds = 0
 /** Until then another page may take the place of the one in sight. */
@@ -86,29 +84,29 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
   // A page with keys that wait for it may take the keyboard when no other has it. One that has it after a press on a tab loses it here. A
   // menu or dialog keeps it, and the page gets it afterwards.
   answer('mayTakeKeys', (id: number) => {
-    const taker = [...frames.values()].find(frame => frame === document.activeElement)
-    if (taker && !isInSight(taker)) keepOn()
-    const mayTake = mayTakeKeys(frames.get(id))
-    if (document.activeElement instanceof HTMLIFrameElement) void focusPage(id)
-    return mayTake
+    const { activeElement } = document
+    const isUnseen = activeElement instanceof HTMLIFrameElement && !isInSight(activeElement)
+    if (isUnseen || hasNobodyKeyboard()) keepKeys()
+    else if (activeElement instanceof HTMLIFrameElement) void focusPage(id)
+    setKeyboardPage(frames.get(id))
+    return areKeysKept()
   })
   // It gets the keyboard back to its field. A page that has lost it would take it from whoever has it now.
   answer('pageHasKeyboard', async (id: number) => {
     const frame = frames.get(id)
     if (!frame || (document.activeElement !== frame && !(await hasFocus(frame)))) return false
-    holder = frame
+    setKeyboardPage(frame)
     return restoreIn(frame)
   })
   answer('focusPage', focusPage)
   onFocusTaken(taker => {
     const frame = [...frames.values()].find(({ contentWindow }) => contentWindow === taker)
     if (!frame) return
-    if (isInSight(frame)) {
-      holder = frame
-      keepNoLonger()
-    }
+    if (isInSight(frame)) return setKeyboardPage(frame)
     // A dialog that closes after another page has come into sight returns the keyboard to its own: the user would write unseen.
-    else if (!keepOn() && holder?.isConnected && isInSight(holder)) void giveFocus(holder)
+    const page = getKeyboardPage()
+    if (page?.isConnected && isInSight(page)) void giveFocus(page)
+    else keepKeys()
   })
   answer('boundsOfPage', (id: number) => frames.get(id)?.getBoundingClientRect().toJSON() as unknown)
   document.addEventListener('fullscreenchange', () => {
@@ -120,8 +118,7 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
 
 function focusPage(id: number): Promise<void> {
   const frame = frames.get(id)
-  holder = frame
-  keepNoLonger()
+  setKeyboardPage(frame)
   // The press on its tab may take the keyboard away again, and leave it with nobody.
   setTimeout(() => frame && document.activeElement === frame && void giveIfLost(frame), PRESS_MS)
   return giveFocus(frame ?? null)

@@ -28,12 +28,10 @@ export interface Visit<Page extends KeyPage = KeyPage> {
   readonly since: Press
   /** Missing while the command has opened nothing. */
   readonly page?: Page
-  /** Where the command was given. Missing for menus and dialogs of the window, and for what comes from outside. */
+  /** Where the command was given, or is carried out. Missing for menus and dialogs of the window, and for what comes from outside. */
   readonly from?: Page
   /** A document has told of the command, and nobody carries it out yet. */
   readonly isAnnounced?: boolean
-  /** The page that carries it out, if it is not the program. */
-  readonly by?: Page
   /** A dialog of the window has come. */
   readonly hasAsked?: boolean
   /** The command is over with its dialog, however long the work goes on. */
@@ -49,7 +47,7 @@ export interface Keyboard<Page extends KeyPage = KeyPage> {
 export type News<Page extends KeyPage = KeyPage> =
   | { readonly kind: 'key'; readonly key: KeptKey }
   | { readonly kind: 'goes'; readonly visit: Visit<Page> }
-  | { readonly kind: 'begins'; readonly id: number; readonly by?: Page }
+  | { readonly kind: 'begins'; readonly id: number; readonly from?: Page }
   | { readonly kind: 'asks'; readonly id: number }
   | { readonly kind: 'opens'; readonly id: number; readonly page: Page }
   /** `isUnknown`: nobody carries it out. */
@@ -105,7 +103,7 @@ function visitOf<Page extends KeyPage>({ visits }: Keyboard<Page>, press: Press)
 function afterNews<Page extends KeyPage>(keyboard: Keyboard<Page>, news: News<Page>): Keyboard<Page> {
   if (news.kind === 'key') return { ...keyboard, keys: withKey(keyboard.keys, news.key) }
   if (news.kind === 'goes') return withVisit(keyboard, news.visit)
-  if (news.kind === 'begins') return change(keyboard, news.id, { isAnnounced: false, by: news.by })
+  if (news.kind === 'begins') return change(keyboard, news.id, { isAnnounced: false, from: news.from })
   if (news.kind === 'asks') return change(keyboard, news.id, { hasAsked: true })
   // Of several pages the last one is in sight.
   if (news.kind === 'opens') return change(keyboard, news.id, { page: news.page })

@@ -40,11 +40,11 @@ export interface KeysWindow extends PageWindow {
 /** An accent waits for its letter. */
 const LETTER_CHECK_MS = 20
 
-/** A page that is busy for so long takes no keys in any case. */
-const OPENING_MS = 10_000
+/** Whoever carries out a command in a page waits so long for what comes of it, and then writes on in the page. */
+const CARRYING_OUT_MS = 10_000
 
-/** Nobody is to be locked up with a page that does not come. */
-const LONG_MS = 2_000
+/** Whoever has waited so long for a page may leave it by another command, and one that nobody carries out by then is none. */
+const COMING_MS = 2_000
 
 /** The command at work, until it is over. */
 const running = new AsyncLocalStorage<{ id: number | undefined }>()
@@ -74,7 +74,7 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     frame.listen('leads', (at: number) => {
       const id = this.#go({ isAnnounced: true }, at ? { at, heardBy: this.#frame } : justAfter(this.#pressedInFrame))
       // The program may not know the command any more.
-      void wait(LONG_MS).then(() => this.#forget(id))
+      void wait(COMING_MS).then(() => this.#forget(id))
     })
     frame.listen('dialogOpened', (isMeant: boolean, at: number, told: number) => {
       this.#frame.told = told
@@ -101,12 +101,12 @@ export class EarlyKeys implements PageKeys, KeyDesk {
 
   // ---- What happens
 
-  async lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage, by?: LivePage): Promise<Answer> {
+  async lead<Answer>(run: () => Answer | Promise<Answer>, from?: LivePage): Promise<Answer> {
     const announced = this.#announcedIn(from)
     // Here and below: a page out of sight has no say in where the user writes.
     if (announced === undefined && from?.place.isVisible === false) return run()
     const id = announced ?? this.#go({ from })
-    this.#hear({ kind: 'begins', id, by })
+    this.#hear({ kind: 'begins', id, from })
     const command: { id: number | undefined } = { id }
     try {
       return await running.run(command, async () => run())
@@ -128,15 +128,16 @@ export class EarlyKeys implements PageKeys, KeyDesk {
 
   async carryOut(page: LivePage, run: () => void, from?: LivePage): Promise<void> {
     const show = async (): Promise<void> => {
-      const { id } = running.getStore()!
+      const id = running.getStore()!.id!
+      this.#hear({ kind: 'begins', id, from: page })
       // Where a key has given the command, the page keeps the others already.
       if (!from) await Promise.race([page.keyboard.keepKeys(), wait(PATIENCE_MS)])
       run()
-      await Promise.race([page.untilShown(), wait(OPENING_MS)])
+      await Promise.race([page.untilShown(), wait(CARRYING_OUT_MS)])
       // The user may have gone on, or the page is about to ask him something.
       if (this.#place.id === id) this.focus(page)
     }
-    await this.lead(show, from, page)
+    await this.lead(show, from)
   }
 
   willAsk(page: LivePage, at?: number): void {
@@ -167,8 +168,6 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   kept(page: LivePage, key: EarlyKey, at?: number): void {
     if (at === undefined) this.#handoverTo(page).cameBack++
     else this.#keep({ key, at, heardBy: page.keyboard.clock })
-    // The page has taken the keyboard by script, as a menu does that closes, and has lost it again.
-    if (this.#place.hasAsked) this.window.tellFrame('keepForDialog')
   }
 
   came(page: LivePage, at: number): void {
@@ -272,7 +271,7 @@ export class EarlyKeys implements PageKeys, KeyDesk {
    */
   #pressOf(page: LivePage, at: number | undefined): Press | undefined {
     const press = at === undefined ? justAfter(this.#handoverTo(page).pressed[0]) : { at, heardBy: page.keyboard.clock }
-    const visit = this.#keyboard.visits.findLast(one => (one.page ?? one.by) === page)
+    const visit = this.#keyboard.visits.findLast(one => (one.page ?? one.from) === page)
     return visit ? later(visit.since, press) : press
   }
 
@@ -280,7 +279,7 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   #leaves(key: EarlyKey): boolean {
     const { id, page, hasAsked } = this.#place
     const isComing = page ? !page.keyboard.takesKeys : id !== this.#beginning && !hasAsked
-    const isLate = isComing && performance.now() - this.#goneAt > LONG_MS
+    const isLate = isComing && performance.now() - this.#goneAt > COMING_MS
     return isLate && 'chords' in key && this.window.leaveBy(key.chords)
   }
 
@@ -340,7 +339,7 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     // A page that hangs does not tell that it has lost the keyboard.
     const patienceEnds = performance.now() + PATIENCE_MS
     // What follows the key that closes it is for whatever the command opens.
-    while ((await frame.ask('isForDialog')) && asking === this.#asking) {
+    while ((await frame.ask('isForDialog', waiting().length > 0)) && asking === this.#asking) {
       const next = nextKey(waiting())
       const isHeard = !this.#hasPageBelowKeyboard() || performance.now() > patienceEnds
       if (isHeard && next) {

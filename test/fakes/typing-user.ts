@@ -221,12 +221,11 @@ export class PlayedWindow {
   /** The main process carries commands out one after the other. */
   #lastCommand: Promise<void> = Promise.resolve()
   // In the frame document.
-  #isFrameKeeping = true
   #told = 0
   #dialog: PlayedDialog | undefined
   #isForDialog = false
   #work: Promise<unknown> = Promise.resolve()
-  #heir: PlayedPage | undefined
+  #keyboardPage: PlayedPage | undefined
 
   constructor(
     private readonly random: Random,
@@ -249,7 +248,7 @@ export class PlayedWindow {
         ready: Promise.resolve(),
         session: { send: pressed },
         listen: (name: string, hear: (...args: never[]) => void) => void this.#heard.set(name, hear),
-        ask: (name: string, about?: number) => this.#toFrame.ask(() => this.#answer(name, about), this.#fromFrame),
+        ask: (name: string, about?: number | boolean) => this.#toFrame.ask(() => this.#answer(name, about), this.#fromFrame),
       },
       tellFrame: (name: string, about?: number) => this.#toFrame.send(() => void this.#answer(name, about)),
       hasKeyboardIn: (page: unknown) => this.#owners.has(page),
@@ -392,33 +391,31 @@ export class PlayedWindow {
     this.#fromFrame.send(() => this.#heard.get(name)!(...(args as never[])))
   }
 
-  #answer(name: string, about: number | undefined): unknown {
-    const page = this.pages[about ?? -1]
+  #answer(name: string, about: number | boolean | undefined): unknown {
+    const page = this.pages[Number(about ?? -1)]
     if (name === 'keepKeys') {
-      this.#isFrameKeeping = true
-      this.#heir = undefined
+      this.#keyboardPage = undefined
       if (!this.#dialog) this.giveKeyboard(undefined)
     } else if (name === 'focusPage') {
-      this.#isFrameKeeping = false
+      this.#keyboardPage = page
       if (!this.#dialog) this.giveKeyboard(page)
     } else if (name === 'mayTakeKeys') {
-      this.#heir = page
+      this.#keyboardPage = page
       if (this.#dialog) return false
       const isFree = this.keyboard === undefined
       if (!isFree) this.giveKeyboard(page)
       return isFree
     } else if (name === 'pageHasKeyboard') return this.keyboard === page
     else if (name === 'letKeysGo' && about === this.#told) this.#isForDialog = false
-    else if (name === 'keepForDialog') this.#isForDialog ||= this.#dialog !== undefined
-    else if (name === 'isForDialog') return this.#work.then(() => this.#isForDialog)
+    else if (name === 'isForDialog') return this.#work.then(() => (this.#isForDialog ||= about === true && this.#dialog !== undefined))
     return undefined
   }
 
   /** A page has taken the keyboard, perhaps out of sight, or below a dialog. */
   #hearTaken(page: PlayedPage): void {
     if (this.#dialog) this.giveKeyboard(undefined)
-    else if (page.place.isVisible) this.#isFrameKeeping = false
-    else if (this.#isFrameKeeping) this.giveKeyboard(undefined)
+    else if (page.place.isVisible) this.#keyboardPage = page
+    else this.giveKeyboard(this.#keyboardPage?.place.isVisible ? this.#keyboardPage : undefined)
   }
 
   #openDialog(): Promise<string> {
@@ -426,7 +423,7 @@ export class PlayedWindow {
     this.#isForDialog = holder === undefined
     if (this.#isForDialog) this.#tellMain('dialogOpened', true, performance.now(), ++this.#told)
     return new Promise(answer => {
-      this.#dialog = { name: '', holderBefore: () => holder ?? this.#heir, answer }
+      this.#dialog = { name: '', holderBefore: () => holder ?? this.#keyboardPage, answer }
       this.giveKeyboard(undefined)
     })
   }
