@@ -199,11 +199,19 @@ test('a text of the page is written anew where it stands, and saved', async () =
   await italic.click()
   await field.waitFor({ state: 'detached' })
   await italic.click()
+  // So does a save, after which one goes on, and whoever takes another tool.
+  await program.press('Enter')
+  await field.fill('The owner pays the whole rent')
+  await program.save()
+  const saved = async (): Promise<string[]> => linesOfPdf(await testPdfium(), readFileSync(path))
+  expect(await saved()).toEqual(['Theownerpaysthewholerent', 'RentisdueinMay'])
+  await field.fill('The owner pays the rent')
+  await page.getByRole('button', { name: 'Edit page', exact: true }).click()
   // The page is drawn again with the change.
   await page.locator('.pdf-sheet canvas[data-drawn] + canvas[data-drawn]').waitFor()
   await program.press('Escape', 'Escape')
   await program.save()
-  expect(linesOfPdf(await testPdfium(), readFileSync(path))).toEqual(['Theownerpaystherent', 'RentisdueinMay'])
+  expect(await saved()).toEqual(['Theownerpaystherent', 'RentisdueinMay'])
 })
 
 test('what has no place in the toolbar is done from its panel', async () => {

@@ -39,6 +39,7 @@ import { ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import { beforeChange } from '../desk/before-change'
 import { finishNote } from '../comments/entries'
+import { keepWritten } from '../in-place/edit-text'
 import type { PdfDesk, ViewState } from '../desk/desk'
 import { choosePicture, takePicture } from '../drawings/insert-picture'
 import { markSelected } from '../selection/mark-selected'
@@ -53,6 +54,12 @@ export const HAS_TWO_PANELS = matchMedia('(width >= 1200px)')
 export type PdfCommands = ReturnType<typeof pdfCommands>
 
 type Row = CommandRow<PdfKey, ViewState>
+
+/** Notes and texts that are being written count as they stand when the document is saved or printed. */
+export function finishWriting(desk: PdfDesk): void {
+  finishNote()
+  keepWritten(desk)
+}
 
 export function pdfCommands(desk: PdfDesk) {
   const { api, pdf, view, marking, work } = desk
@@ -83,6 +90,7 @@ export function pdfCommands(desk: PdfDesk) {
   const take = (tool: ToolName): void => {
     const isPutAway = now().tool === tool && given !== tool
     given = undefined
+    keepWritten(desk)
     view.change({
       tool: isPutAway ? 'select' : tool,
       placing: undefined,
@@ -116,6 +124,7 @@ export function pdfCommands(desk: PdfDesk) {
   }
   /** What is being edited may be another thing then. */
   const takeBack = (way: 'undo' | 'redo'): void => {
+    keepWritten(desk)
     view.change({ editing: undefined })
     const before = marking.changes
     marking[way]()
@@ -124,7 +133,7 @@ export function pdfCommands(desk: PdfDesk) {
     if (page !== undefined && page !== now().page) view.change({ goal: { page } })
   }
   const print = (): Promise<void> => {
-    finishNote()
+    finishWriting(desk)
     return output('print', () => api.print(desk.request()))
   }
   return commandsOf(PDF_STRINGS, observed, {
@@ -147,7 +156,7 @@ export function pdfCommands(desk: PdfDesk) {
       text: 'save',
       shortcut: 'Control+S',
       run() {
-        finishNote()
+        finishWriting(desk)
         void work.save()
       },
     },

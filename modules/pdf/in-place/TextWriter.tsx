@@ -9,7 +9,7 @@ import { cssColor } from '../desk/css-color'
 import { endsWriting } from '../desk/ends-writing'
 import { focusPages } from '../desk/focus-pages'
 import { leadingOf, lowered, type TextChange } from '../content/content-changes'
-import { endOfLines, fontOf, keepText, rewritten, spacingOf } from './edit-text'
+import { endOfLines, fontOf, keepText, keepWritten, rewritten, spacingOf } from './edit-text'
 
 interface TextWriterProps {
   desk: PdfDesk
@@ -26,6 +26,8 @@ export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
   useEffect(() => {
     if (first.current) field.current?.setSelectionRange(...first.current)
   }, [])
+  // The page goes when its user scrolls on, and takes the field along without a word.
+  useEffect(() => () => keepWritten(desk), [desk])
   const { view } = desk
   const t = useStrings(PDF_STRINGS)
   const { lines, fullTo, newText } = text

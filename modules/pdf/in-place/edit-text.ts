@@ -96,6 +96,15 @@ export function keepText({ marking }: PdfDesk, change: TextChange): void {
   if (isChanged || others.length < marking.changes.texts.length) marking.change({ texts: isChanged ? [...others, change] : others })
 }
 
+/** What is being written counts as it stands for whoever saves, prints or takes another tool: buttons leave the keyboard in the field. */
+export function keepWritten(desk: PdfDesk): void {
+  const { editing } = desk.view.snapshot
+  if (editing?.kind !== 'text' || !editing.written) return
+  const { written, ...others } = editing
+  keepText(desk, written)
+  desk.view.change({ editing: { ...others, text: written } })
+}
+
 export function fontOf({ font, sizePt, bold, italic }: TextLooks, scale = 1): string {
   return `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${sizePt * scale}px ${FAMILIES[font] ?? FAMILIES.arial}`
 }

@@ -22,7 +22,7 @@ import { toldPlace, toldText } from '../assistant/told-text'
 import type { Beginning } from '../reading/begin-opening'
 import { PDF_STRINGS } from '../strings'
 import { useDrawingClipboard } from './clipboard'
-import { HAS_TWO_PANELS, pdfCommands } from '../commands/commands'
+import { HAS_TWO_PANELS, finishWriting, pdfCommands } from '../commands/commands'
 import { CommentsPanel } from '../comments/CommentsPanel'
 import type { PdfDesk } from '../desk/desk'
 import { DocumentMenu, type MenuPlace } from '../column/DocumentMenu'
@@ -94,7 +94,10 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   useEffect(() => {
     const answers: Record<PdfCommand, () => void> = {
       save: () => commands.save.run(),
-      'save-as': () => void work.saveAs(),
+      'save-as': () => {
+        finishWriting(desk)
+        void work.saveAs()
+      },
       undo: () => runFromMenu('undo', commands.undo),
       redo: () => runFromMenu('redo', commands.redo),
       print: () => commands.print.run(),
