@@ -290,8 +290,8 @@ test('clauses with typed numbers are named like all others, and of words that st
   const change = { old: '60 dias', new: '120 dias' }
   const told = await suggestIn(file, [
     change,
-    { ...change, clause: 'Cláusula 3.ª, n.º 2' },
-    { ...change, clause: 'Cláusula Quarta' },
+    { ...change, clause: 'cláusula terceira, n.º 2' },
+    { ...change, clause: '4' },
     { old: 'A renda é paga ao dia 1.', add_after: [{ text: 'É paga por transferência.' }] },
     { old: 'A renda é paga ao dia 1.', add_after: [{ text: '2. É paga por transferência.' }] },
   ])

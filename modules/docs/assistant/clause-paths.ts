@@ -99,12 +99,38 @@ export function typedNumber(text: string): TypedNumber | undefined {
   return undefined
 }
 
-/** "Clause 4.2(a)" and "4.2 a" have 4, 2 and a; "Cláusula 4.ª, n.º 2" has 4 and 2. */
+/** "Clause 4.2(a)" and "4.2 a" have 4, 2 and a; "Cláusula 4.ª, n.º 2" has 4 and 2, and so has "Cláusula Quarta, n.º 2". */
 export function numbersOf(label: string): string[] {
   const parts =
-    label
-      .toLowerCase()
+    withoutWords(label.toLowerCase())
       .replaceAll(/n\.?\s*[ºo°]|[ªº°]/g, ' ')
       .match(/\d+|\p{L}+/gu) ?? []
   return parts.filter(part => /^(?:\d+|\p{L}|[ivxlc]+)$/u.test(part))
+}
+
+/** Portuguese, Spanish and English ones. */
+const VALUES: readonly [RegExp, number][] = [
+  [/^(?:primei?r[oa]|one)$/, 1],
+  [/^(?:segund[oa]|two)$/, 2],
+  [/^(?:tercei?r[oa]|three)$/, 3],
+  [/^(?:[qc]uart[oa]|four)$/, 4],
+  [/^(?:quint[oa]|five)$/, 5],
+  [/^(?:sext[oa]|six)$/, 6],
+  [/^(?:s[ée]p?tim[oa]|seven)$/, 7],
+  [/^(?:o[ic]tav[oa]|eight)$/, 8],
+  [/^(?:non[oa]|noven[oa]|nine)$/, 9],
+  [/^(?:d[ée]cim[oa]|ten)$/, 10],
+  [/^vig[ée]sim[oa]$/, 20],
+  [/^trig[ée]sim[oa]$/, 30],
+]
+
+/** "décima segunda" is 12. */
+function withoutWords(label: string): string {
+  const valueOf = (word: string): number => VALUES.find(([pattern]) => pattern.test(word))?.[1] ?? 0
+  return label.replaceAll(/\p{L}+(?:\s+\p{L}+)*/gu, words => {
+    const parts = words.split(/\s+/)
+    const others = parts.filter(word => valueOf(word) === 0)
+    const value = parts.reduce((sum, word) => sum + valueOf(word), 0)
+    return value > 0 ? `${others.join(' ')} ${value}` : words
+  })
 }
