@@ -271,7 +271,8 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
       const { asked, pages } = await startAgain()
       expect([asked, (await documents.open(desk.runtime, pages[0]!, lease)).shown]).toEqual([[basename(lease)], 'mine'])
       await desk.shell.stopEditors()
-      execFileSync('umount', [place])
+      // Something may still be read from it.
+      execFileSync('umount', ['--lazy', place])
     } finally {
       execFileSync('umount', [drive])
     }
