@@ -30,7 +30,12 @@ function setText(xml: string, name: string, what: string, parts: HeaderFooterPar
   return editChild(xml, ORDER, name, () => filledElement(name, escapeXmlText(text)))
 }
 
-/** The texts may hold codes of their own, such as "&P" for the number of the page. */
 function encodeHeaderFooterSections({ left, center, right }: HeaderFooterParts): string {
-  return (left ? `&L${left}` : '') + (center ? `&C${center}` : '') + (right ? `&R${right}` : '')
+  const section = (code: string, text: string | undefined): string => (text ? `&${code}${withWholeSigns(text)}` : '')
+  return section('L', left) + section('C', center) + section('R', right)
+}
+
+/** The texts may hold codes of their own, such as "&P" for the number of the page. The sign in "Silva & Costa" is none, and is written twice. */
+function withWholeSigns(text: string): string {
+  return text.replaceAll(/&([A-Z&"\d+-])?/gi, (all, code: string | undefined) => (code === undefined ? '&&' : all))
 }

@@ -65,6 +65,12 @@ test('a header changes alone, and those of first and even pages stay', () => {
   const header = { left: 'Memo', right: 'Page &P' }
   for (const [before, state, after] of [
     ['', { header }, `<headerFooter>${memo}</headerFooter>`],
+    // Only a sign that begins a code may stand alone.
+    [
+      '',
+      { footer: { center: 'Silva & Costa &&&P &' } },
+      '<headerFooter><oddFooter>&amp;CSilva &amp;&amp; Costa &amp;&amp;&amp;P &amp;&amp;</oddFooter></headerFooter>',
+    ],
     [
       `<headerFooter differentFirst="1"><oddHeader>x</oddHeader><oddFooter>y</oddFooter>${first}</headerFooter>`,
       { header },

@@ -8,7 +8,8 @@ test('a header is read in its sections, and its codes tell the page', () => {
     ['', {}],
     ['Fees', { center: 'Fees' }],
     ['&LA&C&P&R&"Arial,Bold"B', { left: 'A', center: '&P', right: '&"Arial,Bold"B' }],
-    ['&cR && D', { center: 'R && D' }],
+    ['&cR && D', { center: 'R & D' }],
+    ['&CR&&D &&', { center: 'R&&D &' }],
   ] as const) {
     expect(readSections(text)).toEqual(sections)
   }

@@ -25,12 +25,15 @@ const SECTIONS = { L: 'left', C: 'center', R: 'right' } as const
 const USUAL_SIZE = 10
 const CODE = /&(?:"([^"]*)"|(\d{1,3})|K(?:[0-9A-F]{6}|\d\d[+-]\d{3})|([A-Z&]))/gi
 
+/** "&&" where a single one would be no code: people write it so. */
+const PLAIN_SIGN = /&&(?![A-Z&"\d+-])/gi
+
 export function readSections(text = ''): HeaderFooterParts {
   const parts: HeaderFooterParts = {}
   let section: keyof HeaderFooterParts = 'center'
   let from = 0
   const take = (to: number): void => {
-    const piece = text.slice(from, to)
+    const piece = text.slice(from, to).replaceAll(PLAIN_SIGN, '&')
     if (piece) parts[section] = (parts[section] ?? '') + piece
   }
   for (const code of text.matchAll(CODE)) {
