@@ -1,10 +1,10 @@
 // Paragraphs that a model adds: each looks like another one and is numbered as that is.
 
-import { Fragment, type Node } from 'prosemirror-model'
+import { Fragment, Mark, type Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { writtenText } from '../editing/words-in-place'
 import type { ParagraphAttrs } from '../look/paragraph-look'
-import { liveWords } from '../model/live-text'
+import { isDeleted, liveWords } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
 import { typedNumber, type NumberKind, type TypedNumber } from './clause-paths'
 import { findModel, NotFound, withoutNumber } from './find-words'
@@ -61,19 +61,54 @@ function spacedLike(text: string, model: string, { kind, label }: TypedNumber): 
   return own && gap && /^[ \t]+\S/.test(rest) ? own.label + gap + rest.trimStart() : text
 }
 
+/** Words with one look. */
+interface Piece {
+  text: string
+  look: readonly Mark[]
+}
+
 /** Each line as that of the model: a heading is often bold, and what stands below it in brackets is not. */
 function writtenLike(model: Node, words: string, firstLine: number): Fragment {
-  const looks: Node['marks'][] = [lookOf(null)]
+  const lines: Piece[][] = [[]]
   model.forEach(node => {
-    if (node.type.name === 'break') looks.push(looks.at(-1)!)
-    else looks[looks.length - 1] = lookOf(node)
+    const pieces = lines.at(-1)!
+    const look = lookOf(node)
+    const text = node.isText ? node.text! : ' '
+    if (node.type.name === 'break') lines.push([])
+    else if (isDeleted(node)) return
+    else if (pieces.length > 0 && Mark.sameSet(pieces.at(-1)!.look, look)) pieces.at(-1)!.text += text
+    else pieces.push({ text, look })
   })
-  const lines = words.split('\n').map((line, index) => {
-    const look = looks[Math.min(firstLine + index, looks.length - 1)]
-    return writtenText(model.type.schema, index > 0 ? `\n${line}` : line, look)
-  })
-  return lines.reduce((all, line) => all.append(line), Fragment.empty)
+  return words
+    .split('\n')
+    .flatMap((line, index) => lookLike(lines[Math.min(firstLine + index, lines.length - 1)]!, line, index > 0 ? '\n' : ''))
+    .reduce((all, { text, look }) => all.append(writtenText(model.type.schema, text, look)), Fragment.empty)
 }
+
+/** "Notices. They are written." begins with a bold title where others do. A single word that stands out in them says nothing. */
+function lookLike(model: readonly Piece[], line: string, before: string): Piece[] {
+  const lengthOf = (look: readonly Mark[], pieces: readonly Piece[]): number =>
+    pieces.reduce((sum, piece) => sum + (Mark.sameSet(piece.look, look) ? piece.text.length : 0), 0)
+  const first = model[0]?.text.trim()
+  const at = first && typedNumber(`${first} `)?.label === first ? 1 : 0
+  const [title, ...rest] = model.slice(at)
+  const isTitled = rest.length > 0 && TITLE.test(title!.text.trim())
+  const shown = isTitled ? rest : model
+  const look = shown.toSorted((one, other) => lengthOf(other.look, shown) - lengthOf(one.look, shown))[0]?.look ?? []
+  const number = typedNumber(line)?.label ?? ''
+  const own = isTitled ? OWN_TITLE.exec(line.slice(number.length))?.[0] : undefined
+  if (own === undefined) return [{ text: before + line, look }]
+  const end = number.length + own.length
+  return [
+    { text: before + line.slice(0, number.length), look: at > 0 ? model[0]!.look : title!.look },
+    { text: own, look: title!.look },
+    { text: line.slice(end), look },
+  ].filter(({ text }) => text !== '')
+}
+
+const TITLE = /^(?:\S+\s+){0,5}\S+[.:–—]$/
+/** As above, with something behind it. */
+const OWN_TITLE = /^\s*(?:[^\s.:]+\s+){0,3}[^\s.:]+[.:–—](?=\s+\S)/
 
 /** An empty line in a text begins another paragraph. */
 function planned(document: ToldDocument, before: Place, added: readonly NewParagraph[]): Planned[] {

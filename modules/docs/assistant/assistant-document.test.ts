@@ -662,6 +662,23 @@ test('a new table touches no other one, which programs would take for the same',
   expect(kinds.join()).not.toContain('table,table')
 })
 
+test.each([
+  ['**Notices.** They are written.', 'Costs. They are shared.', '**Costs.** They are shared.'],
+  ['**Notices.** They are written.', 'They are also signed by both of the parties.', 'They are also signed by both of the parties.'],
+  ['1.1 **Notices:** They are written.', '1.2 Costs: They are shared.', '1.2** Costs:** They are shared.'],
+  ['The rent is due in **May**', 'The costs are due in June', 'The costs are due in June'],
+  ['**Notices**', 'Costs', '**Costs**'],
+])('after "%s" stands "%s" as "%s"', async (before, added, shown) => {
+  const runs = before
+    .split('**')
+    .map((words, at) => (at % 2 ? `<w:r><w:rPr><w:b/></w:rPr><w:t xml:space="preserve">${words}</w:t></w:r>` : t(words)))
+  const file = await openFile(await docxBytes(`<w:p>${runs.join('')}</w:p>`))
+  await suggestIn(file, { old: before.replaceAll('**', ''), add_after: [added] })
+  let found = ''
+  file.state.doc.lastChild!.forEach(node => (found += formatOf(node.marks).bold ? `**${node.text}**` : node.text))
+  expect(found).toBe(shown)
+})
+
 test('the model hears once typed numbers of clauses no longer count on, until it has mended them', async () => {
   const lines = [1, 2, 3].flatMap(number => [`Cláusula ${number}.ª`, `Texto ${number}.`])
   const open = async (...others: string[]): Promise<OpenedFile> =>
