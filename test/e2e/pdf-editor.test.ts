@@ -106,7 +106,10 @@ test('a highlight with a note is saved as others read it', async () => {
   await program.press('Shift+F2')
   await page.getByPlaceholder('Write a note').waitFor()
   await program.type('Which one?')
-  await program.press('Control+Enter')
+  // The panel goes with the field, and keeps the note.
+  const panel = page.getByRole('button', { name: 'Comments', exact: true })
+  await panel.click()
+  await panel.click()
   await page.getByRole('button', { name: 'Reply' }).click()
   await program.type('The new one')
   // It is saved as it stands, while it is still being written.

@@ -71,6 +71,8 @@ export function pdfCommands(desk: PdfDesk) {
     icon,
     isOn: state => state.left === name,
     run: () => {
+      // The panel with the note may go, and buttons leave the keyboard in its field.
+      finishNote()
       const isOpen = now().left === name
       view.change({ left: isOpen ? undefined : name, isGrid: false, ...(!isOpen && !HAS_TWO_PANELS.matches && { right: undefined }) })
     },
@@ -80,6 +82,7 @@ export function pdfCommands(desk: PdfDesk) {
     icon,
     isOn: state => state.right === name,
     run: () => {
+      finishNote()
       const isOpen = now().right === name
       view.change({ right: isOpen ? undefined : name, ...(!isOpen && !HAS_TWO_PANELS.matches && { left: undefined, isGrid: false }) })
     },

@@ -24,6 +24,7 @@ import { PDF_STRINGS } from '../strings'
 import { useDrawingClipboard } from './clipboard'
 import { HAS_TWO_PANELS, finishWriting, pdfCommands } from '../commands/commands'
 import { CommentsPanel } from '../comments/CommentsPanel'
+import { finishNote } from '../comments/entries'
 import type { PdfDesk } from '../desk/desk'
 import { DocumentMenu, type MenuPlace } from '../column/DocumentMenu'
 import { FindBar } from './FindBar'
@@ -78,7 +79,10 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   }))
   const [menu, setMenu] = useState<MenuPlace>()
   useDrawingClipboard(desk)
-  const closeSide = (): void => view.change({ right: undefined })
+  const closeSide = (): void => {
+    finishNote()
+    view.change({ right: undefined })
+  }
   usePageTitle(work)
   useEffect(() => {
     if (desk.pdf.isForm && !desk.pdf.isProtected) void untilFieldsInSight(desk).then(() => focusWhenActive(focusPages))
