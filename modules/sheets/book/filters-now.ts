@@ -1,6 +1,6 @@
 // All filters of a sheet: its own, and one for each table that has buttons in its header cells.
 
-import type { FilterColumnState } from '../../../main/xlsx/contract'
+import { LAST_ROW, type FilterColumnState } from '../../../main/xlsx/contract'
 import { valueAt } from '../../../main/xlsx/package'
 import type { Book } from './book'
 import { withFeature } from '../model/edits/features'
@@ -53,6 +53,16 @@ export function filteredOut(book: Book, sheet: Sheet): ((row: number) => boolean
     const id = sheet.rows.idAt(row)
     if (hidden.some(rows => rows.has(id))) return true
     return isHiddenInFile !== undefined && fixed.some(({ startRow, endRow }) => row > startRow && row <= endRow) && isHiddenInFile(id)
+  }
+}
+
+/** The rows that take what comes in from a row on: those that a filter hides stay as they are. */
+export function shownRowsFrom(start: number, isHidden: ((row: number) => boolean) | undefined): (at: number) => number {
+  if (!isHidden) return at => start + at
+  const rows: number[] = []
+  return at => {
+    for (let row = (rows.at(-1) ?? start - 1) + 1; rows.length <= at; row++) if (row > LAST_ROW || !isHidden(row)) rows.push(row)
+    return rows[at]!
   }
 }
 

@@ -7,6 +7,7 @@ import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
 import { parseA1Area } from '../../../main/xlsx/package'
 import { filtersOf } from '../book/filters-now'
+import { readLast } from '../book/read-cells'
 import { filterColumn, toggleFilter } from '../features/filters/filtering'
 import { editCells } from '../model/edits/cells'
 import { insertLines } from '../model/edits/lines'
@@ -234,4 +235,23 @@ test('what is pasted under a filter goes into the rows that are shown, and the h
   select('E3')
   pasteForeign(editor, { html: '', text: 'a\nb\nc' }, valueWriting('en', 'dd/mm/yyyy'))
   expect(column(4)).toEqual([null, 'a', null, 'b', 'c'])
+  // Cells that are cut leave the hidden ones behind, and go as one step.
+  const before = editor.snapshot.workbook
+  const sum = { row: 0, column: 6, content: { value: null, formula: { text: 'SUM(B3,B6)', steps: 0 } } }
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [sum]))
+  select('B3:B6')
+  const cut = (await copyCells(editor, true))!
+  select('F3')
+  await pasteCopied(editor, cut.copied)
+  const left: unknown[] = []
+  for await (const { cells } of readLast(editor.book, editor.sheet, parseA1Area('B2:B6')!))
+    for (const { cell } of cells) if (cell.value !== null) left.push(cell.value)
+  expect([left, column(5)]).toEqual([
+    [0, 2],
+    [null, 1, null, 3, 4],
+  ])
+  expect(editor.book.formula(editor.sheet, editor.book.cell(editor.sheet, sum).formula!)).toBe('SUM(F3,F6)')
+  editor.undo()
+  editor.undo()
+  expect(editor.snapshot.workbook).toBe(before)
 })

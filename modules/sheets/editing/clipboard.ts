@@ -1,13 +1,13 @@
 // Cells on the clipboard: as a table for other programs, and with their formulas and formats for this one.
 
-import { LAST_ROW, type CellArea, type CellStyle } from '../../../main/xlsx/contract'
+import type { CellArea, CellStyle } from '../../../main/xlsx/contract'
 import { areaAround, overlaps } from '../../../main/xlsx/package'
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { isDateFormat, styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { filteredOut } from '../book/filters-now'
+import { filteredOut, shownRowsFrom } from '../book/filters-now'
 import { transposedFormula } from '../formula/references'
 import { readFormula } from '../formula/written-formula'
 import { formatOfResult } from '../entry/entered-cells'
@@ -168,7 +168,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   }
   const turn = turnOf(what)
   const isHidden = filteredOut(editor.book, editor.sheet)
-  const rowAt = rowsFrom(target.startRow, isHidden)
+  const rowAt = shownRowsFrom(target.startRow, isHidden)
   const seen = (range: CellArea): number =>
     isHidden ? placesIn(target.startRow, target.endRow).filter(row => !isHidden(row)).length : heightOf(range)
   const [height, width] = turn(copied.cells.length, copied.columns?.length ?? widthOf(copied.area))
@@ -244,7 +244,7 @@ export function pasteForeign(
   { what = 'all', isAnywhere = false }: { what?: PasteWhat; isAnywhere?: boolean } = {},
 ): Refusal | undefined {
   const { startRow, startColumn } = lastRange(editor.snapshot.selection)
-  const rowAt = rowsFrom(startRow, isAnywhere ? undefined : filteredOut(editor.book, editor.sheet))
+  const rowAt = shownRowsFrom(startRow, isAnywhere ? undefined : filteredOut(editor.book, editor.sheet))
   const start = { row: startRow, column: startColumn }
   const isStyled = what !== 'values' && what !== 'formulas'
   const table = isStyled || HAS_VALUES.test(html) ? readHtmlTable(html) : undefined
@@ -344,16 +344,6 @@ function pastedAt(
     }
   }
   return edits
-}
-
-/** The rows that take what is pasted: those that a filter hides stay as they are. */
-function rowsFrom(start: number, isHidden: ((row: number) => boolean) | undefined): (at: number) => number {
-  if (!isHidden) return at => start + at
-  const rows: number[] = []
-  return at => {
-    for (let row = (rows.at(-1) ?? start - 1) + 1; rows.length <= at; row++) if (row > LAST_ROW || !isHidden(row)) rows.push(row)
-    return rows[at]!
-  }
 }
 
 /** Rows become columns, if so. */

@@ -6,7 +6,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { cellCount, contains, containsArea } from '../model/selection'
 import { followerOf } from '../model/steps'
 
-export type Refusal = 'locked' | 'pivot' | 'array' | 'sheet-protected' | 'no-room' | 'too-long'
+export type Refusal = 'locked' | 'pivot' | 'array' | 'sheet-protected' | 'no-room' | 'too-long' | 'too-much'
 
 /** Other programs take a file with longer ones for a damaged one. */
 const LONGEST_TEXT = 32_767

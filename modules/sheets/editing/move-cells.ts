@@ -4,6 +4,7 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
 import type { SheetArea } from '../book/calculation'
 import type { Book } from '../book/book'
+import { filteredOut, shownRowsFrom } from '../book/filters-now'
 import { readEntered } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -34,13 +35,62 @@ interface Move {
   columns: number
 }
 
-/** `to` is on the sheet that is shown. Answers why not, where its cells must not be changed. */
-export async function moveCells(
-  editor: SheetsEditor,
-  { sheetId, area: from }: SheetArea,
-  to: Place,
-  how: MoveHow,
-): Promise<Refusal | undefined> {
+/** More would keep the user waiting: each looks for the formulas that follow it. */
+const MOST_STRETCHES = 500
+
+/**
+ * `to` is on the sheet that is shown. Rows that a filter hides stay, here and there. Answers why not, where its cells must not be changed.
+ */
+export async function moveCells(editor: SheetsEditor, source: SheetArea, to: Place, how: MoveHow): Promise<Refusal | undefined> {
+  const stretches = how.isInserting ? [] : shownStretches(editor, source, to.row)
+  if (stretches.length === 0) return moveArea(editor, source, to, how)
+  if (stretches.length > MOST_STRETCHES) return 'too-much'
+  const { startColumn, endColumn } = source.area
+  const last = stretches.at(-1)!
+  const area = {
+    startRow: stretches[0]!.to,
+    endRow: last.to + last.endRow - last.startRow,
+    startColumn: to.column,
+    endColumn: to.column + endColumn - startColumn,
+  }
+  const refusal = refusalOf(editor, [area])
+  if (refusal) return refusal
+  const whole = {}
+  // None may be written over before it has gone itself.
+  const inOrder = last.to > last.startRow ? stretches.toReversed() : stretches
+  for (const { startRow, endRow, to: row } of inOrder) {
+    const part = { ...source, area: { ...source.area, startRow, endRow } }
+    await editor.editAsPart(whole, () => moveArea(editor, part, { row, column: to.column }, how))
+  }
+  editor.join(whole)
+  editor.select({ active: { row: area.startRow, column: area.startColumn }, ranges: [area] })
+  return undefined
+}
+
+/** Rows that go together. Only one where no filter hides any. */
+function shownStretches({ book, sheet }: SheetsEditor, { sheetId, area }: SheetArea, toRow: number): Stretch[] {
+  const [isHidden, isHiddenThere] = [filteredOut(book, book.sheet(sheetId)), filteredOut(book, sheet)]
+  if (!isHidden && !isHiddenThere) return []
+  const targetOf = shownRowsFrom(toRow, isHiddenThere)
+  const stretches: Stretch[] = []
+  let count = 0
+  for (let row = area.startRow; row <= area.endRow; row++) {
+    if (isHidden?.(row)) continue
+    const [last, to] = [stretches.at(-1), targetOf(count++)]
+    if (last?.endRow === row - 1 && last.to + row - last.startRow === to) last.endRow = row
+    else stretches.push({ startRow: row, endRow: row, to })
+  }
+  return stretches
+}
+
+interface Stretch {
+  startRow: number
+  endRow: number
+  /** The row to which its first one goes. */
+  to: number
+}
+
+async function moveArea(editor: SheetsEditor, { sheetId, area: from }: SheetArea, to: Place, how: MoveHow): Promise<Refusal | undefined> {
   const { book, sheet: target } = editor
   const { isCopying, isInserting } = how
   const move: Move = { source: book.sheet(sheetId), from, target, rows: to.row - from.startRow, columns: to.column - from.startColumn }

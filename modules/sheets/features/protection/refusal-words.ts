@@ -8,4 +8,5 @@ export const REFUSAL_WORDS: Record<Refusal, SheetsKey> = {
   'sheet-protected': 'sheetProtected',
   'no-room': 'noRoomOnSheet',
   'too-long': 'entryTooLong',
+  'too-much': 'tooLargeToChange',
 }
