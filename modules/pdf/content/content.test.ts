@@ -125,6 +125,28 @@ test('amounts keep their end, headings and centred cells their middle, and all o
   ])
 })
 
+test('the date of a letter and the lines of its head keep their end, and so do two amounts of a bill', () => {
+  const page = pageOf([
+    [405, 0, 'REIS & SONS'],
+    [310, 12, 'Solicitors in Porto, Faro, Lda'],
+    [380, 60, 'Porto, 14 May 26'],
+    [0, 100, 'The tenant has not paid the rent of May and June, and we ask him to do so within ten days of'],
+    [0, 112, 'today.'],
+    [0, 140, 'Rent'],
+    [230, 140, '1.084,30'],
+    [0, 160, 'Water'],
+    [240, 160, '120,00'],
+  ])
+  expect(textBlocks(page).map(({ lines, keeps }) => `${lines.length} ${keeps}`)).toEqual([
+    ...Array<string>(3).fill('1 end'),
+    '2 undefined',
+    '1 undefined',
+    '1 end',
+    '1 undefined',
+    '1 end',
+  ])
+})
+
 test('lines that go on belong to one paragraph; numbers, short lines and other sizes part them', () => {
   const page = pageOf([
     [0, 0, '3.1'],

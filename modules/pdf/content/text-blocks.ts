@@ -86,7 +86,12 @@ export function textBlocks(page: PageText): TextBlock[] {
       return items.length > 0 ? [label, ...items] : []
     })
   const labels = labelled.filter(({ text }) => LONE_LABEL.test(text))
-  const startsAnew = new Set([...labelled, ...cellsOf(all.filter(line => !labels.includes(line))), ...entriesOf(all, edges)])
+  const startsAnew = new Set([
+    ...labelled,
+    ...cellsOf(all.filter(line => !labels.includes(line))),
+    ...entriesOf(all, edges),
+    ...linesAtEnd(all),
+  ])
   for (const line of all) {
     const isNext = ({ lines }: TextBlock): boolean => follows(lines, line, edges) && !endsShort(lines.at(-1)!, all)
     const block = startsAnew.has(line) ? undefined : blocks.findLast(isNext)
@@ -149,8 +154,16 @@ function keptPlace({ lines, box }: TextBlock, all: readonly TextLine[]): TextBlo
   const starts = countAt(others, start => start)
   // Full lines have one middle, too, and a heading over them may have it.
   const [ends, middles] = [countAt(short, (_, end) => end), countAt(others, middleOf)]
-  if (ends >= LEAST_CELLS - 1 && ends > Math.max(starts, middles)) return 'end'
+  // One other amount tells as much as two words do.
+  const amounts = isAmountOrDate(lines[0]!.text)
+    ? countAt(
+        short.filter(({ text }) => isAmountOrDate(text)),
+        (_, end) => end,
+      )
+    : 0
+  if (Math.max(ends, 2 * amounts) >= LEAST_CELLS - 1 && ends > Math.max(starts, middles)) return 'end'
   if (middles >= LEAST_CELLS - 1 && middles > Math.max(starts, ends)) return 'middle'
+  if (linesAtEnd(all).includes(lines[0]!)) return 'end'
   // A heading over the whole text.
   const text = [Math.min(...others.map(line => line.box[0])), Math.max(...others.map(line => line.box[2]))] as const
   const isInMiddle =
@@ -165,6 +178,16 @@ function endOfRoom({ lines, box }: TextBlock, all: readonly TextLine[]): number 
     other[0] >= right && Math.min(bottom, other[3]) - Math.max(top, other[1]) > SAME_HEIGHT * (bottom - top)
   const next = Math.min(...all.flatMap(line => (isBeside(line.box) ? line.box[0] : [])))
   return next === Infinity ? undefined : next - CELL_GAP * (bottom - top)
+}
+
+/** The date of a letter and the like: they end where the text does, and begin where no other line does. */
+function linesAtEnd(all: readonly TextLine[]): TextLine[] {
+  const [from, to] = [Math.min(...all.map(({ box }) => box[0])), Math.max(...all.map(({ box }) => box[2]))]
+  return all.filter(line => {
+    const [left, top, right, bottom] = line.box
+    const isApart = to - right < 2 * SAME_END_PT && left - from > MOST_INDENT * (bottom - top)
+    return isApart && !all.some(other => other !== line && Math.abs(other.box[0] - left) <= 1)
+  })
 }
 
 /** And not of the next one: enough of its lines begin before a text of the column has ended. */
