@@ -240,6 +240,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'اختر ملفات PDF للدمج',
     dlgReplace: 'اختر PDF بديلاً',
     protectedFile: 'الملف محمي. لا يمكن نقل صفحاته إلى ملف آخر.',
+    printingForbidden: 'مؤلف هذا المستند لا يسمح بطباعته.',
     damagedFile: 'الملف تالف أو ليس ملف PDF.',
   },
   pdfExport: {

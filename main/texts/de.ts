@@ -246,6 +246,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'Zu vereinende PDFs wählen',
     dlgReplace: 'Ersatz-PDF wählen',
     protectedFile: 'Die Datei ist geschützt. Ihre Seiten können nicht in eine andere übernommen werden.',
+    printingForbidden: 'Der Verfasser dieses Dokuments erlaubt nicht, es zu drucken.',
     damagedFile: 'Die Datei ist beschädigt oder keine PDF-Datei.',
   },
   pdfExport: {

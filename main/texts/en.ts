@@ -217,6 +217,7 @@ export const WORDS = {
     dlgMerge: 'Choose PDFs to Merge',
     dlgReplace: 'Choose a Replacement PDF',
     protectedFile: 'The file is protected. Its pages cannot be taken into another one.',
+    printingForbidden: 'The author of this document does not allow printing it.',
     damagedFile: 'The file is damaged, or it is not a PDF.',
   },
   pdfExport: {

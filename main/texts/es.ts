@@ -243,6 +243,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'Elegir PDF para combinar',
     dlgReplace: 'Elegir un PDF de reemplazo',
     protectedFile: 'El archivo está protegido. Sus páginas no se pueden pasar a otro.',
+    printingForbidden: 'El autor de este documento no permite imprimirlo.',
     damagedFile: 'El archivo está dañado o no es un PDF.',
   },
   pdfExport: {

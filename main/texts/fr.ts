@@ -246,6 +246,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'Choisir les PDF à fusionner',
     dlgReplace: 'Choisir un PDF de remplacement',
     protectedFile: 'Le fichier est protégé. Ses pages ne peuvent pas être reprises dans un autre.',
+    printingForbidden: 'L’auteur de ce document ne permet pas de l’imprimer.',
     damagedFile: 'Le fichier est endommagé ou n’est pas un PDF.',
   },
   pdfExport: {

@@ -238,6 +238,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'בחרו קובצי PDF למיזוג',
     dlgReplace: 'בחרו PDF חלופי',
     protectedFile: 'הקובץ מוגן. אי אפשר להעביר את דפיו לקובץ אחר.',
+    printingForbidden: 'מחבר המסמך אינו מתיר להדפיס אותו.',
     damagedFile: 'הקובץ פגום או אינו קובץ PDF.',
   },
   pdfExport: {

@@ -240,6 +240,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'मर्ज करने के लिए PDF चुनें',
     dlgReplace: 'प्रतिस्थापन के लिए PDF चुनें',
     protectedFile: 'फ़ाइल सुरक्षित है। इसके पृष्ठ किसी दूसरी फ़ाइल में नहीं लिए जा सकते।',
+    printingForbidden: 'इस दस्तावेज़ के लेखक ने इसे प्रिंट करने की अनुमति नहीं दी है।',
     damagedFile: 'फ़ाइल क्षतिग्रस्त है या PDF नहीं है।',
   },
   pdfExport: {

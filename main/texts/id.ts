@@ -242,6 +242,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'Pilih PDF untuk digabung',
     dlgReplace: 'Pilih PDF pengganti',
     protectedFile: 'File dilindungi. Halamannya tidak dapat dimasukkan ke file lain.',
+    printingForbidden: 'Penulis dokumen ini tidak mengizinkan pencetakan.',
     damagedFile: 'File rusak atau bukan PDF.',
   },
   pdfExport: {

@@ -244,6 +244,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'Scegli i PDF da unire',
     dlgReplace: 'Scegli un PDF sostitutivo',
     protectedFile: 'Il file è protetto. Le sue pagine non possono essere inserite in un altro.',
+    printingForbidden: 'L’autore di questo documento non consente di stamparlo.',
     damagedFile: 'Il file è danneggiato o non è un PDF.',
   },
   pdfExport: {

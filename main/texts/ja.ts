@@ -241,6 +241,7 @@ export const WORDS: HostWords = {
     dlgMerge: '結合する PDF を選択',
     dlgReplace: '差し替え用の PDF を選択',
     protectedFile: 'ファイルは保護されているため、ページを別のファイルに取り込めません。',
+    printingForbidden: 'この文書の作成者は印刷を許可していません。',
     damagedFile: 'ファイルが破損しているか、PDFではありません。',
   },
   pdfExport: {

@@ -240,6 +240,7 @@ export const WORDS: HostWords = {
     dlgMerge: '병합할 PDF 선택',
     dlgReplace: '교체할 PDF 선택',
     protectedFile: '보호된 파일이므로 페이지를 다른 파일로 가져올 수 없습니다.',
+    printingForbidden: '이 문서의 작성자가 인쇄를 허용하지 않습니다.',
     damagedFile: '파일이 손상되었거나 PDF가 아닙니다.',
   },
   pdfExport: {

@@ -241,6 +241,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'Pilih PDF untuk digabungkan',
     dlgReplace: 'Pilih PDF pengganti',
     protectedFile: 'Fail dilindungi. Halamannya tidak boleh dimasukkan ke dalam fail lain.',
+    printingForbidden: 'Pengarang dokumen ini tidak membenarkan pencetakan.',
     damagedFile: 'Fail rosak atau bukan PDF.',
   },
   pdfExport: {

@@ -243,6 +243,7 @@ export const WORDS: HostWords = {
     dlgMerge: "Kies PDF's om samen te voegen",
     dlgReplace: 'Kies een vervangende PDF',
     protectedFile: 'Het bestand is beveiligd. De pagina’s kunnen niet in een ander bestand worden opgenomen.',
+    printingForbidden: 'De auteur van dit document staat niet toe dat het wordt afgedrukt.',
     damagedFile: 'Het bestand is beschadigd of geen pdf.',
   },
   pdfExport: {

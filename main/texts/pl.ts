@@ -242,6 +242,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'Wybierz pliki PDF do scalenia',
     dlgReplace: 'Wybierz PDF zastępczy',
     protectedFile: 'Plik jest chroniony. Jego stron nie można przenieść do innego pliku.',
+    printingForbidden: 'Autor tego dokumentu nie zezwala na jego drukowanie.',
     damagedFile: 'Plik jest uszkodzony lub nie jest plikiem PDF.',
   },
   pdfExport: {

@@ -243,6 +243,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'Escolher PDFs para juntar',
     dlgReplace: 'Escolher um PDF de substituição',
     protectedFile: 'O ficheiro está protegido. As suas páginas não podem passar para outro.',
+    printingForbidden: 'O autor deste documento não permite imprimi-lo.',
     damagedFile: 'O ficheiro está danificado ou não é um PDF.',
   },
   pdfExport: {

@@ -241,6 +241,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'Выберите PDF для объединения',
     dlgReplace: 'Выберите PDF для замены',
     protectedFile: 'Файл защищён. Его страницы нельзя перенести в другой файл.',
+    printingForbidden: 'Автор этого документа не разрешает его печатать.',
     damagedFile: 'Файл повреждён или не является PDF.',
   },
   pdfExport: {

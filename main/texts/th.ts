@@ -238,6 +238,7 @@ export const WORDS: HostWords = {
     dlgMerge: 'เลือก PDF ที่จะรวม',
     dlgReplace: 'เลือก PDF สำหรับแทนที่',
     protectedFile: 'ไฟล์ได้รับการป้องกัน จึงนำหน้าไปใส่ในไฟล์อื่นไม่ได้',
+    printingForbidden: 'ผู้เขียนเอกสารนี้ไม่อนุญาตให้พิมพ์',
     damagedFile: 'ไฟล์เสียหายหรือไม่ใช่ PDF',
   },
   pdfExport: {

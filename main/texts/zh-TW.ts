@@ -238,6 +238,7 @@ export const WORDS: HostWords = {
     dlgMerge: '選擇要合併的 PDF',
     dlgReplace: '選擇用於取代的 PDF',
     protectedFile: '檔案受保護，其頁面無法放入其他檔案。',
+    printingForbidden: '此文件的作者不允許列印。',
     damagedFile: '檔案已損毀，或不是 PDF。',
   },
   pdfExport: {

@@ -236,6 +236,7 @@ export const WORDS: HostWords = {
     dlgMerge: '选择要合并的 PDF',
     dlgReplace: '选择用于替换的 PDF',
     protectedFile: '该文件受保护，其页面无法放入其他文件。',
+    printingForbidden: '此文档的作者不允许打印。',
     damagedFile: '文件已损坏，或者不是 PDF。',
   },
   pdfExport: {

@@ -5,21 +5,23 @@ import { pdfBytes } from './pdf'
 
 const PADDING = Buffer.from('28bf4e5e4e758a4164004e56fffa01082e2e00b6d0683e802f0ca9fe6453697a', 'hex')
 const KEY_BYTES = 5
-const PERMISSIONS = -4
+const EVERYTHING = -4
+const PRINTING = 4
 const ID = Buffer.alloc(16)
 /** The number of the only page's drawing, as `pdfBytes` gives it. */
 const DRAWING = 7
 
-export function protectedPdf(content: string, password: string): Uint8Array {
+export function protectedPdf(content: string, password: string, { mayPrint = true } = {}): Uint8Array {
+  const allowed = mayPrint ? EVERYTHING : EVERYTHING - PRINTING
   const padded = Buffer.concat([Buffer.from(password, 'latin1'), PADDING]).subarray(0, PADDING.length)
   const owner = rc4(md5(padded).subarray(0, KEY_BYTES), padded)
   const permissions = Buffer.alloc(4)
-  permissions.writeInt32LE(PERMISSIONS)
+  permissions.writeInt32LE(allowed)
   const key = md5(padded, owner, permissions, ID).subarray(0, KEY_BYTES)
   const drawingKey = md5(key, Buffer.from([DRAWING, 0, 0, 0, 0])).subarray(0, KEY_BYTES + 5)
   const file = pdfBytes([rc4(drawingKey, Buffer.from(content, 'latin1')).toString('latin1')])
   const hex = (bytes: Buffer) => `<${bytes.toString('hex')}>`
-  const lock = `/Filter/Standard/V 1/R 2/P ${PERMISSIONS}/O${hex(owner)}/U${hex(rc4(key, PADDING))}`
+  const lock = `/Filter/Standard/V 1/R 2/P ${allowed}/O${hex(owner)}/U${hex(rc4(key, PADDING))}`
   const text = Buffer.from(file).toString('latin1')
   return Uint8Array.from(Buffer.from(text.replace('/Root 1 0 R', `/Root 1 0 R/Encrypt<<${lock}>>/ID[${hex(ID)}${hex(ID)}]`), 'latin1'))
 }

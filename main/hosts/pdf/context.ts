@@ -38,6 +38,8 @@ export interface PdfView {
   isEarlierKept: boolean
   /** As the page told it last. */
   isUnsaved: boolean
+  /** What has opened the document, which printers cannot ask for. */
+  password?: string
   /** What the service has read on the scanned pages of this file. */
   scanTexts?: readonly string[]
   /** Looks into `bytes` for the page. Closed whenever they change, and with the page. */

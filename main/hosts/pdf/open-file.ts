@@ -17,6 +17,7 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   const bytes = unsaved?.bytes ?? found?.bytes
   if (!bytes) throw new ToldError(tm('errMissing'))
   view.bytes = bytes
+  view.password = undefined
   view.content.close()
   view.hasSaved = bytes !== found?.bytes
   view.isEarlierKept = false

@@ -9,6 +9,7 @@ import {
   insertPdf,
   mergePdfs,
   placeOnSheets,
+  printablePdf,
   replacePages,
   setPageSize,
   splitIntoTiles,
@@ -29,6 +30,8 @@ const jobs = {
   async apply(pdf: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin, fonts: FontPlaces): Promise<AppliedRequest> {
     return applySaveRequest(pdf, request, origin, await startPdfTools(installedEditFonts(fonts)))
   },
+  printable: async (pdf: Uint8Array, password: string | undefined): Promise<Uint8Array> =>
+    printablePdf(await startInstalledPdfium(), pdf, password),
   split: async (pdf: Uint8Array, parts: Parameters<typeof splitPdf>[2]): Promise<Uint8Array[]> =>
     splitPdf(await startInstalledPdfium(), pdf, parts, tellProgress),
   extract: async (pdf: Uint8Array, pages: readonly number[]): Promise<Uint8Array> => extractPages(await startInstalledPdfium(), pdf, pages),

@@ -247,6 +247,21 @@ test('what was said about a document that is opened with a password is not kept 
   expect(readChat()).not.toContain('Ana')
 })
 
+test('a protected document goes to the printer as one that opens without its password, unless its author forbids printing', async () => {
+  const toPaper = vi.spyOn(runtime.printing, 'toPaper')
+  const unchanged = { path, formValues: [], markups: [] }
+  writeFileSync(path, protectedPdf(text(60, 700, 'The tenant pays'), 'secret'))
+  const page = await openPage()
+  runtime.tell(page, PDF.messages.reportPassword, 'secret')
+  expect(await ask(page, 'print', unchanged)).toBe(true)
+  expect(linesOfPdf(await testPdfium(), toPaper.mock.calls[0]![1].pdf)).toEqual(['Thetenantpays'])
+
+  writeFileSync(path, protectedPdf(text(60, 700, 'The tenant pays'), '', { mayPrint: false }))
+  await ask(page, 'readFile')
+  await expect(ask(page, 'print', unchanged)).rejects.toThrow('does not allow printing it')
+  expect(toPaper).toHaveBeenCalledTimes(1)
+})
+
 test('the parts of a divided document take the place of no other', async () => {
   const page = await openPage()
   const folder = join(runtime.program.folders.documents, 'parts')

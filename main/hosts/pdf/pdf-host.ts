@@ -19,7 +19,7 @@ import { buildPdfMenu } from './pdf-menu'
 import { pickPicture } from './pictures'
 import { answerScans } from './read-scan'
 import { forgetUnsaved, keepUnsaved } from './recovery-copy'
-import { applyChanges, savePdfFile, savePdfFileAs } from './save-file'
+import { makePrintable, savePdfFile, savePdfFileAs } from './save-file'
 import { Signatures } from './signatures'
 
 const officeFormat = oneOf(...(Object.keys(PROGRAMS) as OfficeFormat[]))
@@ -121,7 +121,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     readUserName: async () => context.profileName(),
     exportAs: checked([officeFormat], (view, format) => exports.exportAs(format, view)),
     print: checked([saveRequest], (view, request) =>
-      printPdf(shell, view.page, parse(view.path).name, async task => forReading((await applyChanges(context, view, request, task)).bytes)),
+      printPdf(shell, view.page, parse(view.path).name, task => makePrintable(context, view, request, task)),
     ),
     insertPages: checked([pageInsertion], (view, insertion) => insertPages(context, view, insertion)),
     changePages: checked([saveRequest, pageChange], (view, request, change) => changePages(context, view, request, change)),
@@ -147,6 +147,7 @@ const NEXT_PASSWORD_MS = 1_000
 
 /** To make a key holds up everybody for a twentieth of a second, so that of many passwords only the last one counts. */
 function takePassword(shell: EditorShell, view: PdfView, password: string): void {
+  view.password = password
   const waiting = waitingPasswords.get(view)
   if (waiting) return void (waiting.password = password)
   shell.documents.protectedBy(view.path, password)

@@ -1,7 +1,7 @@
 // Applies the page's changes to the document as the page read it, and puts the result on disk in one step.
 
 import { basename } from 'node:path'
-import { errorCode, type ReadonlyBytes } from '../../../common'
+import { ToldError, errorCode, forReading, type ReadonlyBytes } from '../../../common'
 import { workerCaller, type WorkerCaller } from '../../files'
 import { askToOverwrite, tFiles, type LongTask } from '../shared'
 import type { AppliedRequest } from '../../pdf/edit'
@@ -21,7 +21,7 @@ export function editWorker(task?: LongTask): WorkerCaller<PdfEditJobs> {
   })
 }
 
-/** The very bytes of the file when nothing has changed: so protected documents can be copied and printed. */
+/** The very bytes of the file when nothing has changed: so protected documents can be copied. */
 export async function applyChanges(
   { profileName, fonts }: PdfContext,
   { bytes, path }: PdfView,
@@ -32,6 +32,15 @@ export async function applyChanges(
   const hasChanges = Object.values(request).some(value => (Array.isArray(value) ? value.length > 0 : typeof value === 'object'))
   if (!hasChanges) return { bytes }
   return editWorker(task)('apply', bytes, request, { author: await profileName(), nowMs: Date.now() }, fonts)
+}
+
+export async function makePrintable(context: PdfContext, view: PdfView, request: PdfSaveRequest, task: LongTask): Promise<Uint8Array> {
+  const bytes = forReading((await applyChanges(context, view, request, task)).bytes)
+  const mayBeProtected = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes('/Encrypt')
+  if (!mayBeProtected) return bytes
+  return editWorker(task)('printable', bytes, view.password).catch((error: unknown) => {
+    throw errorCode(error) === 'printing-forbidden' ? new ToldError(tPdf('printingForbidden'), { cause: error }) : error
+  })
 }
 
 export async function savePdfFile(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {

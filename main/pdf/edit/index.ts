@@ -14,6 +14,7 @@ export {
   type NamedPdf,
   type PagesInserted,
 } from './pages'
+export { printablePdf } from './printable'
 export { listFieldLimits } from './field-limits'
 export { lostLetters } from './lost-letters'
 export { withEditableTexts } from './editable-texts'
