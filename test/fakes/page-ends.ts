@@ -166,8 +166,10 @@ function toldMarks(doc: Node, { letters, starts }: PageStarts): (Mark | undefine
     const part = parts.find(one => (above += one.letters.length) > place) ?? parts.at(-1)!
     const last = marks.at(-1)
     const mark = { ...part, letters: place - above + part.letters.length }
-    // Each cell of a row that goes on has a mark.
-    if (mark.row === undefined || last?.block !== mark.block || last.row !== mark.row) marks.push(mark)
+    // Each cell of a row that goes on has a mark, also where nothing of it is left for the next page: that stands before the next row.
+    const isKnown =
+      last?.block === mark.block && (last.row === mark.row || (last.row === mark.row! - 1 && last.letters > 0 && mark.letters === 0))
+    if (mark.row === undefined || !isKnown) marks.push(mark)
   }
   return marks
 }

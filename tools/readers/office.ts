@@ -144,6 +144,12 @@ export class Office {
   }
 }
 
+/** The program goes on to use fonts that a document brought along, in all that it opens afterwards: such documents come last. */
+export function fontsLast<Item>(items: readonly Item[], bytesOf: (item: Item) => Uint8Array): Item[] {
+  const bringsFonts = (item: Item): number => Number(Buffer.from(bytesOf(item)).includes('word/fonts/'))
+  return items.toSorted((one, other) => bringsFonts(one) - bringsFonts(other))
+}
+
 /** Some documents have ended the program already. */
 function endGroup(pid: number): void {
   try {

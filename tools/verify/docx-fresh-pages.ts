@@ -5,10 +5,11 @@ import { ZipArchive } from '../../main/files/zip'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { inDocsPage } from '../../test/fakes/browser-page'
 import type { PageEnd } from '../../test/fakes/page-ends'
+import { fontsLast } from '../readers/office'
 import { OfficeDesk } from '../readers/office-desk'
 import { readPageStarts } from '../readers/page-starts'
 
-/** Of all page ends. The other program leaves single lines of a cell on a page. */
+/** Of all page ends. The other program ends some pages between the text of a row and the space below it. */
 const LEAST_RIGHT = 0.9
 /** It gives some lines a word less. */
 const MOST_LETTERS = 20
@@ -22,6 +23,7 @@ const OTHERWISE = new Map([
   ['poi__bib-chernigovka.netdo.ru_download_docs_17459.docx', 'the other program leaves no room between cells'],
   ['poi__bug59058.docx', 'it has another font for "Times"'],
   ['poi__stress023.docx', 'it has another font for "Franklin Gothic Book"'],
+  ['tika__NullHeader.docx', 'it has another font where the document names none'],
   ['docx4j__rFonts.docx', 'it has another font for "Segoe UI"'],
   ['docx4j__ArialUnicodeMS.docx', 'it has another font for "Arial Unicode MS"'],
   ['right-to-left-long-arabic.docx', 'it has another font for "Traditional Arabic"'],
@@ -39,29 +41,28 @@ export async function verify(): Promise<string[]> {
   const ends: PageEnd[] = []
   const desk = new OfficeDesk(PATIENCE_MS)
   await inDocsPage(async page => {
-    for (const folder of ['docx', 'public/docx']) {
-      for (const name of corpusFiles(folder, /\.docx$/)) {
-        if (NOT_COMPARABLE.test(name) || OTHERWISE.has(name)) continue
-        const bytes = await onOtherPaper(readCorpusFile(folder, name), height)
-        const theirs = await desk
-          .ask(office => office.print(bytes, 'docx'))
-          .catch((error: unknown) => console.log(`  ${name}: ${String(error)}`))
-        if (!theirs || OTHER_FONTS.test(firstFontOf(theirs.pdf))) continue
-        const told = readPageStarts(theirs.content)
-        if (told.starts.length === 0) continue
-        const found = await page.evaluate(([file, starts]) => globalThis.pageEndsOf(file, starts), [
-          Buffer.from(bytes).toString('base64'),
-          told,
-        ] as const)
-        // What stands between text and notes is of another height there.
-        const comparable = found.filter(end => !end.hasNotes)
-        const wrong = comparable.filter(end => !isRight(end, height))
-        console.log(`  ${comparable.length - wrong.length} of ${comparable.length}  ${name}`)
-        for (const { page: number, theirs: first, ours, missedPx } of wrong) {
-          console.log(`      page ${number}, ${missedPx ?? 'many'} px: ends before "${ours}" instead of "${first}"`)
-        }
-        ends.push(...comparable)
+    const files = ['docx', 'public/docx'].flatMap(folder => corpusFiles(folder, /\.docx$/).map(name => ({ folder, name })))
+    const comparable = files.filter(({ name }) => !NOT_COMPARABLE.test(name) && !OTHERWISE.has(name))
+    for (const { folder, name } of fontsLast(comparable, file => readCorpusFile(file.folder, file.name))) {
+      const bytes = await onOtherPaper(readCorpusFile(folder, name), height)
+      const theirs = await desk
+        .ask(office => office.print(bytes, 'docx'))
+        .catch((error: unknown) => console.log(`  ${name}: ${String(error)}`))
+      if (!theirs || OTHER_FONTS.test(firstFontOf(theirs.pdf))) continue
+      const told = readPageStarts(theirs.content)
+      if (told.starts.length === 0) continue
+      const found = await page.evaluate(([file, starts]) => globalThis.pageEndsOf(file, starts), [
+        Buffer.from(bytes).toString('base64'),
+        told,
+      ] as const)
+      // What stands between text and notes is of another height there.
+      const known = found.filter(end => !end.hasNotes)
+      const wrong = known.filter(end => !isRight(end, height))
+      console.log(`  ${known.length - wrong.length} of ${known.length}  ${name}`)
+      for (const { page: number, theirs: first, ours, missedPx } of wrong) {
+        console.log(`      page ${number}, ${missedPx ?? 'many'} px: ends before "${ours}" instead of "${first}"`)
       }
+      ends.push(...known)
     }
   })
   desk.close()
