@@ -463,6 +463,11 @@ test('rows that are pasted where something is written come above it; they fill e
 test('a list takes the place of numbers that were typed by hand, and of nothing else', () => {
   const rows: [text: string, sort: ListSort, expected: string[]][] = [
     ['|1. Definitions\n1.1 Fee\n2. Term|', 'legal', ['0 Definitions', '1 Fee', '0 Term']],
+    [
+      '|1. Fee\n1.1 in full\n(a) cash\n(b) card\n(i) any\n2. Term|',
+      'legal',
+      ['0 Fee', '1 in full', '2 cash', '2 card', 'undefined (i) any', '0 Term'],
+    ],
     ['|1) Fee\n2) Term|', 'ordered', ['0 Fee', '0 Term']],
     ['|a) Fee\nb) Term|', 'ordered', ['0 Fee', '0 Term']],
     ['|- Fee\n• Term|', 'bullet', ['0 Fee', '0 Term']],

@@ -8,7 +8,7 @@ import type { ShownDocument } from '../records/messages'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { blockDepth } from '../model/stories'
 import { changeParagraphs, selectedParagraphs, setStyle, withoutIndents } from './paragraph-format'
-import { typedNumber, type TypedNumber } from './typed-numbers'
+import { countedPoints, typedNumber, type TypedNumber } from './typed-numbers'
 
 export type ListSort = 'bullet' | 'ordered' | 'legal'
 
@@ -43,6 +43,13 @@ interface MadeList {
   letters?: ListLetters | undefined
   /** Of levels that are not numbered as usual. */
   forms?: readonly (LevelForm | undefined)[] | undefined
+}
+
+interface TypedHere {
+  taken: readonly { node: Node; at: number; number: TypedNumber; ilvl: number }[]
+  /** Paragraphs that the list would count as something else. */
+  left?: readonly Node[]
+  looks?: Partial<MadeList>
 }
 
 type RestartedList = Omit<NonNullable<NumberingEdits['restartNums']>[number], 'numId'>
@@ -124,36 +131,50 @@ export class Lists {
       if (!dispatch) return selectedParagraphs(state).length > 0
       const above = this.#above(state)
       const last = above && this.sortOf(above) === sort ? above : sort === 'legal' ? this.#lastAbove(state, sort) : undefined
-      const typed = this.#typedFor(sort, state, last?.numId)
-      const letters = typed.some(({ number }) => number.kind === 'letter') ? 'lowerLetter' : undefined
-      const numId = last?.numId ?? this.make(sort, { letters })
+      const { taken, left, looks } = this.#typedFor(sort, state, last?.numId)
+      const numId = last?.numId ?? this.make(sort, looks)
       const levelOfClauses = (sort === 'legal' && last?.ilvl) || 0
       const change = changeParagraphs(({ styleId, list, format }, node) => {
-        const parts = typed.find(one => one.node === node)?.number.parts ?? []
-        const level = parts.length > 0 ? parts.length - 1 : this.#isHeading(styleId) ? 0 : levelOfClauses
+        if (left?.includes(node)) return {}
+        const level = taken.find(one => one.node === node)?.ilvl ?? (this.#isHeading(styleId) ? 0 : levelOfClauses)
         return { list: { numId, ilvl: list?.ilvl ?? level }, format: withoutIndents(format) }
       })
       const withoutTyped = (tr: Transaction): Transaction =>
-        typed.reduceRight((left, { at, number }) => left.delete(at + 1, at + 1 + number.length), tr)
+        taken.reduceRight((shorter, { at, number }) => shorter.delete(at + 1, at + 1 + number.length), tr)
       return change(state, tr => dispatch(withoutTyped(tr)), view)
     }
   }
 
-  /**
-   * What was typed by hand and now comes from the list. The first must be what the list counts: "3. September" is a date. Clauses keep letters,
-   * by which the contract speaks of them.
-   */
-  #typedFor(sort: ListSort, state: EditorState, numId: string | undefined): { node: Node; at: number; number: TypedNumber }[] {
+  /** What was typed by hand and now comes from the list. The first must be what the list counts: "3. September" is a date. */
+  #typedFor(sort: ListSort, state: EditorState, numId: string | undefined): TypedHere {
     const typed = selectedParagraphs(state).flatMap(({ node, at }) => {
       const number = typedNumber(node)
-      return number ? [{ node, at, number }] : []
+      return number ? [{ node, at, number, ilvl: Math.max(0, number.parts.length - 1) }] : []
     })
     const [first] = typed
-    if (!first) return []
+    if (!first) return { taken: [] }
     const { kind, parts } = first.number
-    if ((kind === 'bullet') !== (sort === 'bullet') || (kind === 'letter' && (sort === 'legal' || numId !== undefined))) return []
-    if (kind !== 'bullet' && parts.join('.') !== String(this.#next(state, numId))) return []
-    return typed.filter(({ number }) => number.kind === kind && (sort === 'legal' || number.parts.length < 2))
+    if ((kind === 'bullet') !== (sort === 'bullet') || (kind === 'letter' && (sort === 'legal' || numId !== undefined)))
+      return { taken: [] }
+    if (kind !== 'bullet' && parts.join('.') !== String(this.#next(state, numId))) return { taken: [] }
+    const same = typed.filter(({ number }) => number.kind === kind)
+    if (sort !== 'legal') {
+      return { taken: same.filter(({ ilvl }) => ilvl === 0), looks: { letters: kind === 'letter' ? 'lowerLetter' : undefined } }
+    }
+    // The contract speaks of its points by their letters. Where the list has others, they stay text.
+    const points = numId === undefined ? countedPoints(typed) : []
+    const ilvl = Math.max(...same.map(one => one.ilvl)) + 1
+    const lvlText = points[0]?.number.look.replace('%', `%${ilvl + 1}`)
+    return {
+      taken: typed.flatMap(one => (same.includes(one) ? one : points.includes(one) ? { ...one, ilvl } : [])),
+      left: typed.filter(one => one.number.kind === 'letter' && !points.includes(one)).map(({ node }) => node),
+      looks: {
+        forms:
+          lvlText === undefined
+            ? undefined
+            : Array.from({ length: ilvl + 1 }, (_, at) => (at === ilvl ? { numFmt: 'lowerLetter', lvlText } : undefined)),
+      },
+    }
   }
 
   /** The number that a paragraph at the selection gets in this list. */
