@@ -232,8 +232,9 @@ function isFlushWithEnd({ text, bodyStart }: Page, index: number, em: number): b
   const previous = text[index - 1]!
   const hadRoom = previous.start - bodyStart >= roomForFirstWord(line.line, em) + INDENT_MAX_EMS * em
   const isCentered = approxEq(rectCenterX(line.line.box), rectCenterX(previous.line.box), SAME_EDGE_EMS * em)
-  // A quotation begins further in, too, and may have an indent of its own.
-  const isLong = previous.end - previous.start >= LONG_EMS * em && Math.abs(line.start - previous.start) < INDENT_MAX_EMS * em
+  // A quotation begins further in, too, and may have an indent of its own. Where only the second line has one, both end there by themselves.
+  const isRagged = line.start > previous.start && isSameEdge(line.end, previous.end, em) && !beginsItem(lineText(previous.line))
+  const isLong = !isRagged && previous.end - previous.start >= LONG_EMS * em && Math.abs(line.start - previous.start) < INDENT_MAX_EMS * em
   return hadRoom && !isCentered && !isLong && Math.abs(line.start - previous.start) > SAME_EDGE_EMS * em
 }
 

@@ -121,6 +121,10 @@ test('alignment and justification are told by the edges of the lines', async () 
   const court = text(50, 760, FULL) + text(226.4, 700, 'IN THE COURT OF LISBON') + text(231.9, 686, 'FIRST CIVIL CHAMBERS')
   expect((await shownPage(court)).at(-1)).toBe('center: IN THE COURT OF LISBON ⏎ FIRST CIVIL CHAMBERS')
   expect((await shownPage(text(50, 760, FULL) + text(530, 700, 'Lisbon'))).at(-1)).toBe('right: Lisbon')
+  // The lines of a letter's head end together, the second one is shorter by five letters.
+  const street = 'Street of the Old Court 12, near Porto'
+  const head = text(50, 760, FULL) + text(300, 700, `0000 ${street}`) + text(325.02, 688, street)
+  expect((await shownPage(head)).slice(1).map(block => block.replace(/^\w+: /, ''))).toEqual([`0000 ${street}`, street])
   const party =
     text(50, 760, FULL) + text(180, 700, 'THE MINISTER FOR EDUCATION AND THE ATTORNEY') + text(456, 688, 'Defendants/Appellants')
   expect((await shownPage(party)).slice(1).map(block => block.replace(/^\w+: /, ''))).toEqual([
