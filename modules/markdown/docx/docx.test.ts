@@ -55,6 +55,7 @@ test('a text keeps its structure in Word', async () => {
     ['<h2 id="x">A</h2>\n<ul><li>b<ol><li>c</li></ol></li>\n<li><a href="#x">d</a></li></ul>\n\ne', ['##A', '- b', '  1. c', '- [d]', 'e']],
     ['[a](#the-lease-1) [b](#none)\n\n## The *lease*!\n\n## The lease', ['[a] b', '##The lease!', '##The lease']],
     ['<p>a <b>c</b><br>d &amp; <script>x()</script></p>', ['a **c**\nd & ']],
+    ['# a <script>x()</script>b <style>p { top: 0 }</style><i>c</i>', ['#a b c']],
   ] as const) {
     const { blocks } = await converted(text)
     expect(blocks.filter(({ hidden }) => !hidden).map(outline), text).toEqual(expected)

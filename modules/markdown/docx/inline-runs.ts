@@ -44,6 +44,7 @@ const FORMATS: Readonly<Record<string, Format>> = {
 /** Headings have lower ones. */
 const FIRST_NOTE_MARK = 1_000_000
 const TAG = /^<(\/?)([a-z][a-z\d]*)/i
+const UNSEEN_TAG = /^(?:script|style)$/
 const OUTSIDE = /^(?:https?|mailto):/i
 
 /** Bookmarks of the new document, by the names that links give them. */
@@ -62,8 +63,10 @@ export function inlineRuns(tokens: readonly Token[], places: Places, base: Forma
     if (index >= 0) open.splice(index, 1)
   }
 
+  let isUnseen = false
   for (const token of tokens) {
     const { type, tag, content, nesting } = token
+    if (isUnseen && nesting === 0 && type !== 'html_inline') continue
     if (type === 'text') runs.push({ text: content, ...format() })
     else if (type === 'code_inline') runs.push({ text: content, ...format(), ...CODE_FORMAT })
     else if (type === 'softbreak') runs.push({ text: ' ', ...format() })
@@ -80,7 +83,9 @@ export function inlineRuns(tokens: readonly Token[], places: Places, base: Forma
   function readTag(html: string): void {
     const [, slash, name = ''] = TAG.exec(html) ?? []
     const tag = name.toLowerCase()
-    if (slash) end(tag)
+    if (UNSEEN_TAG.test(tag)) isUnseen = !slash
+    else if (isUnseen) return
+    else if (slash) end(tag)
     else if (tag === 'br') runs.push({ text: '\n' })
     else if (tag === 'img') {
       const [width] = /^\d+(?=(?:px)?$)/.exec(attributeOf(html, 'width')) ?? []
