@@ -182,8 +182,10 @@ function plainColumns(
   const grid = gridWidths && columnsOf(gridWidths)
   const cells = cellWidths && columnsOf(cellWidths)
   if (!grid || !cells) return cells ?? grid ?? {}
-  const isAsWide = (widths: readonly number[]): boolean => Math.abs(sum(widths) - tableWidth!) <= widths.length
-  if (!isFixed && tableWidth !== undefined && isAsWide(gridWidths) && sum(cellWidths) > tableWidth && !isAsWide(cellWidths)) return grid
+  // Writers that lay tables out put the widths that came of it into the grid; others leave columns of one width there.
+  const room = tableWidth ?? (gridWidths.every(width => width === gridWidths[0]) ? Infinity : sum(gridWidths))
+  const isAsWide = (widths: readonly number[]): boolean => Math.abs(sum(widths) - room) <= widths.length
+  if (!isFixed && isAsWide(gridWidths) && sum(cellWidths) > room && !isAsWide(cellWidths)) return grid
   const [gridShares, cellShares] = [grid.colWidthsPct!, cells.colWidthsPct!]
   const agree =
     gridShares.length === cellShares.length &&

@@ -47,6 +47,8 @@ test('column widths come from the grid, unless the cells tell another story', ()
     [table(grid(1000, 1000) + row(wide(1010) + wide(1010)), fixed), [1010, 1010]],
     [table(grid(1000, 1000) + row(wide(300, 2))), [1000, 1000]],
     [table(grid(1000, 3000) + row(wide(2000) + wide(4000)), dxa('tblW', 4000)), [1000, 3000]],
+    [table(grid(1000, 3000) + row(wide(3000) + wide(3000))), [1000, 3000]],
+    [table(grid(2000, 2000) + row(wide(1000) + wide(5000))), [1000, 5000]],
     [table(row(cell('<w:p/>'))), undefined],
   ] as const)
     expect(read(xml)!.colWidthsTwips, xml).toEqual(widths)
