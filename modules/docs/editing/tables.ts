@@ -21,6 +21,9 @@ import { takingOut } from './tracking/tracked-tables'
 /** A thin one, as new tables have. */
 export const LINE = { style: 'single', szEighths: 4 }
 export const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
+const NO_LINE = { style: 'none' }
+/** A table that says nothing of its lines is saved with some. */
+export const NO_BORDERS = { top: NO_LINE, left: NO_LINE, bottom: NO_LINE, right: NO_LINE, insideH: NO_LINE, insideV: NO_LINE }
 
 /** The text of new cells stands in their middle, whatever the document wants between paragraphs. */
 export const CELL_TEXT: ParagraphFormat = { spaceBefore: 40, spaceAfter: 40, align: 'left' }

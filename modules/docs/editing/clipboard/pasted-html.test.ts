@@ -52,6 +52,31 @@ const PLAIN = {
   styleNamed: () => undefined,
 }
 
+test.each([
+  ['<table><tr><td>a</td></tr></table>', true],
+  ['<table style="width:100%;border:none"><tr><td>a</td></tr></table>', false],
+  ['<table border="0"><tr><td>a</td></tr></table>', false],
+  ['<table><tr><td style="border: none">a</td><td style="border: none">b</td></tr></table>', false],
+  // Word processors and spreadsheets.
+  ['<table style="border:none"><tr><td style="border:solid black 1pt">a</td></tr></table>', true],
+  ['<table border="0" cellspacing="0"><tr><td>a</td></tr></table>', true],
+])('a table has lines unless it says that there are none: %s', (html, hasLines) => {
+  const element = document.createElement('div')
+  element.innerHTML = readableHtml(html, PLAIN)
+  const { firstChild } = EditorParser.fromSchema(schema).parse(element)
+  expect(firstChild!.attrs.model.borders.insideV.style).toBe(hasLines ? 'single' : 'none')
+})
+
+test('tables that follow each other stay two', () => {
+  expect(pasted('<table><tr><td>a</td></tr></table> <table><tr><td>b</td></tr></table>')).toEqual([
+    'table',
+    ['left', 'a'],
+    [],
+    'table',
+    ['left', 'b'],
+  ])
+})
+
 test('cells keep the colours that they showed, whatever element says so', () => {
   const rows: [html: string, fill: string | null, color?: string][] = [
     ['<tr><td style="background:#4472c4;color:#fff">a</td></tr>', '4472C4', 'FFFFFF'],

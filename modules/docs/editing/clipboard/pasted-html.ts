@@ -11,7 +11,7 @@ import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
 import type { ListLetters, ListSort } from '../lists'
 import type { PastedNumber } from '../notes'
-import { CELL_TEXT, TABLE_BORDERS } from '../tables'
+import { CELL_TEXT, NO_BORDERS, TABLE_BORDERS } from '../tables'
 import { markClauses, type PastedItem } from './pasted-clauses'
 import { takeNotes, type NoteInPage } from './pasted-notes'
 
@@ -259,11 +259,12 @@ class Reader {
     if (columns > MOST_COLUMNS) return this.#tabbedLines(table, to, place)
     this.#block(() => {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
+      const borders = isWithoutLines(table) ? NO_BORDERS : TABLE_BORDERS
       const width = place.isInTable
-        ? { model: { borders: TABLE_BORDERS, widthPct: 100 } }
+        ? { model: { borders, widthPct: 100 } }
         : {
             columns: columnWidths(table, columns, { ...TEXT, width: this.#target.textTwips }).map(Math.floor),
-            model: { borders: TABLE_BORDERS, indentTwips: this.#target.tableIndent, isFixedLayout: true },
+            model: { borders, indentTwips: this.#target.tableIndent, isFixedLayout: true },
           }
       const copy = this.#make('table', width)
       for (const row of table.rows) {
@@ -283,7 +284,10 @@ class Reader {
         }
         copy.append(rowCopy)
       }
-      if (copy.hasChildNodes()) to.append(copy)
+      if (!copy.hasChildNodes()) return
+      // Other programs make one table of two that touch.
+      if (to.lastElementChild?.tagName === 'TABLE') to.append(this.#make('p'))
+      to.append(copy)
     })
   }
 
@@ -309,6 +313,21 @@ class Reader {
     if (attrs) element.dataset.attrs = JSON.stringify(attrs)
     return element
   }
+}
+
+/**
+ * Where signatures stand side by side, for example. Word processors say "none" of the table, and draw the lines of its cells; spreadsheets
+ * and mails have border="0" with their cellspacing, whatever their tables are.
+ */
+function isWithoutLines(table: HTMLTableElement): boolean {
+  const cells = [...table.rows].flatMap(row => [...row.cells])
+  const says = ({ style }: HTMLElement, isLine: boolean): boolean =>
+    [style.borderTopStyle, style.borderRightStyle, style.borderBottomStyle, style.borderLeftStyle].some(
+      line => line !== '' && line !== 'initial' && !['none', 'hidden'].includes(line) === isLine,
+    )
+  const isPlain = table.getAttribute('border') === '0' && !table.hasAttribute('cellspacing')
+  const isNone = isPlain || says(table, false) || (cells.length > 0 && cells.every(cell => says(cell, false)))
+  return isNone && !cells.some(cell => says(cell, true))
 }
 
 /** How many tabs the element stands for. Word processors tell their number and fill it with spaces; we and browsers leave them as they are. */
