@@ -77,6 +77,7 @@ const TRANSLATIONS: Partial<Record<Lang, Translation>> = {
       VLOOKUP SVERWEIS WEEKDAY WOCHENTAG WEEKNUM KALENDERWOCHE WORKDAY ARBEITSTAG WORKDAY.INTL ARBEITSTAG.INTL XIRR XINTZINSFUSS
       XLOOKUP XVERWEIS XMATCH XVERGLEICH XNPV XKAPITALWERT YEAR JAHR YEARFRAC BRTEILJAHRE
     `,
+    others: 'DATEVALUE DATUMWERT NUMBERVALUE ZAHLWERT OFFSET VERSCHIEBUNG SWITCH SCHALTER TEXTJOIN VERBINDEN',
     errors: { '#N/A': '#NV', '#NUM!': '#ZAHL!', '#REF!': '#BEZUG!', '#VALUE!': '#WERT!' },
     tableParts: ['#kopfzeilen', '#daten', '#diese zeile', '#ergebnisse', '#alle'],
   },
@@ -102,6 +103,7 @@ const TRANSLATIONS: Partial<Record<Lang, Translation>> = {
       WEEKDAY DIASEM WEEKNUM NUM.DE.SEMANA WORKDAY DIA.LAB WORKDAY.INTL DIA.LAB.INTL XIRR TIR.NO.PER XLOOKUP BUSCARX XMATCH COINCIDIRX
       XNPV VNA.NO.PER YEAR AÑO YEARFRAC FRAC.AÑO
     `,
+    others: 'MODE MODO SUMPRODUCT SUMA.PRODUCTO',
     errors: {
       '#DIV/0!': '#¡DIV/0!',
       '#N/A': '#N/D',
@@ -133,7 +135,7 @@ const TRANSLATIONS: Partial<Record<Lang, Translation>> = {
       WORKDAY.INTL SERIE.JOUR.OUVRE.INTL XIRR TRI.PAIEMENTS XLOOKUP RECHERCHEX XMATCH EQUIVX XNPV VAN.PAIEMENTS YEAR ANNEE
       YEARFRAC FRACTION.ANNEE
     `,
-    others: 'MAXIFS MAX.SI MINIFS MIN.SI',
+    others: 'HYPERLINK LIEN.HYPERTEXTE IFNA SINA MAXIFS MAX.SI MINIFS MIN.SI NUMBERVALUE VALEUR.NOMBRE',
     errors: { '#NAME?': '#NOM?', '#NULL!': '#NUL!', '#NUM!': '#NOMBRE!', '#VALUE!': '#VALEUR!' },
     tableParts: ['#en-têtes', '#données', '#cette ligne', '#totaux', '#tout'],
   },
@@ -156,7 +158,7 @@ export function localNames(language: Lang = getUiLang()): LocalNames | undefined
 function namesOf({ functions, others = '', errors, tableParts }: Translation): LocalNames {
   return {
     functions: new Map(pairsOf(functions)),
-    english: new Map(pairsOf(functions + others).map(([english, local]) => [local, english])),
+    english: new Map(pairsOf(`${functions} ${others}`).map(([english, local]) => [local, english])),
     errors,
     tableParts: new Map(tableParts.map((part, at) => [part, TABLE_PARTS[at]!])),
   }
