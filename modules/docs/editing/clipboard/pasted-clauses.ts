@@ -18,6 +18,8 @@ export interface PastedItem {
 const NUMBER_IN_PARTS = /^\W*\d+\.\d/
 const OFFICE_LIST = /mso-list:\s*(l\d+)\s+level(\d)/i
 const HEADING_IN_ITEM = ':scope > li > :is(h1, h2, h3, h4, h5, h6)'
+/** Whatever is longer is text. */
+const MOST_LETTERS = 40
 const BULLET: LevelForm = { numFmt: 'bullet', lvlText: '\u2022' }
 const FIRST: Partial<Record<string, string>> = { decimal: '1', lowerLetter: 'a', upperLetter: 'A', lowerRoman: 'i', upperRoman: 'I' }
 const ROMAN = new Set(Array.from({ length: 50 }, (_, index) => formatNumber(index + 1, 'upperRoman')))
@@ -83,6 +85,7 @@ function countedHere(page: Document): Counted[] {
 
 /** "1.2", "(a)", "Article IV", "·". Nothing for numbers in words. */
 function formOf(marker: string, level: number): LevelForm | undefined {
+  if (marker.length > MOST_LETTERS) return undefined
   if (!/[\da-z]/i.test(marker) || marker === 'o') return BULLET
   const [, before = '', parts, after = ''] = /^(\D*)(\d+(?:\.\d+)*)(\D*)$/.exec(marker) ?? []
   if (parts !== undefined) {
