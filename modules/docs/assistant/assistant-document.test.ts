@@ -301,6 +301,7 @@ test('clauses with typed numbers are named like all others, and of words that st
     expect.stringMatching(/^suggested in the paragraph "A com/),
     expect.stringMatching(/^not done: the numbers of this document are typed, as "1\."/),
     expect.stringMatching(/^suggested/),
+    expect.stringMatching(/^Now "2\." follows "2\."/),
   ])
   file.run(selecting('60', 2))
   expect(await suggestIn(file, [{ old: notice, new: notice.replace('60', '90') }])).toMatch(/^1: suggested in the paragraph "1\./)
@@ -696,6 +697,10 @@ test('the model hears once typed numbers of clauses no longer count on, until it
   expect(second).not.toContain('Now')
   expect(await suggestIn(await open(), [added, ...renumbered])).not.toContain('Now')
   expect(await suggestIn(await open(), { old: 'Cláusula 2.ª\nTexto 2.', new: '' })).toMatch(/\nNow "Cláusula 3.ª" follows "Cláusula 1.ª"/)
+  const brief = await openFile(await docxBytes(`<w:p>${t('Artigo 405.º')}</w:p>`))
+  expect(await suggestIn(brief, { old: 'Artigo 405.º', add_after: ['Artigo 410.º'] })).not.toContain('Now')
+  const points = await openFile(await docxBytes(['1.º A Ré deve.', '2.º E não paga.'].map(text => `<w:p>${t(text)}</w:p>`).join('')))
+  expect(await suggestIn(points, { old: 'A Ré deve.', add_after: ['2.º São 900 €.'] })).toMatch(/\nNow "2.º" follows "2.º"/)
   // They never did.
   expect(await suggestIn(await open('Cláusula 7.ª'), added)).not.toContain('Now')
 })

@@ -58,21 +58,28 @@ function readPaths(document: ToldDocument): Map<number, ClausePath> {
   return found
 }
 
-/** Where typed clauses do not count on from each other: "Cláusula 6.ª" after "Cláusula 6.ª". Annexes begin anew. */
+/**
+ * Where typed numbers do not count on from each other: "Cláusula 6.ª" after "Cláusula 6.ª", or "4." after "2.". Annexes and the points of
+ * each clause begin anew, and quoted laws anywhere.
+ */
 export function wrongTypedNumber({ view }: ToldDocument): { label: string; before: string } | undefined {
-  let last: { label: string; number: number } | undefined
+  const last = new Map<NumberKind, { label: string; number: number }>()
   let wrong: { label: string; before: string } | undefined
   view.state.doc.descendants(node => {
     if (!node.isTextblock) return !wrong
     const typed = node.attrs.list ? undefined : typedIn(node)
-    const number = typed?.kind === 'clause' ? Number(numbersOf(typed.label)[0]) : Number.NaN
-    if (Number.isNaN(number)) return false
-    if (last && number !== 1 && number !== last.number + 1) wrong ??= { label: typed!.label, before: last.label }
-    last = { label: typed!.label, number }
+    if (!typed || !COUNTED.has(typed.kind)) return false
+    const { kind, label } = typed
+    const [number, before] = [Number(numbersOf(label)[0]), last.get(kind)]
+    if (Number.isNaN(number) || (!before && number !== 1)) return false
+    if (before && number !== 1 && number !== before.number + 1) wrong ??= { label, before: before.label }
+    last.set(kind, { label, number })
     return false
   })
   return wrong
 }
+
+const COUNTED: ReadonlySet<NumberKind> = new Set<NumberKind>(['clause', 'number', 'bracketed'])
 
 /** Of many changes each makes a new document, whose other paragraphs are the same. */
 const typedNumbers = new WeakMap<Node, { typed: TypedNumber | undefined }>()
