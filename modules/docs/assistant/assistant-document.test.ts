@@ -791,6 +791,24 @@ test('the name of a party is changed wherever it stands, and no other word that 
   expect(agreedText(file.editor)).toBe('Sá\nSá pays Rui, and Sá’ heirs pay him, too.\nReisende pay nothing.\nSÁ signs.')
 })
 
+test('what is changed everywhere in one clause stays in the others', async () => {
+  const lines = ['Cláusula 1.ª', '1. O Cliente paga.', 'Cláusula 2.ª (Cliente)', '1. O Cliente usa.', '2. O Cliente cala.']
+  const file = await openFile(await docxBytes(lines.map(text => `<w:p>${t(text)}</w:p>`).join('')))
+  const change = { old: 'Cliente', new: 'Dono', everywhere: true }
+  const told = await suggestIn(file, [
+    { ...change, clause: 'Cláusula 2.ª' },
+    { ...change, clause: '7' },
+  ])
+  expect(told.split('\n')).toEqual([
+    '1: suggested in 3 places',
+    '2: not done: "Cliente" does not stand in clause "7", but in 1 other places',
+  ])
+  expect(agreedText(file.editor).split('\n')).toEqual([
+    ...lines.slice(0, 2),
+    ...lines.slice(2).map(line => line.replace('Cliente', 'Dono')),
+  ])
+})
+
 /** Clause 2 refers to clause 3, whose number comes by itself. */
 const supply = (): Promise<Uint8Array> => {
   const reference = `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> REF _n \\r \\h </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>${t('3')}<w:r><w:fldChar w:fldCharType="end"/></w:r>`

@@ -24,12 +24,13 @@ export class NotFound extends Error {}
 
 /** Such as the name of a party: wherever they stand, but not where they are a part of a reference or a field, which changes by itself. */
 export function findEverywhere(
-  { view }: ToldDocument,
+  document: ToldDocument,
   old: string,
   now: string,
+  clause: string | undefined,
   isMeant: (from: number, to: number) => boolean,
 ): FoundWords[] {
-  const { doc } = view.state
+  const { doc } = document.view.state
   const wordsOf = wordsIn(doc)
   const found: FoundWords[] = []
   doc.descendants((node, at) => {
@@ -43,7 +44,9 @@ export function findEverywhere(
     return false
   })
   if (found.length === 0) throw new NotFound(`the document does not say "${old}"`)
-  return found
+  const named = clause ? found.filter(({ at }) => isWithin(document, at, clause) || isWithinCalled(document, at, clause)) : found
+  if (named.length === 0) throw new NotFound(`"${old}" does not stand in clause "${clause}", but in ${found.length} other places`)
+  return named
 }
 
 /** Whole paragraphs that follow each other, as a model copies a clause to replace or remove it. Nothing where the words are none. */
@@ -247,18 +250,22 @@ function newWords(old: string, now: string | undefined, numbers: readonly string
 /** By its name, by its numbers alone, or within the clause: the closest way in which any of the places fits. */
 function isInClause(document: ToldDocument, at: number, clause: string, others: readonly { at: number }[]): boolean {
   const wanted = numbersOf(clause)
-  const isCalled = (place: number): boolean => lettersOf(clausePathAt(document, place).labels.join(' ')) === lettersOf(clause)
-  const isWithinCalled = (place: number): boolean => {
-    const { labels } = clausePathAt(document, place)
-    return labels.some((_, index) => lettersOf(labels.slice(0, index + 1).join(' ')) === lettersOf(clause))
-  }
-  const has = (place: number): boolean => clausePathAt(document, place).numbers.join() === wanted.join()
-  const isWithin = (place: number): boolean => {
-    const { numbers } = clausePathAt(document, place)
-    return wanted.every((part, index) => part === numbers[index])
-  }
+  const isCalled = (_: ToldDocument, place: number): boolean =>
+    lettersOf(clausePathAt(document, place).labels.join(' ')) === lettersOf(clause)
+  const has = (_: ToldDocument, place: number): boolean => clausePathAt(document, place).numbers.join() === wanted.join()
   const ways = wanted.length > 0 ? [isCalled, has, isWithin, isWithinCalled] : [isCalled, isWithinCalled]
-  return ways.find(fits => others.some(one => fits(one.at)))?.(at) ?? false
+  return ways.find(fits => others.some(one => fits(document, one.at, clause)))?.(document, at, clause) ?? false
+}
+
+function isWithin(document: ToldDocument, at: number, clause: string): boolean {
+  const { numbers } = clausePathAt(document, at)
+  const wanted = numbersOf(clause)
+  return wanted.length > 0 && wanted.every((part, index) => part === numbers[index])
+}
+
+function isWithinCalled(document: ToldDocument, at: number, clause: string): boolean {
+  const { labels } = clausePathAt(document, at)
+  return labels.some((_, index) => lettersOf(labels.slice(0, index + 1).join(' ')) === lettersOf(clause))
 }
 
 function lettersOf(number: string): string {

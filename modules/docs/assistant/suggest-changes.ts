@@ -381,7 +381,7 @@ function wordsFor(
       from: movedPlace(doc, editor.view.state.doc, from, 1) ?? 0,
       to: movedPlace(doc, editor.view.state.doc, to, -1) ?? 0,
     }))
-    return findEverywhere(editor, old.trim(), now.trim(), (from, to) => !taken.some(one => from < one.to && one.from < to))
+    return findEverywhere(editor, old.trim(), now.trim(), clause, (from, to) => !taken.some(one => from < one.to && one.from < to))
   }
   const inParagraphs = (document: ToldDocument) => (now === undefined ? undefined : findParagraphs(document, old, now, clause))
   const paragraphs = inParagraphs(editor) ?? asTold(told, editor, inParagraphs)
