@@ -34,6 +34,11 @@ test('ruled tables hold the text between their lines, merged cells as one', asyn
   // Beside the text of narrow cells as much stays free on the right as on the left.
   const narrow = lines(64, 690, ['12 to', 'Faro']) + text(124, 690, 'A')
   expect(await shownPage(grid([50, 110, 170], [704, 670, 640]) + narrow)).toEqual(['table: 12 to / Faro | A;  | '])
+  // Browsers draw borders as areas, whose ends are cut where they meet.
+  const bar = (x: number): string => `${x} 640 m ${x} 700 l ${x + 1} 699 l ${x + 1} 641 l h f `
+  const bordered = [700, 670, 640].map(y => `50 ${y} 121 1 re f `).join('') + [50, 110, 170].map(bar).join('')
+  const cells = lines(54, 680, ['FT 12'], 10) + lines(114, 680, ['306'], 10) + text(54, 650, 'FT 13') + text(114, 650, 'none')
+  expect(await shownPage(bordered + cells)).toEqual(['table: FT 12 | 306; FT 13 | none'])
   // Without the line between the first two columns of the first row, and the one below the last column of the second row.
   const merged = [
     ...ys.slice(0, 2).map(y => rule(50, y, 350, y)),

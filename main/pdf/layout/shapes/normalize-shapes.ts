@@ -81,7 +81,7 @@ function addPolygon(shapes: PageShapes, path: ExtractedPath, subpath: Subpath, i
   const whole = rectAround(subpath.points)!
   if (isFilled) {
     // A bar thinner than the tolerance has corners that coincide, so it is no rectangle.
-    const box = isAxisAligned(subpath) && clipped(whole, path)
+    const box = isBar(subpath, whole) && clipped(whole, path)
     const line = box && thinRectStroke(box, path.fillColor)
     if (line) {
       shapes.strokes.push(line)
@@ -127,9 +127,12 @@ function segmentsOf({ points, closed }: Subpath, isClosed = closed): Segment[] {
   return isClosed && points.length > 2 ? [...segments, [points.at(-1)!, points[0]!]] : segments
 }
 
-/** Whether all segments are horizontal or vertical, the closing one included. */
-function isAxisAligned(subpath: Subpath): boolean {
-  return segmentsOf(subpath, true).every(([a, b]) => isNear(a.x, b.x) || isNear(a.y, b.y))
+/** Whether all segments are horizontal or vertical, the closing one included. Browsers cut the ends of borders where they meet at a corner. */
+function isBar(subpath: Subpath, box: Rect): boolean {
+  const end = Math.min(rectWidth(box), rectHeight(box)) + AXIS_TOL
+  return segmentsOf(subpath, true).every(
+    ([a, b]) => isNear(a.x, b.x) || isNear(a.y, b.y) || (Math.abs(a.x - b.x) <= end && Math.abs(a.y - b.y) <= end),
+  )
 }
 
 function strokeOfSegment(a: Segment[0], b: Segment[1], path: ExtractedPath): ShapeStroke | undefined {
