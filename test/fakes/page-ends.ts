@@ -93,6 +93,13 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
         frame = nextFrame(frame, paged.sections.at(doc, from.block))
         ours = endWith(0)
       }
+      for (const other of from === start ? startsAlike(doc, start) : []) {
+        if (isSame(doc, ours, mark)) break
+        from = other
+        const end = endWith(0)
+        if (isSame(doc, end, mark)) ours = end
+        else from = start
+      }
       const isRight = isSame(doc, ours, mark)
       const rest = restOfNotes(ours)
       if (!ours.isForced || !isRight) {
@@ -117,6 +124,18 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
 
 function isAbove(doc: Node, ours: PageStart, mark: Mark): boolean {
   return ours.block < mark.block || (ours.block === mark.block && ours.offset < (mark.row ?? startOf(doc, mark)!.offset))
+}
+
+/** Nobody tells on which side of a page's start a picture or an empty paragraph stands: the page may have begun with those that are there. */
+function startsAlike(doc: Node, { block, offset, cells, isForced }: PageStart): PageStart[] {
+  if (offset > 0 || cells || isForced) return []
+  const isWordless = (at: number): boolean => lettersOf(textOf(doc.child(at))) === 0
+  let [first, last] = [block, block]
+  while (first > 0 && isWordless(first - 1)) first--
+  while (last < doc.childCount - 1 && isWordless(last)) last++
+  return Array.from({ length: last - first + 1 }, (_, at) => ({ block: first + at, offset: 0, isForced: false })).filter(
+    one => one.block !== block,
+  )
 }
 
 function beginsBlank(doc: Node, { block, offset, cells }: PageStart): boolean {
