@@ -754,6 +754,22 @@ test('a row that begins on a new page is found as it was told, and of several ro
   expect(agreedText(file.editor).trim()).toBe(rows.replaceAll('900', '950'))
 })
 
+test('clauses get comments, which stand beside their words in the saved file', async () => {
+  const file = await openFile(await lease())
+  const told = await suggestIn(file, [
+    { old: 'due on the first', comment: 'Propose the eighth.' },
+    { old: 'The rent', comment: 'Who pays?' },
+    { old: 'Signed', new: 'Agreed', comment: 'By whom?' },
+  ])
+  expect(told.split('\n')).toEqual(['1: suggested in clause 1.1(a)', '2: suggested in clause 1.1', expect.stringMatching(/^3: not done/)])
+  const lines = toldText((await file.reopened()).editor).split('\n')
+  expect(lines.slice(lines.indexOf('Comments:') + 1)).toEqual([
+    '- clause 1.1, on "The rent": Rui: Too high?',
+    '- clause 1.1, on "The rent": Assistant: Who pays?',
+    '- clause 1.1(a), on "due on the first": Assistant: Propose the eighth.',
+  ])
+})
+
 test('a comment is answered, and only the one that is meant', async () => {
   const file = await openFile(await lease())
   const editor = {

@@ -1,7 +1,8 @@
-// Words that stay as they are, but look otherwise or get a footnote.
+// Words that stay as they are, but look otherwise or get a footnote or a comment.
 
 import type { Transaction } from 'prosemirror-state'
 import type { ShownDocument } from '../records/messages'
+import { commentOn } from '../editing/comments'
 import { addNote, takesNotes } from '../editing/notes'
 import { formatWords } from '../editing/text-format'
 import { liveText } from '../model/live-text'
@@ -19,6 +20,7 @@ export interface WordLook {
 export interface Kept {
   look?: WordLook | undefined
   footnote?: string | undefined
+  comment?: string | undefined
 }
 
 /** Answers those that have changed. */
@@ -26,7 +28,8 @@ export function changeKept(
   tr: Transaction,
   { view, shown }: ToldDocument & { shown: Pick<ShownDocument, 'styles'> },
   found: readonly FoundWords[],
-  { look, footnote }: Kept,
+  { look, footnote, comment }: Kept,
+  author: string,
 ): FoundWords[] {
   const { selection, doc } = view.state
   return found.filter(({ node, at, old, start: known }) => {
@@ -36,6 +39,11 @@ export function changeKept(
     const range = rangeOf(start, start + old.length)
     const [from, to] = [at + range.from, at + range.to]
     if (look) formatWords(tr, from, to, look)
+    if (comment?.trim()) {
+      const signed = { author, date: new Date().toISOString() }
+      const isOn = commentOn(tr, { from, to }, comment.trim(), { stored: shown.comments, author: () => signed })
+      if (!isOn) throw new NotFound('headers, footers and text boxes have no comments')
+    }
     if (footnote?.trim()) {
       const $end = tr.doc.resolve(to)
       if (!takesNotes($end)) throw new NotFound('headers, footers and notes have no footnotes')

@@ -59,7 +59,7 @@ const DESCRIPTION =
   'Where several rows say the same, give the lines above it too. ' +
   'An added paragraph looks like the one before it, so a paragraph after clause 5.2 becomes 5.3. For a new clause 6 add its heading "like" ' +
   'the heading of another clause, and its text "like" the text of one. The answer tells which numbers they got. ' +
-  'Words become bold, italic or underlined by "look", and get notes by "footnote". Nothing else of the look can be changed, such as sizes: say so. ' +
+  'Words become bold, italic or underlined by "look", and get notes by "footnote" and comments by "comment". Nothing else of the look can be changed, such as sizes: say so. ' +
   'An empty "old" stands for the cursor: an empty line, or a document without words. A whole letter or contract in such a document, and a new ' +
   'table in any, is given as "html".'
 
@@ -125,6 +125,7 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
                 properties: { bold: { type: 'boolean' }, italic: { type: 'boolean' }, underline: { type: 'boolean' } },
               },
               footnote: { type: 'string', description: 'The text of a new footnote, whose number stands behind the words of "old"' },
+              comment: { type: 'string', description: 'A new comment on the words of "old", as when the user wants a draft commented' },
               clause: { type: 'string', description: 'Its number, such as "4.2", where the words stand in several' },
               everywhere: {
                 type: 'boolean',
@@ -203,22 +204,22 @@ interface Call {
 function make(
   editor: EditedDocument,
   told: ToldDocument,
-  { old, new: given, add_after: follow = [], html, clause, everywhere, look: wantedLook, footnote }: WantedChange,
+  { old, new: given, add_after: follow = [], html, clause, everywhere, look: wantedLook, footnote, comment }: WantedChange,
   { author, answer, readHtml, given: givenText, isBlank, additions, renamed, repeats }: Signature & Call,
 ): { words: () => string; place?: () => string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = follow.length > 0 || !!html
   const versions = [told, givenText?.() ?? told]
   const look = wantedLook ?? (follow.length === 0 ? markedLook(given || html, old, plain) : undefined)
-  if (look || footnote) {
+  if (look || footnote || comment) {
     // A model shows by a mark where the new note shall stand.
     const stays = !given || plain(given, old).replace(LAST_NOTE, '').trim() === old.replace(LAST_NOTE, '').trim()
-    if ((wantedLook || footnote) && (adds || !stays)) {
+    if ((wantedLook || footnote || comment) && (adds || !stays)) {
       throw new NotFound(
         '"look" and "footnote" change no words. Give them in a change of their own, with the words as they stand there by then',
       )
     }
-    return makeKept(editor, versions, { old, clause, everywhere, look, footnote }, { author, answer, renamed, repeats })
+    return makeKept(editor, versions, { old, clause, everywhere, look, footnote, comment }, { author, answer, renamed, repeats })
   }
   if (given === undefined && !adds) throw new NotFound('it has neither "new" nor "add_after"')
   const invented = notesIn([given, html, ...follow.map(({ text }) => text)].join('\n')).find(note => !old.includes(note))
@@ -320,17 +321,17 @@ function suggest(editor: EditedDocument, tr: Transaction, { author, answer }: Pi
   if (editor.view.state.doc === doc) throw new NotFound('this place is protected, and only its author can change it')
 }
 
-/** The words stay: they look otherwise, or get a footnote. */
+/** The words stay: they look otherwise, or get a footnote or a comment. */
 function makeKept(
   editor: EditedDocument,
   told: readonly ToldDocument[],
-  { old, look, footnote, clause, everywhere }: Pick<WantedChange, 'clause' | 'everywhere'> & Kept & { old: string },
+  { old, look, footnote, comment, clause, everywhere }: Pick<WantedChange, 'clause' | 'everywhere'> & Kept & { old: string },
   { author, answer, renamed, repeats }: Pick<Signature, 'author' | 'answer'> & Pick<Call, 'renamed' | 'repeats'>,
 ): { words: () => string; place?: () => string } {
-  if (!old.trim() || endsWithRow(old)) throw new NotFound('"look" and "footnote" need words of one paragraph or cell as "old"')
-  const found = wordsFor(editor, told, { old, now: old, clause, everywhere: everywhere && !footnote }, { renamed, repeats })
+  if (!old.trim() || endsWithRow(old)) throw new NotFound('"look", "footnote" and "comment" need words of one paragraph or cell as "old"')
+  const found = wordsFor(editor, told, { old, now: old, clause, everywhere: everywhere && !footnote && !comment }, { renamed, repeats })
   const { tr } = editor.view.state
-  const changed = changeKept(tr, editor, found, { look, footnote })
+  const changed = changeKept(tr, editor, found, { look, footnote, comment }, author)
   if (changed.length === 0) return { words: () => 'nothing to do: these words look so already' }
   suggest(editor, tr, { author, answer })
   return {

@@ -23,7 +23,6 @@ export function commentsOf(doc: Node, stored: readonly CommentRecord[]): readonl
 /** The selected text, else the word at the cursor, else its paragraph; nothing where there is no text. */
 export function commentPlace({ selection }: EditorState): { from: number; to: number } | undefined {
   const { from, to, empty, $from } = selection
-  // The format has none in headers and footers, and what a box says is kept in its drawing.
   if (isInHeader($from) || isInBox($from)) return undefined
   if (!empty) return { from, to }
   const { parent, parentOffset } = $from
@@ -36,20 +35,30 @@ export function commentPlace({ selection }: EditorState): { from: number; to: nu
   return { from: start, to: start + parent.content.size }
 }
 
-export function addComment(text: string, { stored, author }: Comments): Command {
+export function addComment(text: string, comments: Comments): Command {
   return (state, dispatch) => {
     const place = commentPlace(state)
-    if (!place) return false
-    const comments = commentsOf(state.doc, stored)
-    const comment = newComment(text, comments, author())
     const { tr } = state
-    setIds(tr, place, ids => [...ids, comment.id])
-    if (!tr.docChanged) return false
+    if (!place || !commentOn(tr, place, text, comments)) return false
     // Whoever writes on would write over the words that the comment is on.
     if (!state.selection.empty) tr.setSelection(endOfWords(tr.doc, place.to))
-    dispatch?.(tr.setDocAttribute('comments', [...comments, comment]))
+    dispatch?.(tr)
     return true
   }
+}
+
+/** False where there is no text that takes one. */
+export function commentOn(tr: Transaction, place: { from: number; to: number }, text: string, { stored, author }: Comments): boolean {
+  const $from = tr.doc.resolve(place.from)
+  // The format has none in headers and footers, and what a box says is kept in its drawing.
+  if (isInHeader($from) || isInBox($from)) return false
+  const comments = commentsOf(tr.doc, stored)
+  const comment = newComment(text, comments, author())
+  const { length } = tr.steps
+  setIds(tr, place, ids => [...ids, comment.id])
+  if (tr.steps.length === length) return false
+  tr.setDocAttribute('comments', [...comments, comment])
+  return true
 }
 
 /** Who selects a whole paragraph ends at the start of the next one. */
