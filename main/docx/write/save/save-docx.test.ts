@@ -117,6 +117,33 @@ test('copied content controls and embedded objects get ids of their own, too', a
   expect(shown).toEqual(shapes)
 })
 
+test('a control with new words stays bound where its data can take them over', async () => {
+  const control = (id: number, xpath: string, text: string): string =>
+    `<w:p><w:sdt><w:sdtPr><w:id w:val="${id}"/><w:dataBinding w:xpath="${xpath}" w:storeItemID="{AB}"/><w:text/></w:sdtPr>` +
+    `<w:sdtContent><w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:sdtContent></w:sdt></w:p>`
+  const paths = ['/n:case[1]/n:client[2]', '/n:case[1]/n:client[2]', '/n:case[1]/n:court[1]', '/n:case[1]']
+  const parts = {
+    'customXml/item3.xml': '<n:case xmlns:n="n"><n:client>Eva</n:client><n:client>Ana</n:client></n:case>',
+    'customXml/itemProps3.xml': '<ds:datastoreItem ds:itemID="{ab}" xmlns:ds="ds"/>',
+  }
+  const body = paths.map((path, index) => control(index + 1, path, 'Ana')).join('')
+  const change = (places: readonly number[]) =>
+    save(body + SECTION, parts, {}, (blocks, { blocks: old }) =>
+      blocks.map((block, index) => {
+        const { runs, ...fields } = old[index] as ParagraphBlock
+        return places.includes(index) ? generated({ ...fields, runs: runs.map(run => ({ ...run, text: 'R & C' })) }) : block
+      }),
+    )
+  const { main, text } = await change([0, 1, 2, 3])
+  expect(await text('customXml/item3.xml')).toBe(parts['customXml/item3.xml'].replace('Ana', 'R &amp; C'))
+  // The others name nothing, or more than words: other programs would show the old ones.
+  expect(Array.from(main.matchAll(/<w:id w:val="(\d)"\/><w:dataBinding/g), ([, id]) => id)).toEqual(['1', '2'])
+  // One that is bound to the same data still says something else.
+  const { main: half, text: kept } = await change([0])
+  expect(half.match(/<w:dataBinding/g)).toHaveLength(3)
+  expect(await kept('customXml/item3.xml')).toBe(parts['customXml/item3.xml'])
+})
+
 test('a save that asks for nothing gives the opened bytes back', async () => {
   const bytes = await docxBytes(p('one') + SECTION)
   const document = await parseDocx(bytes)

@@ -13,6 +13,7 @@ import { BLANK_NUMBERING_XML, applyNumberingEdits } from '../numbering'
 import { uniqueRevisionIds } from '../revisions/revision-ids'
 import { settleRevisions } from '../revisions/settle-revisions'
 import { withNamespaces, writeMainPart } from './body'
+import { keepBindings } from './bound-data'
 import { withWholeCommentRanges } from './comment-ranges'
 import { buildCommentsExtendedXml, buildCommentsXml, dropCommentMarkers, withParagraphIds } from './comments'
 import { patchCoreProps } from './core-properties'
@@ -76,6 +77,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
 
   await putNotesInOrder(zip, mainPath, document.internal.documentXml)
   await uniqueRevisionIds(zip, mainPath)
+  await keepBindings(zip, mainPath, document.internal.documentXml)
   await cleanupDocxOwnedResources(zip, mainPath, document.internal)
   await dropOutdatedPreview(zip)
   if (removesPersonalInfo) await scrubPersonalMetadata(zip)
