@@ -883,7 +883,7 @@ async function makeAll(editor: SheetsEditor): Promise<void> {
     printArea: 'A1:C5',
     printTitles: '1:1',
     rowBreaks: [3],
-    header: { left: 'A && B', center: '&P' },
+    header: { left: 'A & B', center: '&P' },
   })
   set(data, 'editableRanges', [{ name: 'Open', sqref: 'A1:B2' }])
   set(data, 'isProtected', true)
