@@ -365,10 +365,12 @@ test('text below a paragraph that grew goes down as far as it must, with its num
   expect(moved(700)).toBeUndefined()
 })
 
-test('the rows of a table do not leave their lines for a text that grew above some of its cells', () => {
+test('the rows of a table do not leave their lines for a text that grew above them, or above some of their cells', () => {
   const at = (left: number, top: number) => ({ box: [left, top, left + 50, top + 10] as const })
   const [near, ...row] = [at(200, 112), at(0, 140), at(70, 140), at(200, 140)]
   const room = (bottom: number) => roomBelow([200, 100, 250, bottom], 110, [near!, ...row], 800)
   expect([...room(120)!]).toEqual([[near, 10]])
   expect(room(134)).toBeUndefined()
+  expect(roomBelow([0, 100, 250, 134], 110, row, 800)).toEqual(new Map())
+  expect(roomBelow([0, 100, 250, 145], 110, row, 800)).toBeUndefined()
 })

@@ -39,7 +39,7 @@ export function roomBelow<Text extends Placed>(
 ): Map<Text, number> | undefined {
   const below = rowsOf(texts.filter(({ box }) => isBelow(box, grown, end)))
   const foot = below.find(({ top }, at) => top > pageHeight - FOOT_PT && top - (below[at - 1]?.bottom ?? end) > FOOT_GAP_PT)
-  const table = below.find(row => isTorn(row, grown, texts))
+  const table = below.find(row => isOfTable(row, grown, texts))
   const ends = [foot && { row: foot, most: foot.top - FOOT_GAP_PT / 2 }, table && { row: table, most: table.top - TABLE_GAP_PT }]
   const [first] = ends.flatMap(found => found ?? []).toSorted((one, other) => one.row.top - other.row.top)
   const rows = below.slice(0, first && below.indexOf(first.row))
@@ -72,11 +72,11 @@ function isAcross([left, , right]: Box, [from, , to]: Box): boolean {
   return Math.min(right, to) > Math.max(left, from)
 }
 
-/** Only some cells of a table stand below the text that grew. */
-function isTorn<Text extends Placed>({ top, texts }: Row<Text>, grown: Box, all: readonly Text[]): boolean {
+/** Several texts on one line, whether all of them stand below the text that grew or not. The number of a paragraph is none of them. */
+function isOfTable<Text extends Placed>({ top, texts }: Row<Text>, grown: Box, all: readonly Text[]): boolean {
   const beside = all.filter(text => Math.abs(text.box[1] - top) < 1 && !texts.includes(text))
   const below = texts.filter(({ box }) => isAcross(box, grown))
-  return beside.length > 0 && beside.length + below.length >= LEAST_CELLS
+  return beside.length + below.length >= LEAST_CELLS
 }
 
 interface Row<Text> {

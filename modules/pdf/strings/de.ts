@@ -59,7 +59,7 @@ export const WORDS: PdfStrings = {
   editWords: 'Text bearbeiten',
   moveBelow: 'Text darunter nach unten schieben',
   noRoomBelow:
-    'Der Text darunter kann nicht weiter nach unten: Die Seite hat keinen Platz mehr, oder dort stehen Bilder, Felder oder Notizen.',
+    'Der Text darunter kann nicht weiter nach unten: Die Seite hat keinen Platz mehr, oder dort stehen Bilder, Tabellen, Felder oder Notizen.',
   pageFont: 'Schrift der Seite',
   belowText: 'Hinter dem Text',
   hintEdit: 'Klicken Sie auf einen Text oder ein Bild, um es zu ändern.',

@@ -54,7 +54,7 @@ export const WORDS = {
   editText: 'Text of the page',
   editWords: 'Edit text',
   moveBelow: 'Move the text below down',
-  noRoomBelow: 'The text below cannot go down: the page has no room left, or pictures, fields or notes stand there.',
+  noRoomBelow: 'The text below cannot go down: the page has no room left, or pictures, tables, fields or notes stand there.',
   pageFont: 'Page font',
   belowText: 'Below the text',
   hintEdit: 'Click a text or a picture to change it.',

@@ -58,7 +58,7 @@ export const WORDS: PdfStrings = {
   editText: 'Texto de la página',
   editWords: 'Editar texto',
   moveBelow: 'Bajar el texto siguiente',
-  noRoomBelow: 'El texto siguiente no puede bajar: no queda espacio en la página, o hay imágenes, campos o notas.',
+  noRoomBelow: 'El texto siguiente no puede bajar: no queda espacio en la página, o hay imágenes, tablas, campos o notas.',
   pageFont: 'Fuente de la página',
   belowText: 'Detrás del texto',
   hintEdit: 'Haga clic en un texto o una imagen para cambiarlo.',

@@ -58,7 +58,8 @@ export const WORDS: PdfStrings = {
   editText: 'Texte de la page',
   editWords: 'Modifier le texte',
   moveBelow: 'Descendre le texte suivant',
-  noRoomBelow: 'Le texte suivant ne peut pas descendre : la page n’a plus de place, ou des images, des champs ou des notes s’y trouvent.',
+  noRoomBelow:
+    'Le texte suivant ne peut pas descendre : la page n’a plus de place, ou des images, des tableaux, des champs ou des notes s’y trouvent.',
   pageFont: 'Police de la page',
   belowText: 'Derrière le texte',
   hintEdit: 'Cliquez sur un texte ou une image pour le modifier.',

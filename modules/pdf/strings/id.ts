@@ -58,7 +58,7 @@ export const WORDS: PdfStrings = {
   editText: 'Teks halaman',
   editWords: 'Edit teks',
   moveBelow: 'Turunkan teks di bawahnya',
-  noRoomBelow: 'Teks di bawahnya tidak dapat diturunkan: halaman sudah penuh, atau ada gambar, kolom isian, atau catatan di sana.',
+  noRoomBelow: 'Teks di bawahnya tidak dapat diturunkan: halaman sudah penuh, atau ada gambar, tabel, kolom isian, atau catatan di sana.',
   pageFont: 'Font halaman',
   belowText: 'Di belakang teks',
   hintEdit: 'Klik teks atau gambar untuk mengubahnya.',

@@ -58,7 +58,7 @@ export const WORDS: PdfStrings = {
   editText: 'Testo della pagina',
   editWords: 'Modifica testo',
   moveBelow: 'Sposta giù il testo seguente',
-  noRoomBelow: 'Il testo seguente non può scendere: la pagina non ha più spazio, oppure vi si trovano immagini, campi o note.',
+  noRoomBelow: 'Il testo seguente non può scendere: la pagina non ha più spazio, oppure vi si trovano immagini, tabelle, campi o note.',
   pageFont: 'Carattere della pagina',
   belowText: 'Dietro il testo',
   hintEdit: 'Fai clic su un testo o un’immagine per modificarli.',

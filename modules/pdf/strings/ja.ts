@@ -56,7 +56,7 @@ export const WORDS: PdfStrings = {
   editText: 'ページのテキスト',
   editWords: 'テキストを編集',
   moveBelow: '下のテキストを下げる',
-  noRoomBelow: '下のテキストを下げられません。ページに余白がないか、そこに画像、フィールド、ノートがあります。',
+  noRoomBelow: '下のテキストを下げられません。ページに余白がないか、そこに画像、表、フィールド、ノートがあります。',
   pageFont: 'ページのフォント',
   belowText: 'テキストの背面',
   hintEdit: '変更するテキストまたは画像をクリックします。',

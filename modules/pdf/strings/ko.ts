@@ -56,7 +56,7 @@ export const WORDS: PdfStrings = {
   editText: '페이지의 텍스트',
   editWords: '텍스트 편집',
   moveBelow: '아래 텍스트 내리기',
-  noRoomBelow: '아래 텍스트를 내릴 수 없습니다. 페이지에 남은 공간이 없거나 그곳에 그림, 필드 또는 메모가 있습니다.',
+  noRoomBelow: '아래 텍스트를 내릴 수 없습니다. 페이지에 남은 공간이 없거나 그곳에 그림, 표, 필드 또는 메모가 있습니다.',
   pageFont: '페이지 글꼴',
   belowText: '텍스트 뒤로',
   hintEdit: '변경할 텍스트나 그림을 클릭하세요.',

@@ -57,7 +57,7 @@ export const WORDS: PdfStrings = {
   editText: 'Teks halaman',
   editWords: 'Edit teks',
   moveBelow: 'Turunkan teks di bawahnya',
-  noRoomBelow: 'Teks di bawahnya tidak dapat diturunkan: halaman sudah penuh, atau terdapat gambar, medan atau nota di situ.',
+  noRoomBelow: 'Teks di bawahnya tidak dapat diturunkan: halaman sudah penuh, atau terdapat gambar, jadual, medan atau nota di situ.',
   pageFont: 'Fon halaman',
   belowText: 'Di belakang teks',
   hintEdit: 'Klik teks atau gambar untuk mengubahnya.',

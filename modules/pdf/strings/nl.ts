@@ -58,7 +58,8 @@ export const WORDS: PdfStrings = {
   editText: 'Tekst van de pagina',
   editWords: 'Tekst bewerken',
   moveBelow: 'Tekst eronder omlaag schuiven',
-  noRoomBelow: 'De tekst eronder kan niet omlaag: de pagina heeft geen ruimte meer, of er staan afbeeldingen, velden of notities.',
+  noRoomBelow:
+    'De tekst eronder kan niet omlaag: de pagina heeft geen ruimte meer, of er staan afbeeldingen, tabellen, velden of notities.',
   pageFont: 'Lettertype van de pagina',
   belowText: 'Achter de tekst',
   hintEdit: 'Klik op een tekst of afbeelding om die te wijzigen.',

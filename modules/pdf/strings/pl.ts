@@ -58,7 +58,7 @@ export const WORDS: PdfStrings = {
   editText: 'Tekst strony',
   editWords: 'Edytuj tekst',
   moveBelow: 'Przesuń tekst poniżej w dół',
-  noRoomBelow: 'Tekstu poniżej nie można przesunąć w dół: na stronie nie ma już miejsca albo są tam obrazy, pola lub notatki.',
+  noRoomBelow: 'Tekstu poniżej nie można przesunąć w dół: na stronie nie ma już miejsca albo są tam obrazy, tabele, pola lub notatki.',
   pageFont: 'Czcionka strony',
   belowText: 'Pod tekstem',
   hintEdit: 'Kliknij tekst lub obraz, aby go zmienić.',

@@ -58,7 +58,7 @@ export const WORDS: PdfStrings = {
   editText: 'Texto da página',
   editWords: 'Editar texto',
   moveBelow: 'Descer o texto seguinte',
-  noRoomBelow: 'O texto seguinte não pode descer: a página não tem mais espaço, ou há aí imagens, campos ou notas.',
+  noRoomBelow: 'O texto seguinte não pode descer: a página não tem mais espaço, ou há aí imagens, tabelas, campos ou notas.',
   pageFont: 'Tipo de letra da página',
   belowText: 'Atrás do texto',
   hintEdit: 'Clique num texto ou numa imagem para alterar.',

@@ -56,7 +56,7 @@ export const WORDS: PdfStrings = {
   editText: '頁面文字',
   editWords: '編輯文字',
   moveBelow: '下移後面的文字',
-  noRoomBelow: '後面的文字無法下移：頁面已沒有空間，或那裡有圖片、欄位或註解。',
+  noRoomBelow: '後面的文字無法下移：頁面已沒有空間，或那裡有圖片、表格、欄位或註解。',
   pageFont: '頁面字型',
   belowText: '置於文字下方',
   hintEdit: '按一下文字或圖片即可變更。',

@@ -56,7 +56,7 @@ export const WORDS: PdfStrings = {
   editText: '页面文字',
   editWords: '编辑文字',
   moveBelow: '下移后面的文字',
-  noRoomBelow: '后面的文字无法下移：页面已没有空间，或那里有图片、字段或批注。',
+  noRoomBelow: '后面的文字无法下移：页面已没有空间，或那里有图片、表格、字段或批注。',
   pageFont: '页面字体',
   belowText: '衬于文字下方',
   hintEdit: '点按文字或图片即可更改。',
