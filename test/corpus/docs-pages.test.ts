@@ -426,6 +426,27 @@ test('a cell leaves a line alone on a page in documents of older programs only',
   expect([await isBroken(14), await isBroken(15)]).toEqual([true, false])
 })
 
+test('the end of a paragraph behind its page break is an empty line of the next page in documents of older programs only', async () => {
+  const run = (content: string): string => `<w:p><w:r>${content}</w:r></w:p>`
+  const pageBreak = '<w:br w:type="page"/>'
+  const body = run('<w:t>x</w:t>') + run(pageBreak) + run('<w:t>x</w:t>') + run(`<w:t>x</w:t>${pageBreak}`) + run('<w:t>x</w:t>')
+  const linesAbove = async (settings: string): Promise<number[]> => {
+    const bytes = await docxBytes(body, { 'word/settings.xml': `<w:settings><w:compat>${settings}</w:compat></w:settings>` })
+    return inDocsPage(page =>
+      page.evaluate(async text => {
+        const { editor } = await globalThis.showAllPages(text)
+        const blocks = [...editor.view.dom.children].filter(block => block.textContent === 'x')
+        const line = blocks[0]!.getBoundingClientRect().height
+        return [1, 3].map(at => Math.round((10 * Number.parseFloat(getComputedStyle(blocks[at]!).marginTop)) / line) / 10)
+      }, Buffer.from(bytes).toString('base64')),
+    )
+  }
+  expect([await linesAbove(''), await linesAbove('<w:splitPgBreakAndParaMark/>')]).toEqual([
+    [0, 0],
+    [1, 1],
+  ])
+})
+
 test('the last line of a page needs no room for what its spacing adds', async () => {
   const line = '<w:p><w:pPr><w:spacing w:line="276" w:lineRule="auto"/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>'
   const found = await inDocsPage(async page => {

@@ -74,6 +74,8 @@ export interface ParsedDocx {
   addsParagraphSpaces?: true
   /** Lines of justified text that end with a manual break are not stretched. */
   keepsBrokenLines?: true
+  /** The end of a paragraph that ends with a page break is an empty line of the next page. */
+  endsBehindBreaks?: true
   headerFirst: HfPartInfo | null
   footerFirst: HfPartInfo | null
   headerEven: HfPartInfo | null

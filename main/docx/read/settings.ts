@@ -34,13 +34,17 @@ export function readSettings(settingsXml: string): SettingsFields {
 /** What decides how pages are laid out. */
 export function parseLayoutSettings(
   settingsXml: string,
-): Pick<ParsedDocx, 'autoHyphenation' | 'defaultTabStopTwips' | 'balanceDbcsSpacing' | 'addsParagraphSpaces' | 'keepsBrokenLines'> {
+): Pick<
+  ParsedDocx,
+  'autoHyphenation' | 'defaultTabStopTwips' | 'balanceDbcsSpacing' | 'addsParagraphSpaces' | 'keepsBrokenLines' | 'endsBehindBreaks'
+> {
   return present({
     autoHyphenation: xmlFlagOn(settingsXml, 'w:autoHyphenation') || undefined,
     defaultTabStopTwips: startTags(settingsXml, 'w:defaultTabStop').flatMap(tag => intAttr(tag, 'w:val') ?? [])[0],
     balanceDbcsSpacing: xmlFlagOn(settingsXml, 'w:balanceSingleByteDoubleByteWidth') || undefined,
     addsParagraphSpaces: xmlFlagOn(settingsXml, 'w:doNotUseHTMLParagraphAutoSpacing') || undefined,
     keepsBrokenLines: xmlFlagOn(settingsXml, 'w:doNotExpandShiftReturn') || undefined,
+    endsBehindBreaks: xmlFlagOn(settingsXml, 'w:splitPgBreakAndParaMark') || undefined,
   })
 }
 

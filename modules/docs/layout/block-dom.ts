@@ -87,9 +87,20 @@ export class BlockDom {
     const isOnNewPage = block?.look.pageBreakBefore || (isFirst && !section.goesOn)
     const above = before >= 0 && !isOnNewPage ? this.#neighbour(doc.child(before)) : undefined
     if (index === 0 && block?.look.isAutoBefore) return 0
-    const space = (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
+    const own = block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)
+    const space = (own + this.#lineAfterBreak(doc, before)) / 20
     // All columns of a section begin below the space of the text above them.
     return isFirst && section.goesOn ? Math.max(0, space - this.spaceBelow(doc, index - 1)) : space
+  }
+
+  /** Of the paragraph whose end stands on the next page. */
+  #lineAfterBreak(doc: Node, index: number): number {
+    const node = this.#look.endsBehindBreaks ? doc.maybeChild(index) : undefined
+    if (!node) return 0
+    const { kind } = (node.attrs.block as PassthroughBlock | undefined)?.fieldDisplay ?? {}
+    if (kind !== 'pageBreak' && node.lastChild?.attrs.kind !== 'page') return 0
+    const attrs = node.isTextblock ? paragraphAttrs(node) : { styleId: null, list: null, format: {} }
+    return this.#look.paragraph(attrs).emptyLine
   }
 
   /** A list's number looks like the text after it, bold where all of that is. One that is wider than its room pushes it to the next stop. */

@@ -41,6 +41,8 @@ export interface DocumentLook {
   readonly defaultTabTwips: number
   /** The spaces of neighbours are added. */
   readonly addsSpaces: boolean
+  /** After a page break the end of its paragraph is an empty line. */
+  readonly endsBehindBreaks: boolean
   /** How wide the text of the last section is. */
   readonly textTwips: number
   /** What draws the chart of a part; no part for one that was made here. */
@@ -76,6 +78,7 @@ export function renewableLook(document: ShownDocument, lineRatio: (family: strin
     markers: items => look.markers(items),
     defaultTabTwips: look.defaultTabTwips,
     addsSpaces: look.addsSpaces,
+    endsBehindBreaks: look.endsBehindBreaks,
     textTwips: look.textTwips,
     chartPart: path => look.chartPart(path),
     get measured() {
@@ -141,6 +144,7 @@ export function documentLook(
     markers: items => computeListMarkers(items, numbering),
     defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB_TWIPS,
     addsSpaces: document.addsParagraphSpaces === true,
+    endsBehindBreaks: document.endsBehindBreaks === true,
     textTwips: page ? page.pageWidth - page.marginLeft - page.marginRight - (page.gutter ?? 0) : 0,
     measured: new WeakMap(),
     columns: new WeakMap(),

@@ -26,6 +26,8 @@ export interface ParagraphLook {
   isContextual: boolean
   /** A multiple of a single line, or the twips that the rule is about. */
   spacing: { line: number; lineRule: 'auto' | 'atLeast' | 'exact' }
+  /** The height of a line without text. */
+  emptyLine: number
   keepNext: boolean
   keepLines: boolean
   pageBreakBefore: boolean
@@ -99,6 +101,7 @@ export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats
     isAutoAfter: format.spaceAfterAuto ?? style.spaceAfterAuto ?? false,
     isContextual: format.contextualSpacing ?? style.contextualSpacing ?? false,
     spacing: lineSpacing(line),
+    emptyLine: emptyLine(lineSpacing(line), (format.emptyRunSizeHalfPoints ?? text.sizeHalfPoints!) * 10 * (ratioOf(text) ?? 1)),
     keepNext: format.keepNext ?? style.keepNext ?? false,
     keepLines: format.keepLines ?? style.keepLines ?? false,
     pageBreakBefore: format.pageBreakBefore ?? style.pageBreakBefore ?? false,
@@ -182,6 +185,10 @@ function spaceOf(isAuto: boolean | undefined, twips: number | undefined): number
 
 function lineSpacing({ lineRule, lineRawTwips = 240, lineSpacing: lines = 1 }: LineSpacing = {}): ParagraphLook['spacing'] {
   return lineRule === 'exact' || lineRule === 'atLeast' ? { line: lineRawTwips, lineRule } : { line: lines, lineRule: 'auto' }
+}
+
+function emptyLine({ line, lineRule }: ParagraphLook['spacing'], plainTwips: number): number {
+  return lineRule === 'exact' ? line : lineRule === 'atLeast' ? Math.max(line, plainTwips) : line * plainTwips
 }
 
 /** `auto` is the variable that takes the space of a web page away at the edge of a cell. */
