@@ -49,10 +49,9 @@ export function startEarlyKeys(): void {
     if (known === told) isForDialog = false
     return !isForDialog
   })
-  // A key may have closed it. Some may wait because a page has taken the keyboard by script, as a menu does that closes, and lost it again.
-  answer('isForDialog', async (hasKeys: boolean) => {
+  // A key may have closed it.
+  answer('isForDialog', async () => {
     await work
-    isForDialog ||= hasKeys && document.querySelector('dialog[open]') !== null
     return isForDialog
   })
   // For the first page, which the main process has not named yet.
@@ -143,9 +142,14 @@ function isForPageBelow(event: KeyboardEvent): boolean {
 /** It does what a key has asked for. Only then is it clear for whom the next ones are. */
 export function dialogWorks(run: () => Promise<unknown>): void {
   const question = new Promise<void>(resolve => (questionComes = resolve))
-  if (!isForDialog) void ask('dialogOpened', true, performance.now(), ++told)
-  isForDialog = true
+  keepForDialog()
   work = Promise.race([run().catch(reportError), question])
+}
+
+/** Some that are for the open dialog may still be on their way: those behind them wait. */
+export function keepForDialog(): void {
+  isForDialog = true
+  void ask('dialogOpened', true, performance.now(), ++told)
 }
 
 /** A dialog comes over another one. What was typed before is for neither. */

@@ -6,6 +6,7 @@ import {
   areKeysKept,
   dialogAsks,
   dialogCloses,
+  keepForDialog,
   keepKeys,
   keepKeysAfter,
   keyboardHolder,
@@ -67,7 +68,10 @@ export function createModal({
   const keepKeyboard = (): void => {
     const isOnTop = [...document.querySelectorAll('dialog[open]')].at(-1) === box
     const holder = document.activeElement
-    if (isOnTop && holder instanceof HTMLIFrameElement && !box.contains(holder)) focused.focus()
+    if (!isOnTop || !(holder instanceof HTMLIFrameElement) || box.contains(holder)) return
+    focused.focus()
+    // The page may have got the last keys that were for this dialog.
+    if (!leavesKeys && !(focused instanceof HTMLIFrameElement)) keepForDialog()
   }
   // While the browser still moves the keyboard it cannot be moved back.
   const keepKeyboardLater = (): void => void setTimeout(keepKeyboard)

@@ -73,6 +73,12 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
       give('Control+S', () => window.askName(), 'asks')
       await name()
     },
+    'save as by a menu': async () => {
+      await look(isThere)
+      given++
+      window.choose(() => window.askName())
+      await name()
+    },
     'save as, and again': async () => {
       give('Control+P', () => window.askName().then(() => window.askName()), 'asks')
       await name()

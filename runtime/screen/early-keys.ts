@@ -59,7 +59,8 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   #goneAt = 0
   readonly #handovers = new WeakMap<LivePage, Handover>()
   #frame = { startMs: 0, told: 0 }
-  #pressedInFrame: Press | undefined
+  /** The last key that the program has pressed there. An accent and its letter are two. */
+  #pressedInFrame: readonly KeptKey[] = []
   /** What has opened the last dialog. `isMeant`: what was typed before it came is for its fields. */
   #asking: { id: number; isMeant: boolean } | undefined
   #givenToDialog: Promise<void> = Promise.resolve()
@@ -72,15 +73,17 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     })
     frame.listen('keyboard', learnKeyboard)
     frame.listen('leads', (at: number) => {
-      const id = this.#go({ isAnnounced: true }, at ? { at, heardBy: this.#frame } : justAfter(this.#pressedInFrame))
+      const id = this.#go({ isAnnounced: true }, at ? { at, heardBy: this.#frame } : justAfter(this.#pressedInFrame[0]))
       // The program may not know the command any more.
       void wait(COMING_MS).then(() => this.#forget(id))
     })
     frame.listen('dialogOpened', (isMeant: boolean, at: number, told: number) => {
       this.#frame.told = told
-      const { page, id } = this.#place
-      this.#asking = { id: page ? this.#go({ onlyAsks: true }, { at, heardBy: this.#frame }) : id, isMeant }
-      this.#hear({ kind: 'asks', id: this.#asking.id })
+      const { page, id: called } = this.#place
+      const id = page ? this.#go({ onlyAsks: true }, { at, heardBy: this.#frame }) : called
+      const isUnread = this.#asking?.id === id && !this.#asking.isMeant
+      this.#asking = { id, isMeant: isMeant && !isUnread }
+      this.#hear({ kind: 'asks', id })
     })
     frame.listen('dialogsClosed', (isKeyboardFree: boolean) => {
       this.#endAsking(({ hasAsked }) => hasAsked === true)
@@ -166,8 +169,13 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   }
 
   kept(page: LivePage, key: EarlyKey, at?: number): void {
-    if (at === undefined) this.#handoverTo(page).cameBack++
-    else this.#keep({ key, at, heardBy: page.keyboard.clock })
+    if (at !== undefined) return this.#keep({ key, at, heardBy: page.keyboard.clock })
+    const { hasAsked, page: called } = this.#place
+    if (hasAsked && !called) {
+      // It was for a dialog, from which the page has taken the keyboard by script.
+      this.#keyboard = { ...this.#keyboard, keys: [...this.#pressedInFrame, ...this.#keyboard.keys] }
+      this.#hear({ kind: 'changes' })
+    } else this.#handoverTo(page).cameBack++
   }
 
   came(page: LivePage, at: number): void {
@@ -339,14 +347,16 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     // A page that hangs does not tell that it has lost the keyboard.
     const patienceEnds = performance.now() + PATIENCE_MS
     // What follows the key that closes it is for whatever the command opens.
-    while ((await frame.ask('isForDialog', waiting().length > 0)) && asking === this.#asking) {
+    while ((await frame.ask('isForDialog')) && asking === this.#asking) {
       const next = nextKey(waiting())
       const isHeard = !this.#hasPageBelowKeyboard() || performance.now() > patienceEnds
       if (isHeard && next) {
         this.drop(next.from)
-        this.#pressedInFrame = next.from[0]
+        this.#pressedInFrame = next.from
         // The browser never answers for a key whose end comes to a page that goes.
         if (isMeantFor(this.#frame, next)) await Promise.race([pressKey(frame.session, next.key), wait(PATIENCE_MS)])
+        // It has told by then that the key has come to it.
+        await Promise.race([this.window.lastPage.answerSign().catch(ignoreGone), wait(patienceEnds - performance.now())])
       } else if (isHeard && waiting().length === 0) await frame.ask('letKeysGo', this.#frame.told)
       else await wait(LETTER_CHECK_MS)
     }

@@ -89,13 +89,15 @@ class PlayedPage {
     this.#toMain.send(() => this.window.hearFocus(this, hasKeyboard))
   }
 
-  /** The user presses a key, and the browser gives it to this page. */
+  /** The user presses a key, and the browser gives it to this page, which may be busy. */
   press(name: string): void {
     const at = performance.now()
-    if (this.#hearing.hears === 'all') {
-      this.#atHand = at
-      this.#take(name)
-    } else this.#tell(() => this.window.keys.kept(this.live, keyOf(name), at))
+    this.#toPage.send(() => {
+      if (this.#hearing.hears === 'all') {
+        this.#atHand = at
+        this.#take(name)
+      } else this.#tell(() => this.window.keys.kept(this.live, keyOf(name), at))
+    })
   }
 
   /** Of the window's own page: a button that leads to another one. */
@@ -130,12 +132,21 @@ class PlayedPage {
     this.#leave(at => keys.leads(this.live, at))
     const begin = (): void => {
       if (kind === 'leads') void keys.lead(run, this.live)
-      else void keys.carryOut(this.live, () => this.#toPage.send(() => void this.#ask(run)), this.live)
+      else void keys.carryOut(this.live, () => this.ask(run), this.live)
     }
     this.#toMain.send(() => keys.hearCommand(this.live, begin))
   }
 
-  /** What the page asks its user in a dialog of the window. */
+  /** By script, as a menu of it does that closes when its command has led away. */
+  takeKeyboard(): void {
+    if (this.#hearing.hears === 'none') this.window.giveKeyboard(this)
+  }
+
+  /** The page is told to ask its user in a dialog of the window. */
+  ask(run: Command['run']): void {
+    this.#toPage.send(() => void this.#ask(run))
+  }
+
   async #ask(run: () => Promise<unknown>): Promise<void> {
     const { keys } = this.window
     this.#leave(at => keys.willAsk(this.live, at))
@@ -248,7 +259,7 @@ export class PlayedWindow {
         ready: Promise.resolve(),
         session: { send: pressed },
         listen: (name: string, hear: (...args: never[]) => void) => void this.#heard.set(name, hear),
-        ask: (name: string, about?: number | boolean) => this.#toFrame.ask(() => this.#answer(name, about), this.#fromFrame),
+        ask: (name: string, about?: number) => this.#toFrame.ask(() => this.#answer(name, about), this.#fromFrame),
       },
       tellFrame: (name: string, about?: number) => this.#toFrame.send(() => void this.#answer(name, about)),
       hasKeyboardIn: (page: unknown) => this.#owners.has(page),
@@ -278,6 +289,14 @@ export class PlayedWindow {
     own.click({ kind: 'leads', run })
     // A busy browser does so again when it has long gone on.
     void this.#pause().then(() => this.giveKeyboard(own))
+  }
+
+  /** In a menu: the page in sight asks him something. */
+  choose(run: Command['run']): void {
+    const page = this.#openPages().find(({ place }) => place.isVisible)!
+    this.#answer('keepKeys', undefined)
+    this.#tellMain('leads', performance.now())
+    this.#fromFrame.send(() => void this.keys.carryOut(page.live, () => page.ask(run)))
   }
 
   get hasDialog(): boolean {
@@ -391,8 +410,8 @@ export class PlayedWindow {
     this.#fromFrame.send(() => this.#heard.get(name)!(...(args as never[])))
   }
 
-  #answer(name: string, about: number | boolean | undefined): unknown {
-    const page = this.pages[Number(about ?? -1)]
+  #answer(name: string, about: number | undefined): unknown {
+    const page = this.pages[about ?? -1]
     if (name === 'keepKeys') {
       this.#keyboardPage = undefined
       if (!this.#dialog) this.giveKeyboard(undefined)
@@ -407,14 +426,16 @@ export class PlayedWindow {
       return isFree
     } else if (name === 'pageHasKeyboard') return this.keyboard === page
     else if (name === 'letKeysGo' && about === this.#told) this.#isForDialog = false
-    else if (name === 'isForDialog') return this.#work.then(() => (this.#isForDialog ||= about === true && this.#dialog !== undefined))
+    else if (name === 'isForDialog') return this.#work.then(() => this.#isForDialog)
     return undefined
   }
 
   /** A page has taken the keyboard, perhaps out of sight, or below a dialog. */
   #hearTaken(page: PlayedPage): void {
-    if (this.#dialog) this.giveKeyboard(undefined)
-    else if (page.place.isVisible) this.#keyboardPage = page
+    if (this.#dialog) {
+      this.giveKeyboard(undefined)
+      this.#keepForDialog()
+    } else if (page.place.isVisible) this.#keyboardPage = page
     else this.giveKeyboard(this.#keyboardPage?.place.isVisible ? this.#keyboardPage : undefined)
   }
 
@@ -425,15 +446,26 @@ export class PlayedWindow {
     return new Promise(answer => {
       this.#dialog = { name: '', holderBefore: () => holder ?? this.#keyboardPage, answer }
       this.giveKeyboard(undefined)
+      void this.#pause().then(
+        () =>
+          this.#dialog &&
+          this.#openPages()
+            .find(({ place }) => place.isVisible)
+            ?.takeKeyboard(),
+      )
     })
+  }
+
+  #keepForDialog(): void {
+    this.#isForDialog = true
+    this.#tellMain('dialogOpened', true, performance.now(), ++this.#told)
   }
 
   #takeInDialog(name: string): void {
     const dialog = this.#dialog
     if (!dialog) return
     if (name !== 'Enter') return void (dialog.name += name)
-    if (!this.#isForDialog) this.#tellMain('dialogOpened', true, performance.now(), ++this.#told)
-    this.#isForDialog = true
+    this.#keepForDialog()
     this.#work = this.#pause().then(() => {
       this.#isForDialog = false
       this.#tellMain('dialogsClosed', false)
