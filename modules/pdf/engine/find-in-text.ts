@@ -1,5 +1,6 @@
-// Looks for words as a reader does: across the ends of lines, whatever accents, ligatures and hyphens the page writes them with.
+// Looks for words as a reader does: across the ends of lines, whatever accents, ligatures, hyphens and quotation marks the page writes them with.
 
+import { loosely } from '../../../common'
 import type { SearchQuery } from './messages'
 
 /** PDFium's marks for a hyphen at which a word was divided. */
@@ -16,10 +17,18 @@ interface Folded {
   places: number[]
 }
 
-export function findInText(text: string, { text: wanted, matchCase, wholeWords }: SearchQuery): [start: number, end: number][] {
-  const needle = fold(wanted, matchCase).text.trim()
+export function findInText(text: string, query: SearchQuery): [start: number, end: number][] {
+  const needle = fold(query.text, query.matchCase).text.trim()
   if (needle === '') return []
-  const { text: hay, places } = fold(text, matchCase)
+  const found = findFolded(fold(text, query.matchCase), needle, query)
+  if (!needle.includes('-') || !DIVIDES_WORD.test(text)) return found
+  // The hyphen at the end of a line may belong to the word, as in "4050-036".
+  const divided = findFolded(fold(text, query.matchCase, true), needle, query)
+  const isNew = ([start]: [number, number]): boolean => found.every(([known]) => known !== start)
+  return [...found, ...divided.filter(isNew)].toSorted(([one], [other]) => one - other)
+}
+
+function findFolded({ text: hay, places }: Folded, needle: string, { wholeWords }: SearchQuery): [start: number, end: number][] {
   const found: [number, number][] = []
   for (let at = hay.indexOf(needle); at >= 0; at = hay.indexOf(needle, at + needle.length)) {
     const end = at + needle.length
@@ -29,7 +38,7 @@ export function findInText(text: string, { text: wanted, matchCase, wholeWords }
   return found
 }
 
-function fold(text: string, matchCase: boolean): Folded {
+function fold(text: string, matchCase: boolean, keepsHyphens = false): Folded {
   let folded = ''
   const places: number[] = []
   let isDivided = false
@@ -37,13 +46,17 @@ function fold(text: string, matchCase: boolean): Folded {
     const unit = text[at]!
     if (DIVIDES_WORD.test(unit)) {
       isDivided = true
+      if (keepsHyphens) {
+        folded += '-'
+        places.push(at)
+      }
       continue
     }
     if (OWN_ACCENT.test(unit)) continue
     const isSpace = /\s/.test(unit)
     if (isSpace && (isDivided || folded.endsWith(' '))) continue
     isDivided = false
-    const plain = isSpace ? ' ' : unit < '\u0080' ? unit : (DOTLESS[unit] ?? unit.normalize('NFKD').replace(MARK, ''))
+    const plain = isSpace ? ' ' : unit < '\u0080' ? unit : loosely(DOTLESS[unit] ?? unit.normalize('NFKD').replace(MARK, ''))
     const next = matchCase ? plain : plain.toLowerCase()
     folded += next
     for (let count = 0; count < next.length; count++) places.push(at)

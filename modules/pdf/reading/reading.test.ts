@@ -25,6 +25,16 @@ test('words are found across line ends, hyphens, accents and ligatures', () => {
   const find = (text: string, wanted: string, more = {}): string[] =>
     findInText(text, { text: wanted, matchCase: false, wholeWords: false, ...more }).map(([start, end]) => text.slice(start, end))
   expect(find('the Land\u0002\r\nlord pays', 'landlord')).toEqual(['Land\u0002\r\nlord'])
+  // Nobody knows whether that hyphen is written in the middle of a line, too.
+  expect(find('4050-036 or 4050\u0002\r\n036', '4050-036')).toEqual(['4050-036', '4050\u0002\r\n036'])
+  for (const [written, typed] of [
+    ['the tenant’s', "tenant's"],
+    ['the “Lease”', '"lease"'],
+    ['a «F»', '"F"'],
+    ['in 2018–19', '2018-19'],
+  ] as const) {
+    expect(find(written, typed), written).toEqual([written.slice(written.indexOf(' ') + 1)])
+  }
   expect(find('notice\r\nperiod', 'notice period')).toEqual(['notice\r\nperiod'])
   expect(find('Café, o\uFB03ce', 'cafe')).toEqual(['Café'])
   expect(find('a na¨ıve licenc¸a', 'naïve')).toEqual(['na¨ıve'])
