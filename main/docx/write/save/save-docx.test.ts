@@ -89,6 +89,21 @@ test('notes have their ids in the order of the text, and keep them when nobody h
   expect(notes(saved)).toEqual(['2 new', '7 first', '8 second'])
 })
 
+test('no note has the id of a separator, which other programs would show in its place', async () => {
+  const separators = '<w:footnote w:type="separator" w:id="0"/><w:footnote w:type="continuationSeparator" w:id="1"/>'
+  const parts = {
+    'word/footnotes.xml': `<w:footnotes xmlns:w="W">${separators}</w:footnotes>`,
+    'word/_rels/document.xml.rels': rels(rel('rId1', 'footnotes', 'footnotes.xml')),
+  }
+  const named = (id: string): FinalBlock => generated({ runs: [{ text: id, noteRef: { kind: 'footnote', id } }] })
+  const stories = { 'footnote:1': [generated({ runs: [{ text: 'first' }] })], 'footnote:2': [generated({ runs: [{ text: 'second' }] })] }
+  const { main, document, text } = await save(p('a') + SECTION, parts, { stories }, blocks => [named('1'), named('2'), ...blocks])
+  const ids = Array.from(main.matchAll(/Reference w:id="(\d+)"/g), ([, id]) => id!)
+  expect(await text('word/footnotes.xml')).toContain(separators)
+  expect(new Set([...ids, '0', '1']).size).toBe(4)
+  expect(ids.map(id => document.footnotes.find(note => note.id === id)?.text)).toEqual(['first', 'second'])
+})
+
 test('a copied drawing gets a number of its own, and that of the first stays', async () => {
   const drawing = (id: number): string =>
     `<w:p><w:r><w:drawing><wp:inline><wp:docPr id="${id}" name="Seal"/></wp:inline></w:drawing></w:r></w:p>`
