@@ -447,6 +447,33 @@ test('the end of a paragraph behind its page break is an empty line of the next 
   ])
 })
 
+test('rows that keep the next one beside them stay whole, and go on together', async () => {
+  const line = (keeps: boolean): string =>
+    `<w:p><w:pPr>${keeps ? '<w:keepNext/>' : ''}</w:pPr><w:r><w:t>one</w:t><w:br/><w:t>two</w:t></w:r></w:p>`
+  const rows = Array.from({ length: 3 }, (_, row) => `<w:tr><w:tc>${line(row < 2)}</w:tc></w:tr>`).join('')
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="3000"/></w:tblGrid>${rows}</w:tbl>`
+  const starts = await inDocsPage(async page => {
+    const found: string[] = []
+    // Wherever in it the page ends.
+    for (let above = 0; above < 6; above++) {
+      const bytes = await docxBytes('<w:p/>'.repeat(above) + `${table}<w:p/>`.repeat(30))
+      found.push(
+        ...(await page.evaluate(async text => {
+          const { editor } = await globalThis.showDocument(text)
+          const begun = await globalThis.pageStarts(editor)
+          return begun.map(start => {
+            const place = editor.view.state.doc.resolve(Number.parseInt(start, 10) || 0)
+            return place.depth === 0 ? 'between tables' : `in row ${place.index(1)}`
+          })
+        }, Buffer.from(bytes).toString('base64'))),
+      )
+    }
+    return new Set(found)
+  })
+  // The last one keeps nothing beside it.
+  expect(starts).toEqual(new Set(['between tables', 'in row 2']))
+})
+
 test('the last line of a page needs no room for what its spacing adds', async () => {
   const line = '<w:p><w:pPr><w:spacing w:line="276" w:lineRule="auto"/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>'
   const found = await inDocsPage(async page => {

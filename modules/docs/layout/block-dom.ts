@@ -121,6 +121,12 @@ export class BlockDom {
     return `;${css}`
   }
 
+  /** Also rows that keep the next one beside them, as their first paragraph says. */
+  #staysWhole(row: Node): boolean {
+    const first = row.firstChild?.firstChild
+    return staysWhole(row) || (first?.type.name === 'paragraph' && this.#look.paragraph(paragraphAttrs(first)).keepNext)
+  }
+
   #boxOf(node: Node): string | undefined {
     return node.type.name === 'paragraph' ? this.#look.paragraph(paragraphAttrs(node)).box : undefined
   }
@@ -153,7 +159,7 @@ export class BlockDom {
         row.style.cssText += css
         for (const [cell, own] of others) row.cells[cell]!.style.cssText += own
         if (at < part.repeated) row.dataset.repeated = ''
-        else if (!staysWhole(block.child(from + at - part.repeated))) row.style.breakInside = 'auto'
+        else if (!this.#staysWhole(block.child(from + at - part.repeated))) row.style.breakInside = 'auto'
       }
     }
     setMarkers(element, block, this.markers(doc, index), { from, repeated: part.repeated, cells })

@@ -206,7 +206,8 @@ function releaseChain({ elements, next }: Filled, heightPx: number): void {
   let last = first
   while (isKept(first - 1)) first--
   while (isKept(last)) last++
-  const chain = elements.slice(first, last + 1)
+  // The last one need only begin beside them.
+  const chain = elements.slice(first, last)
   if (chain.map(wholeHeight).reduce((sum, height) => sum + height, 0) < heightPx) return
   for (const element of chain) element.style.breakAfter = ''
 }
