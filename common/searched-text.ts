@@ -15,6 +15,12 @@ export function loosely(text: string): string {
   return text.replaceAll(/[^\u0000-\u007f]/g, sign => LOOSE.get(sign) ?? sign)
 }
 
+/** A plain sign with all that are typed as it, for a class of a regular expression. */
+export function signsLike(plain: string): string {
+  const others = [...LOOSE].flatMap(([sign, typed]) => (typed === plain ? sign : []))
+  return [...others, plain === '-' ? String.raw`\-` : plain].join('')
+}
+
 /** Without accents and typographic signs, and just as long. Accents that are signs of their own stay. */
 export function plainSigns(text: string): string {
   return text.replaceAll(/[^\u0000-\u007f]/g, sign => /^(.)\p{M}+$/u.exec(sign.normalize('NFD'))?.[1] ?? loosely(sign))

@@ -11,3 +11,17 @@ test('every sign that a keyboard has means itself, alone and in a word', () => {
     }
   }
 })
+
+test('words are found whatever quotation marks, dashes and blanks are in them, and a mark alone is that one', () => {
+  const found = (text: string, wanted: string): string[] =>
+    text.match(findPattern({ text: wanted, matchCase: false, wholeWords: false })) ?? []
+  for (const [text, wanted] of [
+    ['the tenant’s rent', "tenant's"],
+    ['the “Lease” of', '"lease"'],
+    ['in 2018–19', '2018-19'],
+    ['a sum of €\u00a0950', '€ 950'],
+  ] as const) {
+    expect(found(text, wanted), wanted).toHaveLength(1)
+  }
+  expect([found('it’s', "'"), found('a – b', '-'), found('a\u00a0b', ' ')]).toEqual([[], [], []])
+})
