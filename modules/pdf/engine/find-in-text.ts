@@ -5,6 +5,7 @@ import type { SearchQuery } from './messages'
 
 /** PDFium's marks for a hyphen at which a word was divided. */
 const DIVIDES_WORD = /[\u0002\u00ad\ufffe]/
+const ENDS_WITH_HYPHEN = /[\u0002\u00ad\ufffe]|[-\u2010-\u2013]\s*[\r\n]/u
 const MARK = /\p{M}/gu
 /** Some programs draw an accent by itself, over a letter without its dot. */
 const OWN_ACCENT = /[\u00a8\u00b4\u00b8\u02c6\u02c7\u02d8-\u02dc]/
@@ -21,7 +22,7 @@ export function findInText(text: string, query: SearchQuery): [start: number, en
   const needle = fold(query.text, query.matchCase).text.trim()
   if (needle === '') return []
   const found = findFolded(fold(text, query.matchCase), needle, query)
-  if (!needle.includes('-') || !DIVIDES_WORD.test(text)) return found
+  if (!needle.includes('-') || !ENDS_WITH_HYPHEN.test(text)) return found
   // The hyphen at the end of a line may belong to the word, as in "4050-036".
   const divided = findFolded(fold(text, query.matchCase, true), needle, query)
   const isNew = ([start]: [number, number]): boolean => found.every(([known]) => known !== start)
@@ -54,7 +55,7 @@ function fold(text: string, matchCase: boolean, keepsHyphens = false): Folded {
     }
     if (OWN_ACCENT.test(unit)) continue
     const isSpace = /\s/.test(unit)
-    if (isSpace && (isDivided || folded.endsWith(' '))) continue
+    if (isSpace && (isDivided || folded.endsWith(' ') || (keepsHyphens && /[\r\n]/.test(unit) && folded.endsWith('-')))) continue
     isDivided = false
     const plain = isSpace ? ' ' : unit < '\u0080' ? unit : loosely(DOTLESS[unit] ?? unit.normalize('NFKD').replace(MARK, ''))
     const next = matchCase ? plain : plain.toLowerCase()

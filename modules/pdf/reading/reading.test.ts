@@ -26,7 +26,8 @@ test('words are found across line ends, hyphens, accents and ligatures', () => {
     findInText(text, { text: wanted, matchCase: false, wholeWords: false, ...more }).map(([start, end]) => text.slice(start, end))
   expect(find('the Land\u0002\r\nlord pays', 'landlord')).toEqual(['Land\u0002\r\nlord'])
   // Nobody knows whether that hyphen is written in the middle of a line, too.
-  expect(find('4050-036 or 4050\u0002\r\n036', '4050-036')).toEqual(['4050-036', '4050\u0002\r\n036'])
+  const codes = ['4050-036', '4050\u0002\r\n036', '4050-\r\n036', '4050\u0002036']
+  expect(find(codes.join(' or '), '4050-036')).toEqual(codes)
   for (const [written, typed] of [
     ['the tenant’s', "tenant's"],
     ['the “Lease”', '"lease"'],
