@@ -100,6 +100,17 @@ test('from a document to a slide, on to a workbook, and back into a document', a
   expect(await familyIn(again)).toBe(family)
 })
 
+test('whoever closes a saved letter behind a number in the data of its chart is asked, and keeps it', async () => {
+  const page = await program.open(report)
+  await page.locator('.chart-frame').first().dblclick()
+  await page.getByRole('textbox', { name: 'North Fees' }).fill('99')
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => page.isDetached()).toBe(true)
+  const xml = await ZipArchive.open(readFileSync(report)).text('word/charts/chart1.xml')
+  expect(readChartData(xml!)?.series[0]?.values[0]).toBe(99)
+})
+
 test('whoever makes a chart and copies at once has copied the chart', async () => {
   const costs = join(userData, 'costs.xlsx')
   writeFileSync(
@@ -117,7 +128,7 @@ test('whoever makes a chart and copies at once has copied the chart', async () =
   await expect.poll(() => letter.locator('.chart-frame').count()).toBe(2)
 })
 
-test('the lists of a text box keep their levels in a letter', async () => {
+test('the lists of a text box keep their levels in a letter, however soon they are pasted there', async () => {
   const item = (text: string, level: number): string =>
     `<a:p><a:pPr lvl="${level}"><a:buChar char="•"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`
   const place = '<a:xfrm><a:off x="952500" y="952500"/><a:ext cx="4762500" cy="952500"/></a:xfrm><a:prstGeom prst="rect"/>'

@@ -1,9 +1,9 @@
 // The PDF editor in the real program: find, select and copy, mark, save; lose the program, and find the marks again.
 
-import { readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createCanvas } from '@napi-rs/canvas'
-import { PDFDocument, PDFName, type PDFArray, type PDFDict, type PDFNumber } from '@pdfme/pdf-lib'
+import { PDFDocument, PDFName, type PDFArray, type PDFDict, type PDFHexString, type PDFNumber } from '@pdfme/pdf-lib'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from '../fakes/box-of'
@@ -128,6 +128,40 @@ test('a highlight with a note is saved as others read it', async () => {
     await program.press(...keys, 'Control+s')
     await expect.poll(annotations).toEqual([wanted, []])
   }
+})
+
+test('whoever closes a saved document behind what he is writing is asked, and keeps it', async () => {
+  const file = join(userData, 'answered.pdf')
+  writeFileSync(file, pdfBytes([line('The tenant pays the rent')]))
+  chmodSync(file, 0o666)
+  const page = await program.open(file)
+  await page.locator('.pdf-sheet-text').first().waitFor({ state: 'attached' })
+  await selectWord(page)
+  await program.press('Shift+F2')
+  await page.getByPlaceholder('Write a note').waitFor()
+  await program.type('Which one?')
+  await program.press('Control+Enter')
+  await program.save()
+  await page.getByRole('button', { name: 'Reply' }).click()
+  await program.type('The new one')
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => page.isDetached()).toBe(true)
+  const [saved] = (await PDFDocument.load(readFileSync(file))).getPages()
+  const marks = saved!.node.Annots()!
+  const notes = Array.from({ length: marks.size() }, (_, at) => (marks.lookup(at) as PDFDict).get(PDFName.of('Contents')))
+  expect(notes.map(note => (note as PDFHexString | undefined)?.decodeText())).toContain('The new one')
+
+  const again = await program.open(file)
+  await again.locator('.pdf-sheet-text').first().waitFor({ state: 'attached' })
+  await program.press('F2')
+  const { x, y, width } = await boxOf(again.locator('.pdf-sheet').first())
+  await program.window.mouse.click(x + (110 * width) / 600, y + (95 * width) / 600)
+  await again.getByRole('textbox', { name: 'Text of the page' }).fill('The owner pays the rent')
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => again.isDetached()).toBe(true)
+  expect(linesOfPdf(await testPdfium(), readFileSync(file))).toEqual(['Theownerpaystherent'])
 })
 
 test('a click takes hold of a saved mark: it is painted, answered and deleted', async () => {

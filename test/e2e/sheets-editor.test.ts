@@ -168,6 +168,14 @@ test('whoever closes a saved workbook behind a word that he is typing is asked, 
   await program.window.getByRole('button', { name: 'Save', exact: true }).click()
   await expect.poll(() => again.isDetached()).toBe(true)
   expect(await ZipArchive.open(readFileSync(file)).text('xl/comments1.xml')).toContain('Call him')
+  // Nor is the name of a sheet.
+  const last = await program.open(file)
+  await last.getByRole('tab', { name: 'Fees' }).dblclick()
+  await program.type('Costs')
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => last.isDetached()).toBe(true)
+  expect(await ZipArchive.open(readFileSync(file)).text('xl/workbook.xml')).toContain('name="Costs"')
 })
 
 test('a sheet that begins at the right shows its first cell there', async () => {

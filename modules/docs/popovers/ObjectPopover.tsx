@@ -142,6 +142,7 @@ function CellField({ text, label, onText }: { text: string; label: string; onTex
   return (
     <TextField
       dir="auto"
+      data-typed
       aria-label={label}
       value={typed ?? text}
       onChange={event => setTyped(event.target.value)}

@@ -13,6 +13,7 @@ import { beforeChange } from '../desk/before-change'
 import { cssColor } from '../desk/css-color'
 import type { PdfDesk } from '../desk/desk'
 import { endsWriting } from '../desk/ends-writing'
+import { finishField, isFinishing } from '../desk/finish-note'
 import { takeHold } from '../marks/held-mark'
 
 interface Note {
@@ -244,21 +245,6 @@ function Head({ author, writtenMs, excerpt, onShow }: HeadProps) {
   )
 }
 
-/** A note that is being written counts as it stands when the document is saved or printed. */
-export function finishNote(): void {
-  const field = document.activeElement
-  if (field instanceof HTMLTextAreaElement && field.closest('.pdf-comments')) finish(field)
-}
-
-let isFinishing = false
-
-/** At once, while a field that only loses the keyboard may get it back. */
-function finish(field: HTMLTextAreaElement): void {
-  isFinishing = true
-  field.blur()
-  isFinishing = false
-}
-
 interface NoteFieldProps {
   label: string
   text: string
@@ -280,11 +266,11 @@ function NoteField({ label, text, onKeep, onDone }: NoteFieldProps) {
       onBlur={({ target: field, relatedTarget }) => {
         onKeep(field.value.trim())
         const end = (): void => onDone(field.value.trim())
-        if (isFinishing) end()
+        if (isFinishing()) end()
         else whenLeft(field, relatedTarget, end)
       }}
       onKeyDown={event => {
-        if (endsWriting(event)) finish(event.currentTarget)
+        if (endsWriting(event)) finishField(event.currentTarget)
       }}
     />
   )

@@ -6,6 +6,7 @@ import { fileNameOf } from '../../../common'
 import { DocumentWork } from '../../editor'
 import type { PdfSkips } from '../../../main/pdf/edit/channels'
 import type { Beginning } from '../reading/begin-opening'
+import { finishNote } from './finish-note'
 import type { ShownPdf } from '../engine/messages'
 import { PdfReadError, type PdfReader } from '../engine/reader'
 import { PageBlocks } from '../content/page-blocks'
@@ -76,6 +77,10 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
       const words = firstWords(content)
       if (isNew && reply.ok && words) void api.nameUntitled(words)
       return reply
+    },
+    finishTyping() {
+      finishNote()
+      return true
     },
     keepSafe: content => api.keepUnsaved(JSON.stringify({ ...content, ownPages: desk.ownPages } satisfies KeptChanges)),
     isEqual: (one, other) => !hasChanges(one) && !hasChanges(other),

@@ -39,6 +39,7 @@ export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
   return (
     <textarea
       ref={field}
+      data-typed
       autoFocus
       className="pdf-writer"
       aria-label={t('editText')}

@@ -163,6 +163,7 @@ function NameField({ name, onDone, onCancel }: { name: string; onDone: (name: st
   return (
     <input
       className="sheet-tab"
+      data-typed
       defaultValue={name}
       size={Math.max(4, name.length)}
       autoFocus

@@ -63,7 +63,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
       const hasLetters = compare(range.anchor, range.head) !== 0
       if (!hasLetters && type === 'cut') return
       event.preventDefault()
-      if (!hasLetters) return void copyElements(false)
+      if (!hasLetters) return copySelection(clipboardData!, false)
       setLetters(clipboardData!, paragraphs, range)
       if (type === 'cut') text.edit(typing(''))
       return
@@ -77,7 +77,15 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
       if (type === 'cut') clearSelectedCells(desk)
       return
     }
-    void copyElements(type === 'cut')
+    copySelection(clipboardData!, type === 'cut')
+  }
+  /** Whoever is in another tab before the host has answered pastes the words there, and not what was copied before. */
+  const copySelection = (data: DataTransfer, isCut: boolean): void => {
+    const nodes = editor.selection.map(({ node }) => node)
+    if (nodes.length === 0) return
+    data.setData('text/html', htmlOf(nodes))
+    data.setData('text/plain', copiedLines(nodes))
+    void copyElements(isCut)
   }
   /** With a cursor but no letters selected it is the element on another slide, and its text or that of the cell in another text. */
   const copyElements = async (isCut: boolean): Promise<void> => {
