@@ -9,6 +9,10 @@ import type { LivePage } from '../../runtime/screen/page'
 /** Answers a whole number below the given one. */
 export type Random = (below: number) => number
 
+/** One message of so many meets a process that is busy, and takes longer than others. */
+const BUSY_EACH = 25
+const BUSY_TIMES = 5
+
 /** What a document and the main process tell each other arrives in order, at any time. */
 class Post {
   #lastAt = 0
@@ -19,7 +23,8 @@ class Post {
   ) {}
 
   send(deliver: () => void): void {
-    this.#lastAt = Math.max(this.#lastAt, performance.now() + this.random(this.slowestMs))
+    const takesMs = this.random(this.slowestMs) * (this.random(BUSY_EACH) === 0 ? BUSY_TIMES : 1)
+    this.#lastAt = Math.max(this.#lastAt, performance.now() + takesMs)
     setTimeout(deliver, this.#lastAt - performance.now())
   }
 
