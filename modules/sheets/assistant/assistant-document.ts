@@ -147,7 +147,9 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
     {
       name: 'read_cells',
       label: t('readingCells'),
-      description: `Reads cells as JSON, with their formulas. At most ${MOST_CELLS} at once; empty ones are left out.`,
+      description:
+        `Reads cells as JSON, with their formulas. At most ${MOST_CELLS} at once; empty ones are left out. ` +
+        `"'650" is a text, which sums leave out.`,
       inputSchema: { type: 'object', properties: { cells: CELLS }, required: ['cells'] },
       run: ({ cells }) => readCells(desk, findCells(desk, cells)),
     },

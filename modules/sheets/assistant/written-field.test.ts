@@ -60,8 +60,13 @@ test.each([
   [1250.5, '#,##0.00', '1250.50'],
   [0.24, '0%', '24%'],
   [46112, 'dd/mm/yyyy', '2026-03-31'],
+  ['650', undefined, "'650"],
+  ['412,35', undefined, "'412,35"],
+  ['04/02/2026', '@', "'04/02/2026"],
+  ['007', undefined, '007'],
+  ['Rent: 650', undefined, 'Rent: 650'],
 ])('what a Portuguese program tells of %s (%s) is written back as the same', (value, numberFormat, told) => {
   const format = { separators: { decimal: ',', group: '.' }, truthWords: ['FALSO', 'VERDADEIRO'] as const, errorNames: { '#N/A': '#N/D' } }
   expect(toldCell({ value, style: { numberFormat } } as Cell, format)).toBe(told)
-  expect(writtenField(told)).toBe(told)
+  expect(writtenField(told)).toBe(typeof value === 'string' && !value.startsWith('#') ? `'${value}` : told)
 })

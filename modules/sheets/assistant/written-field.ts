@@ -40,6 +40,15 @@ export function writtenField(field: string): string {
   return `'${field}`
 }
 
+/** Whether a text that is given as it stands comes back as the same one, and as no number or date. */
+export function staysText(text: string): boolean {
+  try {
+    return writtenField(text) === `'${text}`
+  } catch {
+    return false
+  }
+}
+
 /** Those that somebody may mean by it. */
 function daysIn(text: string): string[] {
   const [year, month, day] = numbersIn(YEAR_FIRST, text)
