@@ -46,7 +46,12 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
     const paragraph = (words: string): Node =>
       schema.node('paragraph', { styleId, list, format: { ...format, pageBreakBefore: undefined } }, writtenLike(model, words, line))
     tr.insert(place, paragraph(text))
-    const words = list ? withoutOwnNumber(text.replace(/^\s*[-–•*]\s+/, ''), document, tr.doc, place + 1) : text
+    if (list && isPointWithin(text, document.clauses.ownAt(tr.doc, place + 1))) {
+      const indentLeft = format.indentLeft ?? document.shown.numbering.get(list.numId)?.levels.get(list.ilvl)?.indentLeft
+      const unlisted = { styleId, list: null, format: { ...format, pageBreakBefore: undefined, indentLeft, indentFirstLine: 0 } }
+      tr.replaceWith(place, place + tr.doc.nodeAt(place)!.nodeSize, schema.node('paragraph', unlisted, writtenLike(model, text, line)))
+    }
+    const words = tr.doc.nodeAt(place)!.attrs.list ? withoutOwnNumber(text.replace(/^\s*[-–•*]\s+/, ''), document, tr.doc, place + 1) : text
     if (words !== text) tr.replaceWith(place, place + tr.doc.nodeAt(place)!.nodeSize, paragraph(words))
     place += tr.doc.nodeAt(place)!.nodeSize
   }
@@ -211,6 +216,14 @@ function linesJoined(paragraphs: readonly Planned[]): Planned[] {
     else joined.push(one)
   }
   return joined
+}
+
+/** "a) the rent" where only "7.º" counts by itself: it is a point of that clause, and not the next one. */
+function isPointWithin(text: string, number: string): boolean {
+  const letters = /^\s*\(?(\p{L}{1,4})\)\s/u.exec(text)?.[1]
+  const own = /(?:^|[\d.(])([a-z]{1,5})\)?$/i.exec(number)?.[1]
+  const isLower = (word: string): boolean => word === word.toLowerCase()
+  return number !== '' && letters !== undefined && (own === undefined || isLower(own) !== isLower(letters))
 }
 
 /** Models write the number that they expect. "4 weeks", "1.5 million" and the articles of a law are none. */

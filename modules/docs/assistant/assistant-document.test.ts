@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { Fragment } from 'prosemirror-model'
+import { Fragment, type Node } from 'prosemirror-model'
 import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
@@ -63,6 +63,15 @@ test('the assistant reads a contract as people cite it, with what is still to be
     '- clause 1.1, on "The rent": Rui: Too high?',
   ])
 })
+
+/** Behind these words. */
+function endOf(doc: Node, words: string): number {
+  let end = 0
+  doc.descendants((node, at) => {
+    if (node.text?.includes(words)) end = at + node.text.indexOf(words) + words.length
+  })
+  return end
+}
 
 /** What begins with these words. */
 function selecting(from: string, letters: number): Command {
@@ -535,6 +544,100 @@ test('several lines in the place of one paragraph are paragraphs, and within one
   expect(lines.slice(2, 6)).toEqual(['1.1(a) due on the fifth', '1.1(b) paid in euros', '| Year', 'and month | Rise |'])
 })
 
+test('a paragraph becomes a list below it, whatever blanks it has and whichever numbers are given', async () => {
+  const file = await openFile(await lease())
+  file.run((state, dispatch) => (dispatch?.(state.tr.insertText(' in 30\u00a0days', endOf(state.doc, 'due on the first'))), true))
+  await suggestIn(file, [
+    { old: '1.1(a) due on the first in 30 days', new: '(a) due:\n(b) on the first; and\n(c) in 30 days' },
+    { old: '1.1(c) in 30 days', new: '1.1(d) in 40 days' },
+  ])
+  expect(agreedText(file.editor).split('\n').slice(2, 5)).toEqual(['1.1(a) due:', '1.1(b) on the first; and', '1.1(c) in 40 days'])
+})
+
+test('points in letters stand below a clause where only clauses count by themselves', async () => {
+  const file = await openFile(
+    await docxBytes(clause(0, t('A Ré concluiu a obra.')) + clause(0, t('O Autor cala.')), {
+      'word/numbering.xml': `<w:numbering ${W}><w:abstractNum w:abstractNumId="0">${level(0, '%1.º', 'decimal')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+      'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/numbering" Target="numbering.xml"/></Relationships>`,
+    }),
+  )
+  await suggestIn(file, [{ old: '1.º A Ré concluiu a obra.', new: '1.º A Ré:\na) concluiu a obra;\nb) saiu.\n2.º Está paga.' }])
+  for (const { editor } of [file, await file.reopened()]) {
+    expect(agreedText(editor).split('\n')).toEqual(['1.º A Ré:', 'a) concluiu a obra;', 'b) saiu.', '2.º Está paga.', '3.º O Autor cala.'])
+  }
+})
+
+test('empty lines go where a model leaves them out, and hears how to where it does not', async () => {
+  const file = await openFile(
+    await docxBytes(['One', '', '', 'Two', '', 'Three', '', 'Four'].map(text => `<w:p>${t(text)}</w:p>`).join('')),
+  )
+  expect(await suggestIn(file, [{ old: '\n\nTwo', new: 'Two' }])).toContain('not done: only empty lines differ. To remove them, give')
+  await suggestIn(file, [
+    { old: 'One\n\n\nTwo\n\nThree', new: 'One\n\nTwo\n\nThree' },
+    { old: 'Three\nFour', new: '' },
+  ])
+  expect(agreedText(file.editor)).toBe('One\n\nTwo\n')
+})
+
+test('what is made of several paragraphs takes their place, and what is added to them follows the last one', async () => {
+  const lines = ['Papers', 'Deed (Ana)', 'Tax (Rui)', 'Signed']
+  const file = await openFile(await docxBytes(lines.map(text => `<w:p>${t(text)}</w:p>`).join('')))
+  const told = await suggestIn(file, [
+    { old: 'Deed (Ana)\nTax (Rui)', new: '', html: '<p>Deed: Ana</p><p>Tax: Rui</p>' },
+    { old: 'Papers\nDeed: Ana', new: 'All papers\nThe deed: Ana', add_after: ['Map: Eva'] },
+    { old: 'Map: Eva\nTax: Rui', html: '<p>Plan: Rui</p>' },
+  ])
+  expect(told.split('\n')[0]).toBe('1: suggested: “Deed (Ana) Tax (Rui)” is replaced')
+  expect(agreedText(file.editor).split('\n')).toEqual(['All papers', 'The deed: Ana', 'Map: Eva', 'Tax: Rui', 'Plan: Rui', 'Signed'])
+})
+
+test('a reference stays whole when another one is written beside it', async () => {
+  const field = ['begin', 'separate', 'end'].map(type => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`)
+  const reference = `${field[0]}<w:r><w:instrText> REF _n \\h </w:instrText></w:r>${field[1]}${t('3.º')}${field[2]}`
+  const file = await openFile(await docxBytes(`<w:p>${t('Como se diz no artigo ')}${reference}${t(', há mora.')}</w:p>`))
+  const [one, both] = ['Como se diz no artigo 3.º, há mora.', 'Como se diz nos artigos 3.º e 4.º, há mora.']
+  for (const [old, now] of [
+    [one, both],
+    [both, one],
+  ] as const) {
+    expect(await suggestIn(file, [{ old, new: now }])).toMatch(/^1: suggested/)
+    expect(agreedText(file.editor)).toBe(now)
+  }
+  expect(await suggestIn(file, [{ old: 'artigo 3.º', new: 'artigo 5.º' }])).toContain('not done: a part of these words is a reference')
+})
+
+test('a note is found as it was told, also where two say the same', async () => {
+  const marks = [1, 2].map(id => `<w:p>${t('See')}<w:r><w:footnoteReference w:id="${id}"/></w:r></w:p>`)
+  const notes = [1, 2].map(id => `<w:footnote w:id="${id}"><w:p>${t(' Letter of 14 July.')}</w:p></w:footnote>`)
+  const file = await openFile(
+    await docxBytes(marks.join(''), {
+      'word/footnotes.xml': `<w:footnotes ${W}>${notes.join('')}</w:footnotes>`,
+      'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/footnotes" Target="footnotes.xml"/></Relationships>`,
+    }),
+  )
+  await suggestIn(file, [{ old: '[^2]: Letter of 14 July.', new: '[^2]: Letter of 15 July.' }])
+  expect(agreedText(file.editor).split('\n').slice(2)).toEqual(['[^1]: Letter of 14 July.', '[^2]: Letter of 15 July.'])
+})
+
+test('in a contract in two languages each column counts for itself, and a new row looks like the one that is named', async () => {
+  const bold = (text: string): string => `<w:tc><w:p><w:r><w:rPr><w:b/></w:rPr><w:t>${text}</w:t></w:r></w:p></w:tc>`
+  const row = (one: string, other: string, as = cell): string => `<w:tr>${as(one)}${as(other)}</w:tr>`
+  const rows = row('1. Objeto', '1. Object', bold) + row('São obras.', 'Works.') + row('2. Foro', '', bold) + row('É o Porto.', '')
+  const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${rows}</w:tbl><w:p/>`))
+  const told = await suggestIn(file, [
+    { old: '| 2. Foro |  |', new: '| 2. Foro | 2. Jurisdiction |' },
+    {
+      old: '| É o Porto. |  |',
+      add_after: [{ text: '| 3. Lei | 3. Law |', like: '2. Foro' }, { text: '| A portuguesa. | Portuguese. |' }],
+    },
+  ])
+  expect(told).not.toMatch(/Now|not done/)
+  const look: boolean[] = []
+  file.state.doc.firstChild!.forEach(({ firstChild: cell }) => look.push(formatOf(cell!.firstChild!.firstChild!.marks).bold === true))
+  expect(look).toEqual([true, false, true, false, true, false])
+  expect(await suggestIn(file, [{ old: '3. Law', new: '4. Law' }])).toContain('Now "4." follows "2."')
+})
+
 test('tabs, breaks and double blanks are found as blanks, and stay unless they are named', async () => {
   const words = '<w:r><w:t>3.2</w:t><w:tab/><w:t xml:space="preserve">The rent  is (in all) 900</w:t><w:br/><w:t>euros.</w:t></w:r>'
   const file = await openFile(await docxBytes(`<w:p>${words}</w:p><w:p>${t('End')}</w:p>`))
@@ -792,7 +895,7 @@ test('a comment is answered, and only the one that is meant', async () => {
 })
 
 test('the name of a party is changed wherever it stands, and no other word that begins like it', async () => {
-  const sentences = ['Reis', 'Reis pays Rui, and Reis’ heirs pay him, too.', 'Reisende pay nothing.', 'REIS signs.']
+  const sentences = ['Reis', 'Reis pays Rui, and Reis’ heirs pay him, too.', 'Reisende pay nothing.', 'REIS signs.', 'All Reises know.']
   const file = await openFile(await docxBytes(sentences.map(text => `<w:p>${t(text)}</w:p>`).join('')))
   const told = await suggestIn(file, [
     { old: 'Reis', new: 'Sá', everywhere: true },
@@ -800,11 +903,11 @@ test('the name of a party is changed wherever it stands, and no other word that 
     { old: 'Rey', new: 'Sá', everywhere: true },
   ])
   expect(told.split('\n')).toEqual([
-    '1: suggested in 3 places',
+    '1: suggested in 3 places; other forms stay as they are: "Reises" (1)',
     expect.stringContaining('2: suggested in'),
     '3: not done: the document does not say "Rey"',
   ])
-  expect(agreedText(file.editor)).toBe('Sá\nSá pays Rui, and Sá’ heirs pay him, too.\nReisende pay nothing.\nSÁ signs.')
+  expect(agreedText(file.editor)).toBe('Sá\nSá pays Rui, and Sá’ heirs pay him, too.\nReisende pay nothing.\nSÁ signs.\nAll Reises know.')
 })
 
 test('what is changed everywhere in one clause stays in the others', async () => {

@@ -17,7 +17,7 @@ const ORDINAL = String.raw`(?:\p{L}*(?:primeir|segund|terceir|quart|quint|sext|s
 /** What begins a typed clause. The same kind again begins the next one at that level, and ends all that stand below. */
 const TYPED = {
   clause: new RegExp(
-    String.raw`^(?:cl[áa]usula|clause|artigo|art[íi]culo|article|art\.|section|sec\.|§)\s*(?:n\.?º\s*)?(?:\d+(?:\.?[ªº°])?(?:\.\d+)*|[ivxlc]+|[a-z]|${ORDINAL}(?:\s+${ORDINAL})*)(?![\p{L}\p{N}])`,
+    String.raw`^(?:cl[áa]usula|clause|artigo|art[íi]culo|article|art\.|section|sec\.|§)\s*(?:n\.?º\s*)?(?:\d+(?:\.?[ªº°])?(?:\.\d+)*|(?<!\p{L})(?:[ivxlc]+|[a-z]|${ORDINAL}(?:\s+${ORDINAL})*))(?![\p{L}\p{N}])`,
     'iu',
   ),
   parts: /^\d{1,3}(?:\.\d{1,3})+\.?(?=[\s)])/,
@@ -43,6 +43,8 @@ function readPaths(document: ToldDocument): Map<number, ClausePath> {
   const found = new Map<number, ClausePath>()
   let open: { kind?: NumberKind; label: string }[] = []
   document.view.state.doc.descendants((node, at) => {
+    // A note or a header stands in no clause of the text.
+    if (node.type.name === 'story') open = []
     if (!node.isTextblock) return true
     const number = node.attrs.list ? toldNumber(document, at + 1) : ''
     const typed = number ? undefined : typedIn(node)
@@ -60,16 +62,21 @@ function readPaths(document: ToldDocument): Map<number, ClausePath> {
 
 /**
  * Where typed numbers do not count on from each other: "Cláusula 6.ª" after "Cláusula 6.ª", or "4." after "2.". Annexes and the points of
- * each clause begin anew, and quoted laws anywhere.
+ * each clause begin anew, and quoted laws anywhere. Columns of a table count for themselves: contracts in two languages have one for each.
  */
 export function wrongTypedNumber({ view }: ToldDocument): { label: string; before: string } | undefined {
-  const last = new Map<NumberKind, { label: string; number: number }>()
+  const columns = new Map<number, Map<NumberKind, { label: string; number: number }>>()
   let wrong: { label: string; before: string } | undefined
-  view.state.doc.descendants(node => {
+  let column = NO_COLUMN
+  view.state.doc.descendants((node, _, parent, index) => {
+    if (node.type.name === 'table_cell') column = index
+    else if (parent === view.state.doc) column = NO_COLUMN
     if (!node.isTextblock) return !wrong
     const typed = node.attrs.list ? undefined : typedIn(node)
     if (!typed || !COUNTED.has(typed.kind)) return false
     const { kind, label } = typed
+    const last = columns.get(column) ?? new Map<NumberKind, { label: string; number: number }>()
+    columns.set(column, last)
     const [number, before] = [Number(numbersOf(label)[0]), last.get(kind)]
     if (Number.isNaN(number) || (!before && number !== 1)) return false
     if (before && number !== 1 && number !== before.number + 1) wrong ??= { label, before: before.label }
@@ -79,6 +86,7 @@ export function wrongTypedNumber({ view }: ToldDocument): { label: string; befor
   return wrong
 }
 
+const NO_COLUMN = -1
 const COUNTED: ReadonlySet<NumberKind> = new Set<NumberKind>(['clause', 'number', 'bracketed'])
 
 /** Of many changes each makes a new document, whose other paragraphs are the same. */

@@ -5,7 +5,7 @@ import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
 import { clausePathAt, numbersOf, typedNumber } from './clause-paths'
-import { numbersBefore, toldClause, wordsIn, type ToldDocument } from './told-text'
+import { noteBefore, numbersBefore, toldClause, wordsIn, type ToldDocument } from './told-text'
 
 export interface FoundWords {
   node: Node
@@ -49,18 +49,52 @@ export function findEverywhere(
   return named
 }
 
-/** Whole paragraphs that follow each other, as a model copies a clause to replace or remove it. Nothing where the words are none. */
-export function findParagraphs(document: ToldDocument, old: string, now: string, clause?: string): FoundWords[] | undefined {
+/** Letters that other forms of a word have at its end: "units", "Mietern". */
+const MOST_ENDING = 2
+/** Shorter ones are a part of many words. */
+const LEAST_WORD = 4
+
+/** In which other forms a text still has words that were changed everywhere, and how often: in capitals, or in the plural. */
+export function otherForms({ view }: ToldDocument, old: string, now: string): ReadonlyMap<string, number> {
+  const forms = new Map<string, number>()
+  if (old.length < LEAST_WORD) return forms
+  const escaped = loosely(old).replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`)
+  const pattern = new RegExp(String.raw`(?<![\p{L}\p{N}])${escaped}\p{L}{0,${MOST_ENDING}}(?![\p{L}\p{N}])`, 'giu')
+  view.state.doc.descendants(node => {
+    if (!node.isTextblock) return !node.attrs.isLocked
+    const { text } = liveText(node)
+    for (const { index, 0: found } of loosely(text).matchAll(pattern)) {
+      const form = text.slice(index, index + found.length)
+      const isOther = found !== loosely(old) && !loosely(now).includes(found)
+      if (isOther) forms.set(form, (forms.get(form) ?? 0) + 1)
+    }
+    return false
+  })
+  return forms
+}
+
+/**
+ * Whole paragraphs that follow each other, as a model copies a clause to replace or remove it, and the empty lines between them that go.
+ * Nothing where the words are none.
+ */
+export function findParagraphs(document: ToldDocument, old: string, now: string | undefined, clause?: string): FoundWords[] | undefined {
   const wanted = linesIn(old)
   if (wanted.length < 2) return undefined
   const { doc } = document.view.state
   const wordsOf = wordsIn(doc)
-  const all: { node: Node; at: number; lines: string[]; numbers: string[] }[] = []
+  const all: { node: Node; at: number; lines: string[]; numbers: string[]; emptyBefore: { node: Node; at: number }[] }[] = []
+  let empty: { node: Node; at: number }[] = []
   doc.descendants((node, at) => {
-    if (!node.isTextblock) return !node.attrs.isLocked
+    if (!node.isTextblock) {
+      empty = []
+      return !node.attrs.isLocked
+    }
     const [lines, numbers] = [linesIn(liveText(node, wordsOf).text), numbersBefore(document, node, at)]
     const isNumberAlone = lines.length === 0 && wanted.some(line => numbers.length > 0 && isSame('', line, numbers))
-    if (lines.length > 0 || isNumberAlone) all.push({ node, at, lines: isNumberAlone ? [''] : lines, numbers })
+    if (lines.length > 0 || isNumberAlone) {
+      all.push({ node, at, lines: isNumberAlone ? [''] : lines, numbers, emptyBefore: empty })
+      empty = []
+    } else if (numbers.length === 0 && node.attrs.change?.kind !== 'del') empty.push({ node, at })
     return false
   })
   const found = all.flatMap((_, start) => {
@@ -84,16 +118,37 @@ export function findParagraphs(document: ToldDocument, old: string, now: string,
       )
     : found
   if (meant.length !== 1) return undefined
+  if (now === undefined) return meant[0]!.map(({ node, at }) => ({ node, at, old: '', now }))
   const news = linesIn(now)
   if (news.length > 0 && news.length !== wanted.length) {
     throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
   }
+  const [oldGaps, newGaps] = [gapsIn(old), gapsIn(now)]
   let line = 0
-  return meant[0]!.map(({ node, at, lines, numbers }) => {
-    const own = news.slice(line, (line += lines.length))
-    const bare = own.map(words => withoutNumber(words, numbers)).join('\n')
-    return { node, at, old: liveText(node, wordsOf).text.trim(), now: own.length > 0 && bare === '' ? undefined : bare }
+  return meant[0]!.flatMap(({ node, at, lines, numbers, emptyBefore }, index) => {
+    const surplus = news.length === 0 ? emptyBefore.length : Math.max(oldGaps[line]! - newGaps[line]!, 0)
+    const gone = index > 0 && surplus > 0 ? emptyBefore.slice(-surplus) : []
+    const [was, own] = [wanted.slice(line, line + lines.length), news.slice(line, line + lines.length)]
+    line += lines.length
+    const bare = own
+      .map((words, index) => (withoutNumber(was[index]!, numbers) === was[index] ? words : (newWords(was[index]!, words, numbers) ?? '')))
+      .join('\n')
+    return [
+      ...gone.map(one => ({ ...one, old: '', now: '' })),
+      { node, at, old: liveText(node, wordsOf).text.trim(), now: own.length > 0 && bare === '' ? undefined : bare },
+    ]
   })
+}
+
+/** How many empty lines stand before each of the others. */
+function gapsIn(text: string): number[] {
+  const gaps: number[] = []
+  let gap = 0
+  for (const line of text.split('\n')) {
+    if (line.trim()) gaps.push(gap)
+    gap = line.trim() ? 0 : gap + 1
+  }
+  return gaps
 }
 
 function linesIn(text: string): string[] {
@@ -174,6 +229,7 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   const wordsOf = wordsIn(doc)
   // Clauses that were added since have moved the numbers on.
   const earlier = toldBefore(old)
+  const note = /^\[\^\d+\]:/.test(old)
   const [nameless, asGiven, numbered, moved]: FoundWords[][] = [[], [], [], []]
   const finders = new Map<string, ReturnType<typeof finderOf>>()
   const asWritten = (text: string, words: string): string | undefined => {
@@ -198,8 +254,9 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
       list.push({ node, at, old: there, now: bare === old ? now : newWords(old, now, numbers), hasOtherBlanks })
       return true
     }
-    if (add(asGiven!, []) || !node.attrs.list) return false
-    if (!add(numbered!, numbersBefore(document, node, at)) && earlier) add(moved!, [earlier])
+    if (add(asGiven!, [])) return false
+    if (note) add(numbered!, noteBefore(doc, at))
+    else if (node.attrs.list && !add(numbered!, numbersBefore(document, node, at)) && earlier) add(moved!, [earlier])
     return false
   })
   // "Cláusula 4.ª" is often a whole paragraph, and is named by others.
@@ -242,9 +299,12 @@ export function withoutNumber(words: string, numbers: readonly string[]): string
 /** Numbers come by themselves, whichever a model gives. Nothing changes where no words are left. */
 function newWords(old: string, now: string | undefined, numbers: readonly string[]): string | undefined {
   if (!now) return now
-  const [was, given] = [typedNumber(old), typedNumber(now)]
-  const bare = withoutNumber(now, given && given.kind === was?.kind ? [...numbers, given.label] : numbers)
-  return bare || undefined
+  // The number of a list comes without its point.
+  const kinds = [old, ...numbers.flatMap(number => [`${number} `, `${number}. `])].map(words => typedNumber(words)?.kind)
+  const given = typedNumber(now)
+  const cited = /^\d+(?:\.\d+)*\(\p{L}{1,4}\)(?=\s)/u.exec(now)?.[0]
+  const others = [given && kinds.includes(given.kind) ? given.label : undefined, cited].filter(label => label !== undefined)
+  return withoutNumber(now, [...numbers, ...others]) || undefined
 }
 
 /** By its name, by its numbers alone, or within the clause: the closest way in which any of the places fits. */

@@ -2,6 +2,7 @@
 
 import { Fragment, type Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
+import { loosely } from '../../../common'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { questionBehind } from '../editing/input/controls'
@@ -9,11 +10,22 @@ import { followPlaces, movedPlace } from '../editing/moved-places'
 import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { wordsInPlace, writtenText } from '../editing/words-in-place'
 import { documentText, liveText, liveWords } from '../model/live-text'
-import { wordChanges } from '../records/word-changes'
+import { wordChanges, type WordChange } from '../records/word-changes'
 import { placesOf } from '../proofread/corrections'
 import { addAfter, type NewParagraph } from './added-paragraphs'
 import { clausePathAt, typedNumber, wrongTypedNumber } from './clause-paths'
-import { areAllWords, findEverywhere, findParagraphs, findWords, NotFound, placeName, wordsAt, type FoundWords } from './find-words'
+import {
+  areAllWords,
+  findEverywhere,
+  findModel,
+  findParagraphs,
+  findWords,
+  NotFound,
+  otherForms,
+  placeName,
+  wordsAt,
+  type FoundWords,
+} from './find-words'
 import { asTold, nodeSince, wordingOf } from './since-told'
 import { changeKept, markedLook, type Kept } from './kept-words'
 import { changedCells, endsWithRow, findRow, isToldRow, rowLike } from './told-rows'
@@ -45,6 +57,8 @@ const NOTE = /\[\^\d+\]/g
 const LAST_NOTE = /\[\^\d+\]\s*$/
 
 const MOST_HELD_MS = 50
+
+const MOST_FORMS = 5
 
 /** Letters of the words that name a place to the user. */
 const MOST_QUOTED = 40
@@ -224,8 +238,9 @@ function make(
   if (given === undefined && !adds) throw new NotFound('it has neither "new" nor "add_after"')
   const invented = notesIn([given, html, ...follow.map(({ text }) => text)].join('\n')).find(note => !old.includes(note))
   if (invented) throw new NotFound(`${invented} is no note of the words in "old". Leave such marks out, and make new notes by "footnote"`)
-  // Whoever adds something and fills in every argument removes nothing.
-  const now = adds && given === '' ? undefined : given && plain(given, old)
+  // Whoever adds something and fills in every argument removes nothing. But nobody copies a list of which a table is to be made for that.
+  const isList = html !== undefined && old.trim().includes('\n') && !endsWithRow(old)
+  const now = adds && given === '' && !isList ? undefined : given && plain(given, old)
   const { tr } = editor.view.state
   // But a whole table is not repeated to add another one.
   const rowsGone =
@@ -243,7 +258,8 @@ function make(
   const row = isOfRow ? rowFor(editor, versions, old, first, repeats) : undefined
   // What is no row cannot stand between rows.
   const table = row && (others.length > 0 || html) ? tableAround(editor, row.at) : undefined
-  const before = table ?? row ?? first
+  const last = everywhere ? first : found.at(-1)
+  const before = table ?? row ?? last
   const endOf = (place: { node: Node; at: number }): number =>
     tr.mapping.map(endAfter(editor.view.state.doc, place.at, additions.get(place.node) ?? 0))
   const earlier = (before && additions.get(before.node)) ?? 0
@@ -255,21 +271,27 @@ function make(
   if (row && rows.length > 0) {
     tr.insert(
       endOf(row),
-      rows.map(({ text }) => rowLike(row.node, text)),
+      rows.map(({ text, like }) => rowLike(like ? rowNamed(editor, like, row) : row.node, text)),
     )
     if (!table) addedCount = rows.length
   }
   const blocks = html ? readHtml(html) : undefined
   if (end !== undefined && blocks)
-    addedCount += addBlocks(tr, { ...(table ?? first ?? before!), end }, blocks, old.trim() === '', isReplaced)
+    addedCount += addBlocks(tr, { ...(table ?? last ?? before!), end }, blocks, old.trim() === '', isReplaced)
   if (!tr.docChanged) {
+    if (now !== undefined && /\n\s*\n|^\s*\n|\n\s*$/.test(old) && old.trim() !== '') {
+      throw new NotFound(
+        'only empty lines differ. To remove them, give the paragraphs above and below with them as "old", and without as "new"',
+      )
+    }
     const place = first ? toldClause(editor, first.at + 1) : 'the row'
     return { words: () => `nothing to do: ${place} says so already` }
   }
   const { doc } = editor.view.state
   // A letter that begins on an empty page replaces nothing on which somebody could decide.
   suggest(editor, isBlank ? alreadyRecorded(tr) : tr, { author, answer })
-  const kept = before && editor.view.state.doc.nodeAt(before.at)
+  const beforeAt = before && (movedPlace(doc, editor.view.state.doc, before.at, 1) ?? before.at)
+  const kept = before && editor.view.state.doc.nodeAt(beforeAt!)
   if (kept) additions.set(kept, earlier + addedCount)
   const whole = (): string => quoted(old)
   if (!first && !table) {
@@ -279,9 +301,13 @@ function make(
     }
   }
   if (everywhere) renamed.push(...renamedIn(editor, doc, found))
-  if (everywhere && found.length > 1)
-    return { words: () => `suggested in ${found.length} places`, place: () => placesWith(old, found.length) }
-  if (isReplaced) return { words: () => `suggested: ${whole()} is replaced`, place: () => wordsOfFirst(blocks) }
+  if (everywhere && found.length > 1) {
+    return {
+      words: () => `suggested in ${found.length} places${clause ? '' : toldForms(otherForms(editor, old.trim(), now ?? ''))}`,
+      place: () => placesWith(old, found.length),
+    }
+  }
+  if (isReplaced || (isList && now === '')) return { words: () => `suggested: ${whole()} is replaced`, place: () => wordsOfFirst(blocks) }
   const isGone = first?.node.isTextblock
     ? // A cell that has become empty is still there.
       !rowAround(editor, first.at) &&
@@ -289,7 +315,7 @@ function make(
       liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
     : first?.node.type.name === 'table_row'
   if (isGone) return { words: () => `suggested: ${quoted(old)} is deleted`, place: whole }
-  const places = (row && !table) || html ? [] : placesAfter(editor, before!.at, earlier + addedCount).slice(earlier)
+  const places = (row && !table) || html ? [] : placesAfter(editor, beforeAt!, earlier + addedCount).slice(earlier)
   const gone = now ? notesIn(old).filter(note => !now.includes(note)) : []
   const changed = [...(first && (now !== undefined || places.length === 0) ? [first.at] : []), ...places]
   const { doc: made } = editor.view.state
@@ -308,6 +334,12 @@ function make(
     },
     place: () => (blocks ? wordsOfFirst(blocks) : changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', ')),
   }
+}
+
+/** Of a few forms: a model that has not thought of them gives each in a change of its own. */
+function toldForms(forms: ReadonlyMap<string, number>): string {
+  const named = Array.from(forms, ([form, count]) => `"${form}" (${count})`)
+  return named.length > 0 ? `; other forms stay as they are: ${named.slice(0, MOST_FORMS).join(', ')}` : ''
 }
 
 function wordsOfFirst(blocks: Fragment | undefined): string {
@@ -359,12 +391,14 @@ function notesIn(text: string): string[] {
   return text.match(NOTE) ?? []
 }
 
-/** Whoever gives several lines for the end of a paragraph that has one means further paragraphs: "2.1 …" and "2.2 …". */
+/** Whoever gives several lines for the end of a paragraph that has one means further paragraphs: "2.1 …" and "2.2 …", or a list. */
 function withParagraphs(document: ToldDocument, found: readonly FoundWords[]): { found: readonly FoundWords[]; more: NewParagraph[] } {
   const [first] = found
   const [line, ...others] = first?.now?.split(/\n+/) ?? []
   const isOne = found.length === 1 && !first!.old.includes('\n') && !rowAround(document, first!.at)
-  if (!isOne || others.length === 0 || !liveWords(first!.node).trimEnd().endsWith(first!.old.trimEnd())) return { found, more: [] }
+  if (!isOne || others.length === 0) return { found, more: [] }
+  const { text } = liveText(first!.node, wordsIn(document.view.state.doc))
+  if (!loosely(text.trimEnd()).endsWith(loosely(first!.old.trimEnd()))) return { found, more: [] }
   return { found: [{ ...first!, now: line }], more: others.map(text => ({ text })) }
 }
 
@@ -384,7 +418,7 @@ function wordsFor(
     }))
     return findEverywhere(editor, old.trim(), now.trim(), clause, (from, to) => !taken.some(one => from < one.to && one.from < to))
   }
-  const inParagraphs = (document: ToldDocument) => (now === undefined ? undefined : findParagraphs(document, old, now, clause))
+  const inParagraphs = (document: ToldDocument) => findParagraphs(document, old, now, clause)
   const paragraphs = inParagraphs(editor) ?? asTold(told, editor, inParagraphs)
   if (paragraphs) return paragraphs
   // In the document as it was told "Clause 3" is not yet the clause that has just been renamed so; what was changed since comes second.
@@ -480,7 +514,9 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
     tr.delete(at, at + node.nodeSize)
     return
   }
-  const changes = wordChanges(text.slice(start, start + old.length), now, wordingOf({ hasOtherBlanks }))
+  const changes = wordChanges(text.slice(start, start + old.length), now, wordingOf({ hasOtherBlanks })).map(change =>
+    besidePieces(text.slice(start, start + old.length), change, (from, to) => isWhole(start + from, start + to)),
+  )
   if (changes.some(({ from, to }) => !isWhole(start + from, start + to))) {
     throw new NotFound('a part of these words is a reference or a field, which changes by itself. Leave it as it is')
   }
@@ -495,6 +531,20 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
   }
 }
 
+/** Between "3.º" and "3.º and 4.º" either ".º and 4" is new or " and 4.º": only one of them leaves the reference whole. */
+function besidePieces(old: string, change: WordChange, isWhole: (from: number, to: number) => boolean): WordChange {
+  const { from, to, text } = change
+  if (isWhole(from, to) || (text !== '' && from < to)) return change
+  const moving = text || old.slice(from, to)
+  for (let by = 1; by <= moving.length && old[to + by - 1] === moving[by - 1]; by++) {
+    if (isWhole(from + by, to + by)) return { from: from + by, to: to + by, text: text && text.slice(by) + text.slice(0, by) }
+  }
+  for (let by = 1; by <= moving.length && from >= by && old[from - by] === moving.at(-by); by++) {
+    if (isWhole(from - by, to - by)) return { from: from - by, to: to - by, text: text && text.slice(-by) + text.slice(0, -by) }
+  }
+  return change
+}
+
 /** That which holds the words, or which is named. */
 function rowFor(
   document: ToldDocument,
@@ -507,6 +557,12 @@ function rowFor(
   const row = first.node.type.name === 'table_row' ? first : rowAround(document, first.at)
   if (!row) throw new NotFound('a row of a table follows another one: give that as "old". A new table is given as "html"')
   return row
+}
+
+/** Whose look a new one takes, such as that of a heading. */
+function rowNamed(document: ToldDocument, like: string, near: { node: Node; at: number }): Node {
+  const found = isToldRow(like) ? findRow(document, like, 1) : rowAround(document, findModel(document, like, near.at).at)
+  return found?.node ?? near.node
 }
 
 function tableAround({ view }: ToldDocument, row: number): { node: Node; at: number } {

@@ -17,7 +17,7 @@ import { entriesOf, type StoredEntry } from '../editing/review/entries'
 export interface ToldDocument {
   view: { state: EditorState }
   clauses: ClauseNumbers
-  shown: Pick<ShownDocument, 'comments'>
+  shown: Pick<ShownDocument, 'comments' | 'numbering'>
 }
 
 /** Whatever becomes of it. */
@@ -145,6 +145,13 @@ function toldParagraph(document: ToldDocument, paragraph: Node, at: number): str
 export function numbersBefore(document: ToldDocument, paragraph: Node, at: number): string[] {
   if (!paragraph.attrs.list) return []
   return [toldNumber(document, at + 1) || '-', document.clauses.ownAt(document.view.state.doc, at + 1)]
+}
+
+/** The mark of a note, as its text is told: "[^2]:". */
+export function noteBefore(doc: Node, at: number): string[] {
+  const $at = doc.resolve(at)
+  const number = $at.parent.type.name === 'story' && $at.index() === 0 ? noteNumbers(doc).get($at.parent.attrs.key) : undefined
+  return number === undefined ? [] : [`[^${number}]:`]
 }
 
 /** What is no text, in words: fields say what they show, notes their numbers. */
