@@ -20,6 +20,10 @@ test('words are found whatever quotation marks, dashes and blanks are in them, a
     ['the “Lease” of', '"lease"'],
     ['in 2018–19', '2018-19'],
     ['a sum of €\u00a0950', '€ 950'],
+    ['a fase pré\u2011contratual', 'pré-contratual'],
+    ['coope\u00adra\u00adção', 'cooperação'],
+    ['cooperação'.normalize('NFD'), 'cooperação'],
+    ['cooperação', 'cooperação'.normalize('NFD')],
   ] as const) {
     expect(found(text, wanted), wanted).toHaveLength(1)
   }

@@ -2,7 +2,7 @@
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Frame } from 'playwright-core'
+import type { Frame, Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { loadDocxZip } from '../../main/docx/package'
 import { boxOf } from '../fakes/box-of'
@@ -118,27 +118,41 @@ test('in a new header two tabs lead to the end of the line', async () => {
   await program.press('Escape')
 })
 
+const dropPicture = (target: Locator, width: number): Promise<void> =>
+  target.evaluate(async (line, pixels) => {
+    const canvas = new OffscreenCanvas(pixels, 10)
+    canvas.getContext('2d')
+    const blob = await canvas.convertToBlob()
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([blob], 'seal.png', { type: 'image/png' }))
+    const { left, top, width: lineWidth, height } = line.getBoundingClientRect()
+    // Before its first letter the picture would stand above the line.
+    const place = { clientX: left + lineWidth / 2, clientY: top + height / 2 }
+    line.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, ...place }))
+  }, width)
+
 test('a picture goes to where it is dropped, and not to the cursor', async () => {
   await inText(page, 'Agreement').click()
-  await inText(page, 'Not more than')
-    .first()
-    .evaluate(async line => {
-      const canvas = new OffscreenCanvas(20, 10)
-      canvas.getContext('2d')
-      const blob = await canvas.convertToBlob()
-      const dataTransfer = new DataTransfer()
-      dataTransfer.items.add(new File([blob], 'seal.png', { type: 'image/png' }))
-      const { left, top, width, height } = line.getBoundingClientRect()
-      // Before its first letter the picture would stand above the line.
-      const place = { clientX: left + width / 2, clientY: top + height / 2 }
-      line.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, ...place }))
-    })
+  await dropPicture(inText(page, 'Not more than').first(), 20)
   const shown = (): Promise<string | undefined> =>
     page
       .locator('.text figure, .text img')
       .first()
       .evaluate(picture => picture.closest('.text > *')?.previousElementSibling?.textContent ?? '')
   await expect.poll(shown).toContain('Not more than')
+})
+
+test('a picture is no wider than the cell into which it comes', async () => {
+  await inText(page, 'Agreement').click()
+  await page.getByRole('button', { name: 'Table', exact: true }).click()
+  await program.press('Enter')
+  const cell = page.locator('.text td').first()
+  await dropPicture(cell.locator('p'), 2000)
+  const picture = cell.locator('img:not(.ProseMirror-separator)')
+  await picture.waitFor()
+  const [room, size] = await Promise.all([boxOf(cell), boxOf(picture)])
+  expect(size.width).toBeLessThan(room.width)
+  expect(size.width).toBeGreaterThan(room.width / 2)
 })
 
 test('a stroke of the pointer is saved with its paragraph, which can still be written in', async () => {

@@ -25,14 +25,15 @@ export function insertPictures(view: EditorView, files: readonly Blob[]): Promis
     const pictures = await Promise.all(files.map(readPicture))
     return insertPicture(...pictures.filter(picture => picture !== undefined))
   }
-  return runWhereAsked(view, read, command => command(view.state, view.dispatch))
+  return runWhereAsked(view, read, command => command(view.state, view.dispatch, view))
 }
 
 export function insertPicture(...pictures: readonly ReadPicture[]): Command {
-  return (state, dispatch) => {
+  return (state, dispatch, view) => {
+    const maxWidth = Math.min(MAX_WIDTH_PX, (view && roomAt(view, state.selection.to)) || Infinity)
     const maxHeight = isInHeader(state.selection.$to) ? MAX_HEIGHT_IN_HEADER_PX : Infinity
     const sized = pictures.map(({ url, width, height }) => {
-      const scale = Math.min(1, MAX_WIDTH_PX / width, maxHeight / height)
+      const scale = Math.min(1, maxWidth / width, maxHeight / height)
       return { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) }
     })
     if (sized.length === 0) return false
@@ -43,6 +44,12 @@ export function insertPicture(...pictures: readonly ReadPicture[]): Command {
     } else dispatch?.(withBlock(state, ...sized.map(attrs => state.schema.node('picture', attrs))).tr.scrollIntoView())
     return true
   }
+}
+
+/** How wide text is there: in a cell, a text box or a column, too. */
+function roomAt(view: EditorView, place: number): number | undefined {
+  const { node } = view.domAtPos(place)
+  return (node instanceof Element ? node : node.parentElement)?.closest('p')?.clientWidth
 }
 
 /** Nothing when the bytes are no picture. */
