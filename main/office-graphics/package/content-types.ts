@@ -33,6 +33,12 @@ export function addContentTypes(xml: string, parts: ContentTypes, extensions: Co
   return added === '' ? xml : appendChildren(xml, added)
 }
 
+/** As told for this part alone: undefined for one that is known by its extension. */
+export function contentTypeOf(xml: string, path: string): string | undefined {
+  const told = entriesOf(xml, 'Override', 'PartName').find(({ key }) => key === `/${path}`)
+  return told && readAttr(xml.slice(told.place.from, told.place.contentFrom), 'ContentType')
+}
+
 export function removeContentTypes(xml: string, paths: ReadonlySet<string>): string {
   const gone = entriesOf(xml, 'Override', 'PartName').filter(({ key }) => paths.has(key.replace(/^\//, '')))
   return cutOut(

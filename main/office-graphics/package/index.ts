@@ -24,6 +24,7 @@ export {
   CONTENT_TYPES_PATH,
   RELATIONSHIPS_TYPE,
   addContentTypes,
+  contentTypeOf,
   contentTypesXml,
   removeContentTypes,
   type ContentTypes,

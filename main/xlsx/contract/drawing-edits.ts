@@ -12,6 +12,8 @@ const reference = z.string().max(512).optional()
 /** Null is a gap. */
 const values = listOf(z.number().nullable(), { most: 1000 })
 const categories = listOf(name, { most: 1000 })
+/** A sheet that the same save copies. What changes is its copy of the part. */
+const copyId = nonEmptyText.optional()
 const gapWidthPct = z.int().min(0).max(500).optional()
 const holeSizePct = z.int().min(10).max(90).optional()
 const explosionPct = z.int().min(0).max(400)
@@ -45,6 +47,7 @@ const seriesDefinitionSchema = z.strictObject({
 export const workbookChartEditSchema = z
   .strictObject({
     chartPath: z.string().regex(/^xl\/charts\/[\w.-]+\.xml$/),
+    copyId,
     title: name.optional(),
     chartType: z.enum(EDITABLE_TYPES).optional(),
     seriesColors: z.record(position, hexColorSchema).optional(),
@@ -81,6 +84,7 @@ export type WorkbookChartEdit = z.infer<typeof workbookChartEditSchema>
 export const workbookVisualEditSchema = z
   .strictObject({
     drawingPath: drawingPathSchema,
+    copyId,
     drawingIndex: z.int().min(0).max(10_000),
     remove: z.literal(true).optional(),
     /** With `explicitTo` the object ends where this does. Without it, one whose part has no end marker moves and keeps its size. */
@@ -220,7 +224,7 @@ export type WorkbookPivotAdd = z.infer<typeof workbookPivotAddSchema>
 
 /** Maps and lists of changes may be empty, which changes nothing. */
 function changesSomething(field: string, change: unknown): boolean {
-  if (change === undefined || field === 'chartPath') return false
+  if (change === undefined || field === 'chartPath' || field === 'copyId') return false
   if (field === 'axisTitles' || field === 'valueAxis') return true
   return typeof change !== 'object' || change === null || Object.keys(change).length > 0
 }

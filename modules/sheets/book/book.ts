@@ -6,7 +6,7 @@ import { BLANK_SHEET, type FileSheet } from '../model/feature'
 import { featureOf, type FeatureName, type FeatureValues } from '../model/features'
 import { followerOf, formulaNow, type FormulaText, type Place, type Step } from '../model/steps'
 import { cellCount, isWholeColumns, isWholeRows } from '../model/selection'
-import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
+import { copyIdOf, sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import type { CellRecord } from './cell-blocks'
 import type { OpenedFile } from './opened-file'
 import type { Results } from './results'
@@ -65,7 +65,7 @@ export class Book {
     }
     const feature = featureOf(name)
     if (!(name in followed.values)) {
-      followed.values[name] = feature.follow(feature.inFile(inFile), followerOf(steps, sheet.id)) as FeatureValues[Name]
+      followed.values[name] = feature.follow(feature.inFile(inFile, copyIdOf(sheet)), followerOf(steps, sheet.id)) as FeatureValues[Name]
     }
     return followed.values[name] as FeatureValues[Name]
   }

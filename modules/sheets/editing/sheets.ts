@@ -3,6 +3,8 @@
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { addSheet, blankSheet, duplicateSheet, freeSheetName, hideSheet, removeSheet } from '../model/edits/sheets'
 import type { Sheet } from '../model/workbook'
+import { definedNames } from '../formula/defined-names'
+import { followerOf } from '../model/steps'
 import { FIRST_CELL } from '../model/selection'
 import { formulasWithout, withFormulas } from './rewritten-formulas'
 
@@ -25,18 +27,25 @@ export function insertSheet(editor: SheetsEditor, nameOf: NameOf): void {
   editor.edit(now => addSheet(now, blankSheet(id, name), at), { sheetId: id, selection: FIRST_CELL })
 }
 
-export function copySheet(editor: SheetsEditor, { id }: Sheet, nameOf: NameOf): void {
+/** With the names that only its formulas know. */
+export function copySheet(editor: SheetsEditor, { id, name: original }: Sheet, nameOf: NameOf): void {
   const copyId = newId()
   const name = freeSheetName(editor.snapshot.workbook, nameOf, 2)
-  editor.edit(workbook => duplicateSheet(workbook, id, copyId, name), { sheetId: copyId, selection: FIRST_CELL })
+  const names = definedNames(editor.book)
+  const { formula: renamed } = followerOf([{ kind: 'rename', from: original, to: name }], '')
+  const own = names.flatMap(one => (one.sheetId === id ? { ...one, sheetId: copyId, formula: renamed(one.formula) } : []))
+  editor.edit(workbook => ({ ...duplicateSheet(workbook, id, copyId, name), ...(own.length > 0 && { names: [...names, ...own] }) }), {
+    sheetId: copyId,
+    selection: FIRST_CELL,
+  })
 }
 
 /** The file's part is copied, and some parts cannot be. */
 export function canCopySheet({ book }: SheetsEditor, sheet: Sheet): boolean {
   const inFile = book.fileSheet(sheet)
   if (!inFile) return true
-  const { tables, comments, pivotTables, cellImages, hasScopedDefinedNames } = inFile.record
-  return inFile.visuals.length + tables.length + comments.length + pivotTables.length + cellImages.length === 0 && !hasScopedDefinedNames
+  const { tables, pivotTables } = inFile.record
+  return tables.length + pivotTables.length === 0
 }
 
 export async function deleteSheet(editor: SheetsEditor, sheet: Sheet): Promise<void> {

@@ -15,7 +15,8 @@ export interface FileSheet extends WorkbookSheetResult {
 
 /** How one feature is read, follows its cells, and is saved. */
 export interface Feature<Value> {
-  inFile: (file: FileSheet) => Value
+  /** `copyId`: of a sheet that is a copy. What it shows of itself goes through `copyFollower`. */
+  inFile: (file: FileSheet, copyId?: string) => Value
   /** After rows or columns were inserted, removed or moved, or a sheet renamed. */
   follow: (value: Value, follower: Follower) => Value
   /** Adds what has changed to the request. `was` is what the file has, in present places. */

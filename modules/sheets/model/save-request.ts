@@ -15,7 +15,7 @@ import { placedLooks, type Lines } from './edits/lines'
 import { BLANK_SHEET, type FileSheet } from './feature'
 import { FEATURE_NAMES, featureOf } from './features'
 import { followerOf, formulaForSave } from './steps'
-import type { LineLook, Sheet, Workbook } from './workbook'
+import { copyIdOf, type LineLook, type Sheet, type Workbook } from './workbook'
 
 export interface FileWorkbook {
   sessionId: string
@@ -132,7 +132,7 @@ function addSheetChanges(request: WorkbookSaveRequest, sheet: Sheet, workbook: W
     const value = sheet.features[name]
     if (value === undefined) continue
     const feature = featureOf(name)
-    feature.save(value, feature.follow(feature.inFile(inFile), follower), id, request)
+    feature.save(value, feature.follow(feature.inFile(inFile, copyIdOf(sheet)), follower), id, request)
   }
   addFilters(request, sheet, oldFilterRange(sheet, workbook.steps, file))
 }

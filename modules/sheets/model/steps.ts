@@ -76,6 +76,16 @@ export function followerOf(steps: readonly Step[], sheetId: string): Follower {
   }
 }
 
+/** For what a copied sheet shows of itself, as the file has it: there it names the original. */
+export function copyFollower(original: string, copyId: string): Follower {
+  return followerOf([{ kind: 'rename', from: original, to: copyAlias(copyId) }], copyId)
+}
+
+/** What a copied sheet is called before the step that gives it its name. */
+export function copyAlias(copyId: string): string {
+  return `?${copyId}`
+}
+
 /** The formula of a cell as it is by now. */
 export function formulaNow({ text, steps: from }: FormulaText, steps: readonly Step[], sheetId: string): string {
   return from === steps.length ? text : steps.slice(from).reduce((old, step) => followStep(old, step, sheetId), text)

@@ -77,6 +77,11 @@ export interface LineLook {
   style?: WorkbookStyleEdit
 }
 
+/** Of a sheet that is the copy of another. */
+export function copyIdOf({ id, source }: Sheet): string | undefined {
+  return source === undefined || source === id ? undefined : id
+}
+
 export function sheetOf(workbook: Workbook, id: string): Sheet {
   const sheet = workbook.sheets.find(one => one.id === id)
   if (!sheet) throw new Error(`There is no sheet "${id}".`)

@@ -16,13 +16,14 @@ import { figuresOf } from '../editing/figures'
 import { fillArea } from '../editing/fill'
 import { refusalOf, sheetRefusal } from '../editing/guard'
 import { deleteSelected, insertSelected } from '../editing/rows-columns'
-import { insertSheet } from '../editing/sheets'
+import { copySheet, insertSheet } from '../editing/sheets'
 import { sortSelection } from '../editing/sort'
 import { insertSum } from '../editing/sum'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
 import { kindOfRule, ruleOfKind, type RuleKind } from '../features/conditional-formats/rule-kinds'
 import { readSeriesData } from '../features/drawings/chart-data'
+import { withChart } from '../features/drawings/charts/chart-drawings'
 import { chartOfCells } from '../features/drawings/charts/chart-of-cells'
 import { shapeLook } from '../features/drawings/new-shape'
 import type { Drawing } from '../model/features/drawings'
@@ -82,6 +83,54 @@ test('all that panels and dialogs make comes back from the file, and follows row
   expect(shown.pivotTables[1]).toEqual(['A3:B6'])
   await saveSheetsEditor(editor)
   expect(contentOf(await openSheetsEditor(desk, path))).toEqual(shown)
+})
+
+test('a copied sheet has charts, notes and names of its own, whether the file has them already or not', async () => {
+  const path = desk.file('copied.xlsx', await startBook())
+  let editor = await openSheetsEditor(desk, path)
+  const [data] = editor.snapshot.workbook.sheets as [Sheet]
+  editor.select({ active: { row: 0, column: 0 }, ranges: [CELLS] })
+  const chart = (await chartOfCells(editor, 'column', 'Series'))!
+  const drawing: Drawing = { id: 'new', sheetId: data.id, kind: 'chart', anchor: ANCHOR, chart, added: { chartColors: [] } }
+  const set = <Name extends FeatureName>(sheetId: string, name: Name, value: FeatureValues[Name]): void =>
+    editor.edit(workbook => withFeature(workbook, sheetId, name, value))
+  set(data.id, 'drawings', [drawing])
+  set(data.id, 'notes', [{ row: 1, column: 1, author: 'Eva', text: 'Check' }])
+  set(data.id, 'page', { printArea: 'A1:C5' })
+  addSparklines(editor, { type: 'column', color: '#ff0000', cells: [{ cell: 'E2', sourceRef: 'Data!$C$2:$C$5' }] })
+  editor.edit(workbook => ({ ...workbook, names: [{ name: 'fees', formula: 'Data!$C$2:$C$5', sheetId: data.id }] }))
+
+  const told = ({ book }: SheetsEditor) => ({
+    names: definedNames(book).map(({ formula }) => formula),
+    sheets: book.workbook.sheets.slice(0, -1).map(sheet => ({
+      charts: book.feature(sheet, 'drawings').map(one => [one.chart!.title, one.chart!.series[0]!.valuesRef, one.anchor.fromRow]),
+      notes: book.feature(sheet, 'notes').map(({ row, text }) => [row, text]),
+      sparklines: book.feature(sheet, 'sparklines').flatMap(({ cells }) => cells.map(({ sourceRef }) => sourceRef)),
+      printed: pageNow(book, sheet).areas,
+    })),
+  })
+  const ofSheet = (name: string, row: number, title = 'Amount', note = 'Check') => ({
+    charts: [[title, `${name}!$C$${row}:$C$${row + 3}`, row + 6]],
+    notes: [[row - 1, note]],
+    sparklines: [`${name}!$C$${row}:$C$${row + 3}`],
+    printed: [{ ...CELLS, startRow: row - 2, endRow: row + 2 }],
+  })
+  for (const name of ['May', 'June']) {
+    const original = editor.snapshot.workbook.sheets[0]!
+    copySheet(editor, original, () => name)
+    insertSelected(editor, 'rows')
+    const { book, sheet } = editor
+    const [copied] = book.feature(sheet, 'drawings') as [Drawing & { chart: NonNullable<Drawing['chart']> }]
+    set(sheet.id, 'drawings', [withChart(copied, { ...copied.chart, title: name })])
+    set(sheet.id, 'notes', [{ ...book.feature(sheet, 'notes')[0]!, text: name }])
+    const shown = told(editor)
+    expect(shown.sheets.slice(0, 2)).toEqual([ofSheet('Data', 2), ofSheet(name, 3, name, name)])
+    expect(shown.names.slice(0, 1)).toEqual(['Data!$C$2:$C$5'])
+    expect(shown.names).toContain(`${name}!$C$3:$C$6`)
+    await saveSheetsEditor(editor)
+    editor = await openSheetsEditor(desk, path)
+    expect(told(editor)).toEqual(shown)
+  }
 })
 
 test('a pivot table of a table reads its cells, and goes on doing so after it has changed', async () => {

@@ -95,14 +95,14 @@ function planSheets({ sheetOps, sheetOrder }: Pick<WorkbookSaveRequest, 'sheetOp
 type OtherChanges = Omit<UnpackedRequest, 'tableAdditions' | 'pivotAdditions' | 'definedNamesState' | 'filterStates'>
 
 function changesOf(request: OtherChanges, names: SheetNames): WorkbookChanges {
-  const { named, grouped, pivot } = recordsBy(names)
+  const { named, grouped, pivot, ofCopy } = recordsBy(names)
   return {
     edits: request.edits.map(edit => cellEdit(edit, names)),
     valueRows: request.valueRows.map(named),
     bulkConstantFills: request.bulkConstantFills?.map(named),
     structuralOps: grouped(request.structuralOps).map(({ sheetName, records }) => ({ sheetName, ops: records })),
-    chartEdits: request.chartEdits,
-    visualEdits: request.visualEdits,
+    chartEdits: request.chartEdits.map(ofCopy),
+    visualEdits: request.visualEdits.map(ofCopy),
     hyperlinkEdits: grouped(request.hyperlinkEdits).map(({ sheetName, records }) => ({ sheetName, edits: records })),
     cfStates: request.cfStates.map(named),
     dvStates: request.dvStates.map(named),
@@ -140,6 +140,10 @@ function recordsBy(names: SheetNames) {
     ...named(record),
     sourceSheetName: nameOf(names, sourceSheetId),
   })
+  const ofCopy = <T extends { copyId?: string }>({ copyId, ...record }: T) => ({
+    ...record,
+    ...(copyId !== undefined && { copyName: nameOf(names, copyId) }),
+  })
   /** The records of each sheet, in their order. */
   const grouped = <T extends { sheetId: string }>(records: readonly T[]) => {
     const groups = new Map<string, T[]>()
@@ -150,7 +154,7 @@ function recordsBy(names: SheetNames) {
     }
     return Array.from(groups, ([id, group]) => ({ sheetName: nameOf(names, id), records: group }))
   }
-  return { named, pivot, grouped }
+  return { named, pivot, ofCopy, grouped }
 }
 
 function nameOf(names: SheetNames, id: string): string {

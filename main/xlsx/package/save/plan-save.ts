@@ -228,8 +228,13 @@ async function changeParts(
   changes: WorkbookChanges,
   features: WorkbookFeatures,
 ): Promise<void> {
-  for (const edit of changes.chartEdits ?? []) await editor.change(edit.chartPath, xml => features.applyChartEdit(xml, edit))
-  if (changes.visualEdits?.length) await features.applyVisualEdits(editor, changes.visualEdits)
+  for (const { copyName, ...edit } of changes.chartEdits ?? []) {
+    await editor.change(sheets.partOf(copyName, edit.chartPath), xml => features.applyChartEdit(xml, edit))
+  }
+  if (changes.visualEdits?.length) {
+    const edits = changes.visualEdits.map(({ copyName, ...edit }) => ({ ...edit, drawingPath: sheets.partOf(copyName, edit.drawingPath) }))
+    await features.applyVisualEdits(editor, edits)
+  }
   if (changes.visualAdditions?.length) await features.applyVisualAdditions(editor, await placed(sheets, changes.visualAdditions))
   for (const { sheetName, notes } of changes.noteStates ?? []) await features.applySheetNotes(editor, await sheets.pathOf(sheetName), notes)
   for (const path of changes.pivotCacheRefreshPaths ?? []) await editor.change(path, xml => features.setPivotRefreshOnLoad(xml))

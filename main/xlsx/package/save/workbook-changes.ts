@@ -37,6 +37,9 @@ export interface PivotRefreshUpdate {
   relayout?: PivotAddition
 }
 
+/** The path is that of the original's part, where a copied sheet is named. */
+type OfCopy<T> = Omit<T, 'copyId'> & { copyName?: string }
+
 export interface WorkbookChanges {
   edits: readonly CellEdit[]
   /** No cell of these stands in `edits` too. */
@@ -55,8 +58,8 @@ export interface WorkbookChanges {
   pageSetupStates?: readonly OfSheet<WorkbookPageSetupState>[]
   filterStates?: readonly OfSheet<WorkbookFilterState>[]
   noteStates?: readonly OfSheet<WorkbookNoteState>[]
-  chartEdits?: readonly WorkbookChartEdit[]
-  visualEdits?: readonly WorkbookVisualEdit[]
+  chartEdits?: readonly OfCopy<WorkbookChartEdit>[]
+  visualEdits?: readonly OfCopy<WorkbookVisualEdit>[]
   visualAdditions?: readonly OfSheet<WorkbookVisualAdd>[]
   tableAdditions?: readonly OfSheet<WorkbookTableAdd>[]
   tableRanges?: readonly WorkbookTableRange[]

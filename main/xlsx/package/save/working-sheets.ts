@@ -13,12 +13,12 @@ interface WorkingSheet {
 
 export class WorkingSheets {
   readonly #editor: PackageEditor
-  readonly #added: ReadonlyMap<string, string>
+  readonly #added: ReadonlyMap<string, AddedSheet>
   readonly #sheets = new Map<string, WorkingSheet>()
 
   constructor(editor: PackageEditor, added: readonly AddedSheet[]) {
     this.#editor = editor
-    this.#added = new Map(added.map(({ sheetName, path }) => [sheetName, path]))
+    this.#added = new Map(added.map(sheet => [sheet.sheetName, sheet]))
   }
 
   async load(names: Iterable<string>): Promise<void> {
@@ -31,7 +31,12 @@ export class WorkingSheets {
 
   /** Also for sheets that are not loaded. */
   async pathOf(name: string): Promise<string> {
-    return this.#added.get(name) ?? (await resolveWorksheetPath(this.#editor, name))
+    return this.#added.get(name)?.path ?? (await resolveWorksheetPath(this.#editor, name))
+  }
+
+  /** What a copied sheet has in the place of a part of its original. */
+  partOf(copyName: string | undefined, path: string): string {
+    return (copyName !== undefined && this.#added.get(copyName)?.copies?.get(path)) || path
   }
 
   names(): string[] {

@@ -27,7 +27,9 @@ export async function applySheetPlanToPackage(
   await editor.removeParts(removedParts)
 
   const fromStandIns = standInsOf(plan).map(([name, standIn]) => [standIn, name] as const)
-  const renames = new SheetMap([...renamesOf(plan), ...fromStandIns])
+  // What a copied sheet shows of itself, in its charts and names.
+  const copied = added.flatMap(({ copies, sheetName, name }) => (copies ? [[sheetName, name] as const] : []))
+  const renames = new SheetMap([...renamesOf(plan), ...fromStandIns, ...copied])
   await renameInParts(editor, renames)
   await listSheets(editor, workbookXml, removedSheets, added)
   return applySheetPlanToWorkbookXml(renameSheetReferences(workbookXml, 'workbook', renames), plan, added)

@@ -28,6 +28,8 @@ export interface AddedSheet {
   path: string
   sheetId: number
   relationshipId: string
+  /** Of a copied sheet: its own parts by those of the original. */
+  copies?: ReadonlyMap<string, string>
 }
 
 function validateSheetName(name: string): void {

@@ -101,6 +101,59 @@ test('new sheets, empty or copied, get numbers that nobody has', async () => {
   expect(saved.replaced.get('[Content_Types].xml')).toContain('/xl/worksheets/sheet9.xml')
 })
 
+test('a copied sheet has charts, notes and names of its own, which show its cells', async () => {
+  const chart = (reference: string): string => `<c:chartSpace><c:f>${reference}</c:f></c:chartSpace>`
+  const talk = (start: string): string => `<threadedComment ref="A1" personId="{0000000A-0000-4000}" id="{${start}-0000-4000}"/>`
+  const note = (start: string): string => `<comments><authors><author>tc={${start}-0000-4000}</author></authors></comments>`
+  const sparkline = (sheet: string): string =>
+    `<extLst><ext><x14:sparklineGroups><xm:f>${sheet}!A1:A9</xm:f></x14:sparklineGroups></ext></extLst>`
+  const name = (sheet: string, at: number): string =>
+    `<definedName name="_xlnm.Print_Area" localSheetId="${at}">${sheet}!$A$1:$C$9</definedName>`
+  const rels = relationshipsXml(
+    ['rId1', 'drawing', '../drawings/drawing1.xml'],
+    ['rId2', 'comments', '/xl/comments1.xml'],
+    ['rId3', 'threadedComment', '../threadedComments/threadedComment1.xml'],
+  )
+  const entries = testWorkbook(
+    { Data: { rows: formulaRow('A1', 'Data!B1'), after: sparkline('Data'), rels }, Other: {} },
+    `<definedNames>${name('Data', 0)}</definedNames>`,
+    {
+      'xl/drawings/drawing1.xml': '<xdr:wsDr/>',
+      'xl/drawings/_rels/drawing1.xml.rels': relationshipsXml(
+        ['rId1', 'chart', '../charts/chart1.xml'],
+        ['rId2', 'image', '../media/a.png'],
+      ),
+      'xl/charts/chart1.xml': chart('Data!$A$2:$A$9+Other!A1'),
+      'xl/media/a.png': '',
+      'xl/comments1.xml': note('FFFFFFFF'),
+      'xl/threadedComments/threadedComment1.xml': talk('FFFFFFFF'),
+    },
+  )
+  entries['[Content_Types].xml'] = '<Types><Override PartName="/xl/charts/chart1.xml" ContentType="a/chart"/></Types>'
+  const saved = await planSave(entries, {
+    sheetPlan: plan({ additions: [{ name: "May's", sheetName: '?1', sourceSheetName: 'Data' }], order: ['Other', "May's", 'Data'] }),
+    structuralOps: [{ sheetName: '?1', ops: [{ kind: 'insert-rows', index: 0, count: 1 }] }],
+  })
+  expect(Object.fromEntries([...saved.added].filter(([path]) => !path.includes('worksheets/sheet')))).toEqual({
+    'xl/worksheets/_rels/sheet3.xml.rels': relationshipsXml(
+      ['rId1', 'drawing', '../drawings/drawing2.xml'],
+      ['rId2', 'comments', '../comments2.xml'],
+      ['rId3', 'threadedComment', '../threadedComments/threadedComment2.xml'],
+    ),
+    'xl/drawings/drawing2.xml': '<xdr:wsDr/>',
+    'xl/drawings/_rels/drawing2.xml.rels': relationshipsXml(['rId1', 'chart', '../charts/chart2.xml'], ['rId2', 'image', '../media/a.png']),
+    'xl/charts/chart2.xml': chart("'May''s'!$A$3:$A$10+Other!A1"),
+    'xl/comments2.xml': note('00000001'),
+    'xl/threadedComments/threadedComment2.xml': talk('00000001').replace('ref="A1"', 'ref="A2"'),
+  })
+  expect(saved.added.get('xl/worksheets/sheet3.xml')).toContain(sparkline("'May''s'").replace('A1:A9', 'A2:A10'))
+  expect(saved.replaced.get('[Content_Types].xml')).toContain('<Override PartName="/xl/charts/chart2.xml" ContentType="a/chart"/>')
+  expect(saved.replaced.get('xl/workbook.xml')).toContain(
+    `<definedNames>${name('Data', 2)}${name("'May''s'", 1).replace('$A$1:$C$9', '$A$2:$C$10')}</definedNames>`,
+  )
+  expect([...saved.replaced.keys()]).not.toContain('xl/charts/chart1.xml')
+})
+
 test('a new sheet names its relationship where each sheet binds the prefix for it, and modules of old macros stay where they are', async () => {
   const entries = testWorkbook({ Data: {}, Module1: {}, Other: {} }, names)
   const bound = (sheet: string): string => sheet.replace(/r:id="(\w*)"/, 'x:id="$1" xmlns:x="http://x/relationships"')
@@ -115,9 +168,13 @@ test('a new sheet names its relationship where each sheet binds the prefix for i
 })
 
 test('the active tab is never a hidden one', async () => {
-  const entries = testWorkbook({ Data: {}, Other: {} }, '<bookViews><workbookView/></bookViews>')
-  const saved = await save(entries, { hiddenChanges: [{ sheetName: 'Data', hidden: true }], order: ['Data', 'Other'] })
-  expect(saved.replaced.get('xl/workbook.xml')).toContain('<workbookView activeTab="1"/>')
+  const entries = testWorkbook({ Data: {}, Other: {} })
+  for (const windows of ['<bookViews><workbookView/></bookViews>', '']) {
+    const workbook = entries['xl/workbook.xml']!.replace(/<bookViews>.*<\/bookViews>/, windows)
+    const change = { hiddenChanges: [{ sheetName: 'Data', hidden: true }], order: ['Data', 'Other'] }
+    const saved = await save({ ...entries, 'xl/workbook.xml': workbook }, change)
+    expect(saved.replaced.get('xl/workbook.xml')).toContain('<bookViews><workbookView activeTab="1"/></bookViews><sheets>')
+  }
 })
 
 test('a removed sheet takes along what only it uses, and its names', async () => {
@@ -214,14 +271,9 @@ test('what would break the workbook is refused before anything is written', asyn
       'was not found for a visibility change',
     ],
     [
-      book('', {}, relationshipsXml(['rId1', 'comments', 'x'])),
+      book('', table, relationshipsXml(['rId1', 'table', '../tables/table1.xml'])),
       { additions: [{ name: 'C', sourceSheetName: 'Data' }], order: ['Data', 'Other', 'C'] },
       'duplicating it is not supported yet',
-    ],
-    [
-      book('', {}, undefined, names),
-      { additions: [{ name: 'C', sourceSheetName: 'Data' }], order: ['Data', 'Other', 'C'] },
-      'has sheet-scoped defined names',
     ],
   ] as [Record<string, string>, Partial<SheetPlan>, string | undefined][]) {
     const saved = save(entries, sheetPlan)

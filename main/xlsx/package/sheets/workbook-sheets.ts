@@ -1,7 +1,18 @@
 // The workbook part after a change of the set of sheets: their list, the names that belong to one of them, and the active tab.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { ElementFinder, attributeText, indexAttr, rawAttrs, readRoot, setAttrs, startTagOf, tagEnd } from '../../../office-graphics/markup'
+import {
+  ElementFinder,
+  attributeText,
+  element,
+  findElements,
+  indexAttr,
+  rawAttrs,
+  readRoot,
+  setAttrs,
+  startTagOf,
+  tagEnd,
+} from '../../../office-graphics/markup'
 import { SheetEditError } from './errors'
 import { parseSheetElements, type SheetElement } from './sheet-elements'
 import { finalNameOf, renamesOf, type AddedSheet, type SheetPlan } from './sheet-plan'
@@ -38,7 +49,11 @@ export function applySheetPlanToWorkbookXml(workbookXml: string, plan: SheetPlan
   }
   if (order.every(({ hidden }) => hidden)) throw new SheetEditError('A workbook needs at least one visible sheet.')
 
-  const positions = saved.map(({ name }) => (plan.removals.includes(name) ? undefined : names.indexOf(renames.get(name) ?? name)))
+  const positions = [
+    ...saved.map(({ name }) => (plan.removals.includes(name) ? undefined : names.indexOf(renames.get(name) ?? name))),
+    // Copies have names of their own already.
+    ...added.map(({ name }) => names.indexOf(name)),
+  ]
   return applySplices(workbookXml, [
     { from: list.contentFrom, to: list.contentTo, insert: order.map(({ xml }) => xml).join('') },
     ...moveScopedNames(workbookXml, positions),
@@ -46,6 +61,7 @@ export function applySheetPlanToWorkbookXml(workbookXml: string, plan: SheetPlan
       workbookXml,
       positions,
       order.map(({ hidden }) => !hidden),
+      list.from,
     ),
   ])
 }
@@ -78,9 +94,20 @@ function moveScopedNames(workbookXml: string, positions: readonly (number | unde
   return changes.flatMap(change => change ?? [])
 }
 
-/** Each window has an active tab, which cannot be a hidden one, and a first one that it shows. */
-function moveActiveTab(workbookXml: string, positions: readonly (number | undefined)[], isShown: readonly boolean[]): Splice[] {
-  return Array.from(new ElementFinder(workbookXml).all('workbookView')).flatMap(({ from, contentFrom }) => {
+/** Each window has an active tab, which cannot be a hidden one, and a first one that it shows. `before`: where the list of windows ends. */
+function moveActiveTab(
+  workbookXml: string,
+  positions: readonly (number | undefined)[],
+  isShown: readonly boolean[],
+  before: number,
+): Splice[] {
+  const windows = findElements(workbookXml, 'workbookView')
+  // Other programs then take the first sheet.
+  if (!isShown[0] && findElements(workbookXml, 'bookViews').length === 0) {
+    const insert = element('bookViews', {}, element('workbookView', { activeTab: isShown.indexOf(true) }))
+    return [{ from: before, to: before, insert }]
+  }
+  return windows.flatMap(({ from, contentFrom }) => {
     const tag = workbookXml.slice(from, contentFrom)
     const active = indexAttr(tag, 'activeTab')
     const moved = active === undefined ? 0 : (positions[active] ?? -1)

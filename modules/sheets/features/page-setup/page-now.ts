@@ -3,8 +3,8 @@
 import type { CellArea, HeaderFooterParts, PageSetupRecord } from '../../../../main/xlsx/contract'
 import type { Book } from '../../book/book'
 import { readAreas } from '../../formula/cell-ranges'
-import { followerOf } from '../../model/steps'
-import type { Sheet } from '../../model/workbook'
+import { copyFollower, followerOf } from '../../model/steps'
+import { copyIdOf, type Sheet } from '../../model/workbook'
 import { isWholeRows } from '../../model/selection'
 import { readSections } from './header-text'
 
@@ -59,7 +59,9 @@ export function pageNow(book: Book, sheet: Sheet): PageNow {
   const areasOf = (formula: string | null | undefined): readonly CellArea[] => (formula ? (readAreas(book, sheet.id, formula) ?? []) : [])
   const inRecord = (name: 'printArea' | 'printTitles'): readonly CellArea[] => {
     const formula = inFile?.record[name]
-    return areasOf(formula && follower.formula(formula))
+    if (!inFile || !formula) return []
+    const copyId = copyIdOf(sheet)
+    return areasOf(follower.formula(copyId === undefined ? formula : copyFollower(inFile.record.name, copyId).formula(formula)))
   }
   const areas = changed.printArea === undefined ? inRecord('printArea') : areasOf(changed.printArea)
   const titles = inRecord('printTitles')

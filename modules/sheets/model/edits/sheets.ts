@@ -3,7 +3,9 @@
 import { LAST_COLUMN, LAST_ROW } from '../../../../main/xlsx/contract'
 import { Axis } from '../axis'
 import { CellMap, type PlacedValue } from '../cell-map'
-import { formulaNow, type Step } from '../steps'
+import { DRAWINGS } from '../features/drawings'
+import { SPARKLINES } from '../features/sparklines'
+import { copyAlias, followerOf, formulaNow, type Step } from '../steps'
 import { sheetOf, withSheet, type CellChange, type Sheet, type Workbook } from '../workbook'
 import { withStep } from './lines'
 
@@ -30,15 +32,15 @@ export function addSheet(workbook: Workbook, sheet: Sheet, at: number): Workbook
 }
 
 /**
- * The copy begins as the file has the sheet, and gets the same changes after that: so it will be saved. Charts, pictures, notes and
- * tables cannot be copied.
+ * The copy begins as the file has the sheet, and gets the same changes after that: so it will be saved. Its charts show its own cells.
+ * Tables cannot be copied.
  */
 export function duplicateSheet(workbook: Workbook, id: string, newId: string, name: string): Workbook {
   const original = sheetOf(workbook, id)
   const repeated: Step[] = workbook.steps.flatMap(step =>
     step.kind === 'shift' && step.sheetId === id ? { ...step, sheetId: newId, sheetName: name } : [],
   )
-  const steps = [...workbook.steps, ...repeated]
+  const steps: Step[] = [...workbook.steps, { kind: 'rename', from: copyAlias(newId), to: name }, ...repeated]
   // Formulas that the user has entered are written as they are by now, so that the repeated steps do not move them again.
   const cells = CellMap.of(
     Array.from(original.cells, ({ row, column, value }): PlacedValue<CellChange> => {
@@ -49,6 +51,10 @@ export function duplicateSheet(workbook: Workbook, id: string, newId: string, na
     }),
   )
   const { tables: _, pivotTables: __, ...features } = original.features
+  const { drawings, sparklines } = features
+  const renamed = followerOf([{ kind: 'rename', from: original.name, to: name }], newId)
+  if (drawings) features.drawings = DRAWINGS.follow(drawings, renamed)
+  if (sparklines) features.sparklines = SPARKLINES.follow(sparklines, renamed)
   const copy: Sheet = { ...original, id: newId, name, isHidden: false, cells, features }
   return addSheet({ ...workbook, steps }, copy, workbook.sheets.indexOf(original) + 1)
 }

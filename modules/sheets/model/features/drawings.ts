@@ -1,17 +1,20 @@
 import { decodeXmlEntities, escapeXmlText } from '../../../../main/office-graphics/xml'
 import type { ChartInfo, DrawingAnchor, NewImage, NewShape, VisualObject } from '../../../../main/xlsx/contract'
 import type { Feature } from '../feature'
-import type { Follower } from '../steps'
+import { copyFollower, type Follower } from '../steps'
 import { chartChanges, newChart } from './charts/saved-chart'
 
 /** A chart, a picture or a shape. A chart is told by what it shows: a save finds out what has changed of it. */
 export interface Drawing extends VisualObject {
+  /** Of a copied sheet, for which a save copies the file's object. */
+  copyId?: string
   /** What an object is that no save has written yet. */
   added?: { image: NewImage } | { shape: NewShape } | { chartColors: readonly string[] } | { isCopied: true }
 }
 
 export const DRAWINGS: Feature<readonly Drawing[]> = {
-  inFile: ({ visuals }) => visuals,
+  inFile: ({ visuals, record }, copyId) =>
+    copyId === undefined ? visuals : DRAWINGS.follow(visuals, copyFollower(record.name, copyId)).map(visual => ({ ...visual, copyId })),
   follow: (drawings, follower) =>
     drawings.map(drawing => ({
       ...drawing,
@@ -22,16 +25,17 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
   save(drawings, was, sheetId, { visualEdits, visualAdditions, chartEdits }) {
     const now = new Map(drawings.map(drawing => [drawing.id, drawing]))
     for (const old of was) {
-      const { drawingPath, drawingIndex, chartPath } = old
+      const { drawingPath, drawingIndex, chartPath, copyId } = old
+      const ofCopy = copyId === undefined ? {} : { copyId }
       const drawing = now.get(old.id)
       const changes = drawing?.chart && old.chart && chartChanges(old.chart, drawing.chart)
-      if (changes && chartPath) chartEdits.push({ chartPath, ...changes })
+      if (changes && chartPath) chartEdits.push({ chartPath, ...ofCopy, ...changes })
       if (drawingPath === undefined || drawingIndex === undefined) continue
-      if (!drawing) visualEdits.push({ drawingPath, drawingIndex, remove: true })
+      if (!drawing) visualEdits.push({ drawingPath, drawingIndex, ...ofCopy, remove: true })
       else if (!isSameAnchor(drawing.anchor, old.anchor)) {
         const { anchor, frameWidth: width, frameHeight: height } = drawing
         const frameSize = width && height && (width !== old.frameWidth || height !== old.frameHeight) ? { width, height } : undefined
-        visualEdits.push({ drawingPath, drawingIndex, anchor, ...(frameSize && { frameSize }) })
+        visualEdits.push({ drawingPath, drawingIndex, ...ofCopy, anchor, ...(frameSize && { frameSize }) })
       }
     }
     for (const { added, anchor, chart, chartXml } of drawings) {

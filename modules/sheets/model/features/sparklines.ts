@@ -1,5 +1,6 @@
 import type { WorksheetSparklineGroup } from '../../../../main/xlsx/contract'
 import type { Feature } from '../feature'
+import { copyFollower } from '../steps'
 
 export interface SparklineGroup extends WorksheetSparklineGroup {
   /** No save has written it yet. */
@@ -7,7 +8,8 @@ export interface SparklineGroup extends WorksheetSparklineGroup {
 }
 
 export const SPARKLINES: Feature<readonly SparklineGroup[]> = {
-  inFile: ({ record }) => record.sparklines,
+  inFile: ({ record: { sparklines, name } }, copyId) =>
+    copyId === undefined ? sparklines : SPARKLINES.follow(sparklines, copyFollower(name, copyId)),
   follow: (groups, follower) =>
     groups.map(group => ({
       ...group,

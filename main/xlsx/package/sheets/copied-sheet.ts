@@ -1,0 +1,178 @@
+// A sheet that begins as a copy of another. Its notes, charts and names become its own: what is changed here stays as it was there.
+
+import { applySplices } from '../../../office-graphics/xml'
+import {
+  CONTENT_TYPES_PATH,
+  contentTypeOf,
+  parseRelationships,
+  relationshipKind,
+  relativeTarget,
+  relsPathFor,
+  removeRelationships,
+  type PackageEditor,
+} from '../../../office-graphics/package'
+import { ElementFinder, findElements, indexAttr, rawAttr, readAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
+import { formulaPartOf } from '../dependents/formula-texts'
+import { changeTags } from '../markup/change-tags'
+import { SheetMap, type SheetRenames } from '../references/sheet-names'
+import { WORKBOOK_PATH } from '../workbook-parts'
+import { SheetEditError } from './errors'
+import { parseSheetElements, resolveWorksheetPath } from './sheet-elements'
+import { renameSheetReferences } from './sheet-mentions'
+
+/** What a sheet may lead to so that it can be copied. Tables and the like have names that nothing else in the workbook may have. */
+const COPIED_KINDS = new Set(['hyperlink', 'printerSettings', 'comments', 'threadedComment', 'vmlDrawing', 'drawing', 'image'])
+/** Pictures and embedded files never change: the copies show the same ones. */
+const HAS_MARKUP = /\.(?:xml|vml)$/i
+const CONVERSATION_ID = /(?<=\{)[\da-f]{8}(?=-[\da-f]{4}-)/gi
+
+interface Copy {
+  /** By which the save knows the new sheet. */
+  sheetName: string
+  path: string
+  /** Its position in the file's list of sheets, where names count. */
+  position: number
+}
+
+/** Answers the parts that the copy has in the place of the original's. */
+export async function copySheet(editor: PackageEditor, source: string, { sheetName, path, position }: Copy): Promise<Map<string, string>> {
+  const sourcePath = await resolveWorksheetPath(editor, source)
+  if (!editor.canPatch(sourcePath)) throw tooLarge(sourcePath, source)
+  const relationships = await editor.relationshipsOf(sourcePath)
+  if (relationships.some(({ type }) => !COPIED_KINDS.has(relationshipKind(type)))) {
+    throw new SheetEditError(
+      `Sheet "${source}" carries tables or other parts that cannot be copied — duplicating it is not supported yet.`,
+      {
+        code: 'sheet-copy',
+        about: source,
+      },
+    )
+  }
+  const renames = new SheetMap([[source, sheetName]])
+  const hasPrinterSettings = relationships.some(({ type }) => relationshipKind(type) === 'printerSettings')
+  const xml = withOwnSparklines(cloneWorksheet(await editor.readText(sourcePath), hasPrinterSettings), renames)
+  editor.add(path, xml)
+  const copies = new Map([[sourcePath, path]])
+  await copyRelated(editor, sourcePath, copies, { source, renames })
+  await editor.change(WORKBOOK_PATH, workbook => withCopiedNames(workbook, source, renames, position))
+  return copies
+}
+
+/** Gives the copy of a part copies of all that the original leads to. */
+async function copyRelated(
+  editor: PackageEditor,
+  owner: string,
+  copies: Map<string, string>,
+  about: { source: string; renames: SheetRenames },
+): Promise<void> {
+  const relsPath = relsPathFor(owner)
+  if (!editor.has(relsPath)) return
+  const copy = copies.get(owner)!
+  const rels = removeRelationships(await editor.readText(relsPath), ({ type }) => relationshipKind(type) === 'printerSettings')
+  const targets = new Map<string, string>()
+  for (const { target, external } of parseRelationships(rels)) {
+    const path = editor.partAt(owner, target)
+    if (external || !editor.has(path)) continue
+    if (HAS_MARKUP.test(path) && !copies.has(path)) {
+      copies.set(path, await copyPart(editor, path, about))
+      await copyRelated(editor, path, copies, about)
+    }
+    targets.set(target, relativeTarget(copy, copies.get(path) ?? path))
+  }
+  if (parseRelationships(rels).length === 0) return
+  const own = changeTags(rels, 'Relationship', tag => {
+    const target = rawAttr(tag, 'TargetMode')?.toLowerCase() === 'external' ? undefined : targets.get(readAttr(tag, 'Target') ?? '')
+    return target === undefined ? tag : setAttrs(tag, { Target: target })
+  })
+  editor.add(relsPathFor(copy), own)
+}
+
+async function copyPart(
+  editor: PackageEditor,
+  path: string,
+  { source, renames }: { source: string; renames: SheetRenames },
+): Promise<string> {
+  if (!editor.canPatch(path)) throw tooLarge(path, source)
+  const [, before, after] = /^(.*?)\d*(\.\w+)$/.exec(path)!
+  const copy = editor.allocatePartPath(before!, after!)
+  const part = formulaPartOf(path)
+  const text = await editor.readText(path)
+  const number = Number(/\d+(?=\.\w+$)/.exec(copy)![0])
+  const xml = /threadedComment|comments/i.test(path) ? withOwnConversations(text, number) : text
+  editor.add(copy, part ? renameSheetReferences(xml, part, renames) : xml)
+  const type = contentTypeOf(await editor.readText(CONTENT_TYPES_PATH), path)
+  if (type !== undefined) await editor.addContentTypes({ [copy]: type })
+  return copy
+}
+
+/** Notes find their conversations by ids that no other sheet may have. Those of persons stay. */
+function withOwnConversations(xml: string, number: number): string {
+  const own = (text: string): string =>
+    text.replaceAll(CONVERSATION_ID, digits => ((parseInt(digits, 16) + number) % 2 ** 32).toString(16).toUpperCase().padStart(8, '0'))
+  const inTags = ['comment', 'threadedComment'].reduce(
+    (part, name) =>
+      changeTags(part, name, tag => {
+        const ids = ['xr:uid', 'id', 'parentId'].flatMap(attribute => {
+          const id = rawAttr(tag, attribute)
+          return id === undefined ? [] : [[attribute, own(id)] as const]
+        })
+        return ids.length === 0 ? tag : setAttrs(tag, Object.fromEntries(ids))
+      }),
+    xml,
+  )
+  const authors = findElements(inTags, 'author').filter(({ contentFrom }) => inTags.startsWith('tc=', contentFrom))
+  return applySplices(
+    inTags,
+    authors.map(({ contentFrom: from, contentTo: to }) => ({ from, to, insert: own(inTags.slice(from, to)) })),
+  )
+}
+
+/** What is printed and filtered of a sheet, and what only its formulas can name. */
+function withCopiedNames(workbookXml: string, source: string, renames: SheetRenames, position: number): string {
+  const original = parseSheetElements(workbookXml).findIndex(({ name }) => name === source)
+  const own = findElements(workbookXml, 'definedName').filter(
+    ({ from, contentFrom }) => indexAttr(workbookXml.slice(from, contentFrom), 'localSheetId') === original,
+  )
+  return applySplices(
+    workbookXml,
+    own.map(({ from, contentFrom, to }) => {
+      const copy = setAttrs(workbookXml.slice(from, contentFrom), { localSheetId: position }) + workbookXml.slice(contentFrom, to)
+      return { from: to, to, insert: renameSheetReferences(copy, 'workbook', renames) }
+    }),
+  )
+}
+
+/** They always name the sheet whose cells they show. */
+function withOwnSparklines(xml: string, renames: SheetRenames): string {
+  return applySplices(
+    xml,
+    findElements(xml, 'x14:sparklineGroups').map(({ from, to }) => ({
+      from,
+      to,
+      insert: renameSheetReferences(xml.slice(from, to), 'worksheet', renames),
+    })),
+  )
+}
+
+/** The copy is not the selected tab, has no module of macros, and names no printer settings that it lost. */
+function cloneWorksheet(xml: string, hadPrinterSettings: boolean): string {
+  const finder = new ElementFinder(xml)
+  const children = readRoot(xml)?.children ?? []
+  const views = children
+    .filter(child => child.name === 'sheetViews')
+    .flatMap(({ contentFrom, contentTo }) => [...finder.all('sheetView', contentFrom, contentTo)])
+  const printed = hadPrinterSettings ? children.filter(child => child.name === 'pageSetup') : []
+  const splices = [
+    ...views.map(element => ({ element, attribute: 'tabSelected' })),
+    ...children.filter(child => child.name === 'sheetPr').map(element => ({ element, attribute: 'codeName' })),
+    ...printed.map(element => ({ element, attribute: 'r:id' })),
+  ].flatMap(({ element: { from, contentFrom }, attribute }) => {
+    const tag = xml.slice(from, contentFrom)
+    return rawAttr(tag, attribute) === undefined ? [] : [{ from, to: contentFrom, insert: setAttrs(tag, { [attribute]: null }) }]
+  })
+  return applySplices(xml, splices)
+}
+
+function tooLarge(path: string, source: string): SheetEditError {
+  return new SheetEditError(`${path} is too large to load — duplicating "${source}" cannot be saved.`, { code: 'too-large' })
+}
