@@ -42,6 +42,10 @@ test('columns grow with numbers, unless someone has set their width', async () =
   editor.edit(wider!)
   expect([widths()[1]! >= 10 * '3,720.00'.length, widths()[2]]).toEqual([true, ofText])
   editor.undo()
+  const field = { startRow: 0, endRow: 0, startColumn: 1, endColumn: 2 }
+  editor.edit(workbook => withFeature(workbook, sheetId, 'merges', [field]))
+  expect(await wideningFor(editor, grid, sheetId, field)).toBeUndefined()
+  editor.undo()
 
   // So it does for short texts that a neighbour cuts off. Others are not read as a whole anyway.
   const texts = ['A short text', 'A longer text that tells what was done', 1].map((value, column) => ({

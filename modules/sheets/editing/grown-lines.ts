@@ -55,11 +55,14 @@ export async function wideningFor(
 ): Promise<((workbook: Workbook) => Workbook) | undefined> {
   const sheet = editor.book.sheet(sheetId)
   const { columns } = grid.linesOf(sheet)
+  // The fields of a form have the room of several columns, which belong to other fields, too.
+  const fields = editor.book.feature(sheet, 'merges').filter(({ startColumn, endColumn }) => endColumn > startColumn)
   const widths = new Map<number, number>()
   let seen = 0
   for await (const { row, cells } of readRows(editor, sheet, area)) {
     for (const { column, cell } of cells) {
       if (++seen > MOST_CELLS) break
+      if (fields.some(field => contains(field, { row, column }))) continue
       const isText = typeof cell.value === 'string'
       const isCut = isText && !cell.style.wrapText && editor.book.cell(sheet, { row, column: column + 1 }).value !== null
       if (isText ? !isCut : typeof cell.value !== 'number' || (cell.style.numberFormat ?? 'General') === 'General') continue
