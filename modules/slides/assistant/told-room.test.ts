@@ -28,6 +28,21 @@ test('a model hears which texts do not fit, and which lie over each other', () =
     'The text "End" (End) runs off the slide',
     'The texts "Title" (Title) and "Points" (Points) lie over each other: the upper one ends at y 105 px, the other begins at 80 px',
   ])
+  const linesOf = (...lines: object[]) => {
+    const shown = lines.map((line, at) => ({
+      runs: [{ x: 0, widthPx: 90, ...line }],
+      top: at * 40,
+      height: 40,
+      paraStart: at === 0,
+      ...line,
+    }))
+    return { ...text('Arrow', 20, 200, 1), text: { ...text('Arrow', 20, 200, 1).text, lines: shown } }
+  }
+  expect(told(linesOf({ text: 'A estruturaç' }, { text: 'ão das' }))).toEqual([
+    'The word "estruturação" is wider than the text "A estruturação das" (Arrow) and breaks: give it a smaller size or a wider box',
+  ])
+  expect(told(linesOf({ text: 'Rent', trailingSpace: true }, { text: 'due' }, { text: 'Fees', paraStart: true }))).toEqual([])
+  expect(told(linesOf({ text: '租金' }, { text: '到期' }))).toEqual([])
   const long = text('Sum', 20, 50, 1)
   const unbroken = {
     ...long,

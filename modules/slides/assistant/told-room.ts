@@ -1,7 +1,7 @@
 // What a designer sees at once, and a model that gets no picture does not: texts, tables and charts without room, and those over each other.
 
 import type { ChartNode, RenderNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
-import type { TextLayout } from '../../../main/slides/render/text/channels'
+import type { TextLayout, TextLine } from '../../../main/slides/render/text/channels'
 import { hasText, nameOf, ownNodes, plainText } from '../deck/nodes'
 import { toEmu, type Rect } from '../deck/places'
 
@@ -14,9 +14,16 @@ interface Written {
   needed: number
   /** The text's lines do not break, and leave the slide at a side. */
   isTooWide: boolean
+  /** The first word that is longer than a line, and goes on in the next one. */
+  broken?: string
 }
 
 const MOST_QUOTED = 30
+/** Words of other scripts may break anywhere. */
+const LETTER = String.raw`[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]`
+const LAST_LETTERS = new RegExp(`${LETTER}+$`, 'u')
+const FIRST_LETTERS = new RegExp(`^${LETTER}+`, 'u')
+
 /** Letters have room around them. */
 const LEAST_PX = 4
 
@@ -31,6 +38,9 @@ export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
     return hasText(node) && node.text && !node.text.vert ? writtenIn(node, node.text, slide) : []
   })
   const nameIn = ({ node, words }: Written): string => (words ? `"${words.slice(0, MOST_QUOTED)}" (${nameOf(node)})` : nameOf(node))
+  const broken = written.flatMap(one =>
+    one.broken ? `The word "${one.broken}" is wider than the text ${nameIn(one)} and breaks: give it a smaller size or a wider box` : [],
+  )
   const without = written.flatMap(one => {
     const { node, needed, covers, isTooWide } = one
     if (isTooWide) return `The text ${nameIn(one)} runs off the slide, since its lines do not break: give each line as a paragraph`
@@ -48,7 +58,7 @@ export function toldRoom(slide: RenderSlide, unit: Unit): string[] {
       return `The ${both} ${nameIn(other)} lie over each other: the upper one ends at y ${length(y + h)}, the other begins at ${length(lower.covers.y)}`
     }),
   )
-  return [...without, ...over]
+  return [...broken, ...without, ...over]
 }
 
 function writtenIn(node: RenderNode, { lines, insets, contentHeight, anchor, wrap }: TextLayout, { widthPx }: RenderSlide): Written[] {
@@ -62,7 +72,25 @@ function writtenIn(node: RenderNode, { lines, insets, contentHeight, anchor, wra
   const right = Math.max(...runs.map(run => run.x + run.widthPx))
   const covers = { x: x + insets.l + left, y: top, w: Math.min(w, right - left), h: contentHeight }
   const isTooWide = !wrap && (covers.x < -LEAST_PX || x + insets.l + right > widthPx + LEAST_PX)
-  return [{ kind: 'text', node, words, covers, needed: contentHeight + insets.t + insets.b, isTooWide }]
+  return [{ kind: 'text', node, words, covers, needed: contentHeight + insets.t + insets.b, isTooWide, broken: brokenWord(lines) }]
+}
+
+function brokenWord(lines: readonly TextLine[]): string | undefined {
+  const texts = lines.map(({ runs }) => runs.map(({ text }) => text).join(''))
+  const goesOn = (at: number): boolean => {
+    const [line, next] = [lines[at]!, lines[at + 1]]
+    if (!next || next.paraStart || line.trailingSpace || line.softBreakAfter !== undefined) return false
+    return LAST_LETTERS.test(texts[at]!) && FIRST_LETTERS.test(texts[at + 1]!)
+  }
+  const start = lines.findIndex((_, at) => goesOn(at))
+  if (start < 0) return undefined
+  let word = LAST_LETTERS.exec(texts[start]!)![0]
+  for (let at = start; goesOn(at); at++) {
+    const more = FIRST_LETTERS.exec(texts[at + 1]!)![0]
+    word += more
+    if (more !== texts[at + 1]) break
+  }
+  return word
 }
 
 /** Its rows grow with what they hold. */
