@@ -170,13 +170,17 @@ export function editFirst(xml: string, name: string, edit: (element: string) => 
   return found ? xml.slice(0, found.from) + edit(xml.slice(found.from, found.to)) + xml.slice(found.to) : xml
 }
 
-/** Takes out the elements of these names, or those of them that `isGone` picks. None may lie inside another. */
+/** Takes out the elements of these names, or those of them that `isGone` picks, with all that lies inside. */
 export function withoutElements(xml: string, names: string | readonly string[], isGone = (_element: string): boolean => true): string {
   const found = (typeof names === 'string' ? [names] : names).flatMap(name => findElements(xml, name))
-  return cutOut(
-    xml,
-    found.filter(({ from, to }) => isGone(xml.slice(from, to))),
-  )
+  const gone = found.filter(({ from, to }) => isGone(xml.slice(from, to))).toSorted((one, other) => one.from - other.from)
+  let end = 0
+  const outermost = gone.filter(({ from, to }) => {
+    const isInside = from < end
+    if (!isInside) end = to
+    return !isInside
+  })
+  return cutOut(xml, outermost)
 }
 
 function findFirst(xml: string, name: string): MarkupElement | undefined {

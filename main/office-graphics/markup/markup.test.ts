@@ -12,6 +12,7 @@ import {
   readRoot,
   setAttrs,
   splitXmlChildren,
+  withoutElements,
   type XmlChild,
 } from '.'
 
@@ -26,6 +27,16 @@ test('elements are found by their whole name, outside comments and CDATA, with a
   ] as const) {
     expect(elementsOf(xml, 'f'), xml).toEqual(found)
   }
+})
+
+test('elements are taken out with all that they hold, whatever the order of their names', () => {
+  const xml = '<r><p><f>1</f></p><f>2</f>3<p/></r>'
+  for (const names of [
+    ['f', 'p'],
+    ['p', 'f'],
+  ])
+    expect(withoutElements(xml, names)).toBe('<r>3</r>')
+  expect(withoutElements(xml, ['f', 'p'], element => element.startsWith('<f'))).toBe('<r><p></p>3<p/></r>')
 })
 
 test('a fragment is split into its top-level elements', () => {

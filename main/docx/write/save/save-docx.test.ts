@@ -141,7 +141,10 @@ test('a control with new words stays bound where its data can take them over', a
     'customXml/item3.xml': '<n:case xmlns:n="n"><n:client>Eva</n:client><n:client>Ana</n:client></n:case>',
     'customXml/itemProps3.xml': '<ds:datastoreItem ds:itemID="{ab}" xmlns:ds="ds"/>',
   }
-  const body = paths.map((path, index) => control(index + 1, path, 'Ana')).join('')
+  // The paragraphs of another one have looks of their own.
+  const look = '<w:pPr><w:jc w:val="center"/><w:rPr><w:b/></w:rPr></w:pPr>'
+  const title = `<w:sdt><w:sdtPr><w:id w:val="9"/></w:sdtPr><w:sdtContent><w:p>${look}<w:r><w:t>Title</w:t></w:r></w:p></w:sdtContent></w:sdt>`
+  const body = paths.map((path, index) => control(index + 1, path, 'Ana')).join('') + title
   const change = (places: readonly number[]) =>
     save(body + SECTION, parts, {}, (blocks, { blocks: old }) =>
       blocks.map((block, index) => {
