@@ -22,7 +22,7 @@ import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabBackward, tab
 import { navigation } from './input/navigation'
 import { keptSelections, runWhereAsked } from './kept-selection'
 import { addressOf, setLink, textBehindLinks } from './links'
-import { Lists, changeLevel, listsPlugin, type ListSort } from './lists'
+import { Lists, changeLevel, listsPlugin, outOfList, type ListSort } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { addRow, insertTable, moveColumnLine } from './tables'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
@@ -155,6 +155,25 @@ test('a numbered heading is followed by clauses of plain text, and a clause that
     ['Heading1', 0],
   ])
   expect(looks(after(heading, lists.setStyle(null)))).toEqual([[null, undefined]])
+})
+
+test('clauses of two languages beside each other count for themselves', () => {
+  const numbers = ({ doc }: EditorState): string[] => new ListNumbers(shown.numbering).of(doc).flat()
+  const clause = lists.toggle('legal')
+  const above = after(state('one|\n'), clause, goToEnd('end', false), outOfList, insertTable(3, 2, 9000))
+  const both = after(above, clause, tabForward, clause, tabForward, clause, tabForward, clause)
+  expect(numbers(both)).toEqual(['1.', '2.', '1.', '3.', '2.'])
+  // Where they count as one, the column gets its own numbers, and what follows the table keeps its.
+  const oneList: Command = ({ doc, tr }, dispatch) => {
+    const { list } = doc.firstChild!.attrs
+    doc.descendants((node, at) => {
+      if (node.isTextblock) tr.setNodeAttribute(at, 'list', list)
+    })
+    dispatch!(tr)
+    return true
+  }
+  const restarted = after(above, oneList, tabForward, lists.restart)
+  expect(numbers(restarted)).toEqual(['1.', '2.', '1.', '3.', '2.', '4.', '3.', '5.'])
 })
 
 const selectSecond: Command = (now, dispatch) => {

@@ -3,6 +3,7 @@
 import { splitBlockAs } from 'prosemirror-commands'
 import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type Command, type EditorState, type Transaction } from 'prosemirror-state'
+import { TableMap } from 'prosemirror-tables'
 import type { ListLevel, ListReference, NumberingDefinition, NumberingEdits } from '../../../main/docx'
 import type { ShownDocument } from '../records/messages'
 import type { ParagraphAttrs } from '../look/paragraph-look'
@@ -224,9 +225,13 @@ export class Lists {
   }
 
   /** The list of the paragraph above. What stands further in, such as a quotation, belongs to the item before it. */
-  #above({ selection: { $from } }: EditorState): { numId: string; ilvl: number } | undefined {
-    const depth = blockDepth($from) - 1
-    const above = $from.node(depth).children.slice(0, $from.index(depth))
+  #above(state: EditorState): { numId: string; ilvl: number } | undefined {
+    const { $from } = state.selection
+    const [first] = selectedParagraphs(state)
+    // In a cell what stands above it there.
+    const $at = first ? state.doc.resolve(first.at) : $from
+    const depth = first ? $at.depth : blockDepth($from) - 1
+    const above = $at.node(depth).children.slice(0, $at.index(depth))
     return above.findLast(node => node.attrs.list || !this.#isIndented(node))?.attrs.list ?? undefined
   }
 
@@ -268,13 +273,12 @@ export class Lists {
     return true
   }
 
-  #lastAbove(state: EditorState, sort: ListSort): ListReference | undefined {
-    let above: ListReference | undefined
-    state.doc.nodesBetween(0, selectedParagraphs(state)[0]?.at ?? 0, ({ isTextblock, attrs: { list } }) => {
-      if (list && this.sortOf(list) === sort) above = list as ListReference
-      return !isTextblock
-    })
-    return above
+  #lastAbove({ doc, selection }: EditorState, sort: ListSort): ListReference | undefined {
+    const here = selectedParagraphs({ doc, selection })[0]?.at ?? 0
+    const columns = columnsAround(doc, here)
+    const above = listedIn(doc, 0, here).filter(({ list }) => this.sortOf(list) === sort)
+    const last = above.findLast(({ at }) => !columns?.isBeside(at))
+    return last && columns && last.at < columns.from && above.at(-1)!.at >= columns.from ? undefined : last?.list
   }
 
   #makeRestarted({ abstractNumId, levels }: NumberingDefinition, ilvl: number): string {
@@ -299,14 +303,48 @@ export class Lists {
   }
 }
 
-/** From there on. */
+/** From there on. Where the list stands in other columns beside it, these and what follows the table stay as they are. */
 function withListFrom(tr: Transaction, from: number, numId: string, next: string): Transaction {
-  tr.doc.nodesBetween(from, tr.doc.content.size, (node, at) => {
-    const { list } = node.attrs
-    if (at >= from && list?.numId === numId) tr.setNodeAttribute(at, 'list', { numId: next, ilvl: list.ilvl })
-    return !node.isTextblock
-  })
+  const { doc } = tr
+  const columns = columnsAround(doc, from)
+  const isOfList = ({ list }: Listed): boolean => list.numId === numId
+  const isBeside = columns && listedIn(doc, columns.from, columns.to).some(one => isOfList(one) && columns.isBeside(one.at))
+  for (const { at, list } of listedIn(doc, from, isBeside ? columns.to : doc.content.size).filter(isOfList)) {
+    if (at >= from && !columns?.isBeside(at)) tr.setNodeAttribute(at, 'list', { numId: next, ilvl: list.ilvl })
+  }
   return tr
+}
+
+interface Listed {
+  at: number
+  list: ListReference
+}
+
+function listedIn(doc: Node, from: number, to: number): Listed[] {
+  const found: Listed[] = []
+  doc.nodesBetween(from, to, ({ isTextblock, attrs: { list } }, at) => {
+    if (list) found.push({ at, list: list as ListReference })
+    return !isTextblock
+  })
+  return found
+}
+
+/** The table around a paragraph. Its columns count for themselves, as those of a contract in two languages do. */
+function columnsAround(doc: Node, place: number): { from: number; to: number; isBeside: (place: number) => boolean } | undefined {
+  const $place = doc.resolve(place)
+  const depth = $place.depth - 2
+  const table = depth > 0 ? $place.node(depth) : undefined
+  if (table?.type.spec.tableRole !== 'table') return undefined
+  const from = $place.start(depth)
+  const to = from + table.content.size
+  const columnsAt = (at: number): { left: number; right: number } => TableMap.get(table).findCell(doc.resolve(at).before(depth + 2) - from)
+  const own = columnsAt(place)
+  const isBeside = (at: number): boolean => {
+    if (at < from || at >= to) return false
+    const { left, right } = columnsAt(at)
+    return left >= own.right || right <= own.left
+  }
+  return { from, to, isBeside }
 }
 
 export const outOfList: Command = changeParagraphs(({ format }) => ({

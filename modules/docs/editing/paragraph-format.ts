@@ -66,7 +66,7 @@ export function changeParagraphs(change: (attrs: ParagraphAttrs, node: Node) => 
 }
 
 /** One of which the selection has nothing but its start is not meant. */
-export function selectedParagraphs({ doc, selection }: EditorState): { node: Node; at: number }[] {
+export function selectedParagraphs({ doc, selection }: Pick<EditorState, 'doc' | 'selection'>): { node: Node; at: number }[] {
   const found: { node: Node; at: number }[] = []
   for (const { $from, $to } of selection.ranges) {
     doc.nodesBetween($from.pos, $to.pos, (node, at) => {

@@ -50,7 +50,7 @@ function Items({ desk }: { desk: DocsDesk }) {
   const groups: (readonly (keyof DocsCommands)[])[] = [
     isAtChange ? ['accept-change', 'reject-change'] : [],
     isInTable ? TABLE : [],
-    list && list !== 'bullet' && !isInTable ? [canCountOn ? 'continue-numbers' : 'restart-numbers'] : [],
+    list && list !== 'bullet' ? [canCountOn ? 'continue-numbers' : 'restart-numbers'] : [],
     isDrawing ? ['toggle-format'] : ['insert-comment', 'insert-link', 'insert-reference', 'font-dialog', 'paragraph-dialog'],
   ]
   return (
