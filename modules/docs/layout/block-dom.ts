@@ -121,10 +121,10 @@ export class BlockDom {
     return `;${css}`
   }
 
-  /** Also rows that keep the next one beside them, as their first paragraph says. */
-  #staysWhole(row: Node): boolean {
+  /** The first paragraph of a row says it for all of it. Such a row stays whole where a page has room for it. */
+  #keepsNext(row: Node): boolean {
     const first = row.firstChild?.firstChild
-    return staysWhole(row) || (first?.type.name === 'paragraph' && this.#look.paragraph(paragraphAttrs(first)).keepNext)
+    return !staysWhole(row) && first?.type.name === 'paragraph' && this.#look.paragraph(paragraphAttrs(first)).keepNext
   }
 
   #boxOf(node: Node): string | undefined {
@@ -159,7 +159,8 @@ export class BlockDom {
         row.style.cssText += css
         for (const [cell, own] of others) row.cells[cell]!.style.cssText += own
         if (at < part.repeated) row.dataset.repeated = ''
-        else if (!this.#staysWhole(block.child(from + at - part.repeated))) row.style.breakInside = 'auto'
+        else if (this.#keepsNext(block.child(from + at - part.repeated))) row.dataset.kept = ''
+        else if (!staysWhole(block.child(from + at - part.repeated))) row.style.breakInside = 'auto'
       }
     }
     setMarkers(element, block, this.markers(doc, index), { from, repeated: part.repeated, cells })

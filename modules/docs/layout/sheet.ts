@@ -59,6 +59,7 @@ export class Sheet {
     const filled: Filled = { doc, start, end, elements: [], next: new NextPage(sheet) }
     this.#fill(filled, heightPx)
     sheet.style.height = `${heightPx}px`
+    releaseRows(sheet, heightPx)
     releaseChain(filled, heightPx)
     keepBesideText(filled, heightPx)
     const endAt = (height: number): PageStart => {
@@ -196,6 +197,12 @@ export function heightAboveNotes(heightPx: number, notesPx: number): number {
 interface Filled extends Pick<PageRequest, 'doc' | 'start' | 'end'> {
   elements: HTMLElement[]
   next: NextPage
+}
+
+function releaseRows(sheet: HTMLElement, heightPx: number): void {
+  for (const row of sheet.querySelectorAll<HTMLElement>('tr[data-kept]')) {
+    if (wholeHeight(row) >= heightPx) row.style.breakInside = 'auto'
+  }
 }
 
 /** Paragraphs that keep each other in one place have none when they are higher than a page: they break like others. */

@@ -86,5 +86,6 @@ function maySplit(table: Node, row: number, element: HTMLTableRowElement, height
   const { heightTwips } = table.child(row).attrs
   const { abovePx, belowPx } = rowLines(table)[row]!
   const top = element.getClientRects()[0]!.top - element.closest('.sheet')!.getBoundingClientRect().top
-  return !staysWhole(table.child(row)) && top + pixels(heightTwips ?? 0) + abovePx / 2 + belowPx <= heightPx
+  const isWhole = staysWhole(table.child(row)) || ('kept' in element.dataset && element.style.breakInside !== 'auto')
+  return !isWhole && top + pixels(heightTwips ?? 0) + abovePx / 2 + belowPx <= heightPx
 }
