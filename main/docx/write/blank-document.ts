@@ -168,7 +168,7 @@ function titleStyle(look: DocumentDefaults): string {
 }
 
 function largeStyle(styleId: string, name: string, place: string, sizeHalfPoints: number): string {
-  const looks = element('w:pPr', {}, `<w:keepNext/>${place}`) + element('w:rPr', {}, `<w:b/>${sizeXml(sizeHalfPoints)}`)
+  const looks = element('w:pPr', {}, `<w:keepNext/>${place}`) + element('w:rPr', {}, `<w:b/><w:bCs/>${sizeXml(sizeHalfPoints)}`)
   return styleXml(styleId, name, `${FOLLOWED_BY_NORMAL}<w:qFormat/>${looks}`)
 }
 

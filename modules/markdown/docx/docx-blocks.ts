@@ -10,6 +10,7 @@ import {
   type ParagraphFormat,
 } from '../../../main/docx'
 import { headingNamer } from '../rendering/heading-names'
+import { beginsFromRight, directed } from './directions'
 import {
   CODE_FORMAT,
   TASK_BOXES,
@@ -48,8 +49,6 @@ const QUOTE_TWIPS = 480
 const GREY = 'BFBFBF'
 /** Neighbours get another one each: Word draws a single line for those that look the same. */
 const RULES = [GREY, 'BFBFC0']
-const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
-const BEGINS_FROM_RIGHT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u
 /** Pictures that stand in lines count from here, so that no other has the same number. */
 const FIRST_PICTURE_ID = 20_000
 
@@ -241,7 +240,7 @@ class BlockWriter {
   }
 
   #paragraph(given: DocRun[], fields: Partial<ParagraphBlock> = {}, format: ParagraphFormat = {}): void {
-    const runs = given.map(run => (FROM_RIGHT.test(run.text) ? { ...run, rtl: true } : run))
+    const runs = given.map(directed)
     const list = this.#lists.at(-1)
     const isItem = list?.isNewItem === true && fields.type === undefined
     // The box of a task stands where others have their bullets.
@@ -259,7 +258,7 @@ class BlockWriter {
       runs: this.#isInNote ? runsOfNote(runs) : isTask ? taskRuns(runs) : runs,
       ...fields,
       format: {
-        ...(BEGINS_FROM_RIGHT.test(runs.map(({ text }) => text).join('')) && { bidi: true }),
+        ...(beginsFromRight(runs) && { bidi: true }),
         ...(hasOwnIndent && { indentLeft: textAt }),
         ...(isTask && { tabStops: [{ pos: textAt, val: 'left' as const }] }),
         ...(isItem && hasOwnIndent && { indentFirstLine: -360 }),

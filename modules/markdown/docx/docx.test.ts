@@ -79,6 +79,16 @@ test('paragraphs run in the direction of their script', async () => {
   ])
 })
 
+test('columns of a table run in the direction of its first words', async () => {
+  const { blocks } = await converted('| البند | A |\n|:--|--|\n| b | الأجرة |\n\ntext\n\n| A | البند |\n|--|--|\n| 1 | 2 |')
+  const tables = blocks.flatMap(block => (block.type === 'table' && block.table) || [])
+  const directions = tables.map(({ bidiVisual, rows }) => [bidiVisual, ...rows.flat().map(({ richParas }) => richParas![0]!.bidi)])
+  expect(directions).toEqual([
+    [true, true, undefined, undefined, true],
+    [undefined, undefined, true, undefined, undefined],
+  ])
+})
+
 test('notes go to the foot of the page with all that they hold, and each numbered list counts anew', async () => {
   const { stories } = await converted(
     'a[^x] b[^x] c^[d ![](a.png)]\n\n[^x]: The [first](https://x.example) note^[e].\n\n    - f ![](a.png)',

@@ -2,6 +2,7 @@
 
 import type { Token } from 'markdown-it'
 import type { DocRun, TableCellModel, TableModel } from '../../../main/docx'
+import { beginsFromRight, directed } from './directions'
 import { attributeOf, inlineRuns, isSeen, type Inline, type PictureHere, type Places } from './inline-runs'
 import { TEXT_WIDTH_TWIPS, TWIPS_PER_PX, type Pictures } from './pictures'
 
@@ -72,16 +73,18 @@ export function tableModel(
   const widths = widthsOf(rows, pictures)
   const cellModel = ({ inline, isHeader, align, columns = 1, rows: height = 1, isCovered }: Cell, widthTwips: number): TableCellModel => {
     const roomPx = widthTwips / TWIPS_PER_PX - CELL_MARGIN_CHARS * LETTER_PX
-    const runs = withoutBlankEnds(inline).map(part => ('picture' in part ? pictureRun(part, roomPx) : part))
+    const runs = withoutBlankEnds(inline).map(part => directed('picture' in part ? pictureRun(part, roomPx) : part))
     return {
       paras: [],
-      richParas: [{ runs, ...(align && { align }), spaceAfter: 0 }],
+      richParas: [{ runs, ...(beginsFromRight(runs) && { bidi: true }), ...(align && { align }), spaceAfter: 0 }],
       ...(isHeader && { fill: 'F2F2F2' }),
       ...(columns > 1 && { colSpan: columns }),
       ...(isCovered ? { vMerge: 'continue' } : height > 1 && { vMerge: 'restart' }),
     }
   }
   return {
+    // Its columns run as its first words do.
+    ...(beginsFromRight(rows.flat().flatMap(({ inline }) => inline)) && { bidiVisual: true }),
     rows: rows.map(row => {
       let column = 0
       return row.map(cell => {

@@ -3,6 +3,7 @@
 
 import type { ChangeSet, Text } from '@codemirror/state'
 import type { Env, MarkdownIt } from 'markdown-it'
+import { frontLinesOf } from '../../../main/hosts/markdown/language'
 import { renderBlocks, type Block } from './blocks'
 
 /** Takes the place of `remove` blocks from the one with the number `from` on. */
@@ -52,7 +53,8 @@ export class RenderedDocument {
   change(changes: ChangeSet): BlockChange {
     const before = this.#text
     this.#text = changes.apply(before)
-    if (this.#text.length <= this.#shortText || this.#blocks.length === 0) return this.renderAll()
+    const isShort = this.#text.length <= this.#shortText || this.#blocks.length === 0
+    if (isShort || frontLinesIn(this.#text) !== frontLinesIn(before)) return this.renderAll()
     let [fromA, toA, fromB, toB] = [Infinity, 0, Infinity, 0]
     changes.iterChangedRanges((startA, endA, startB, endB) => {
       fromA = Math.min(fromA, startA)
@@ -83,7 +85,13 @@ export class RenderedDocument {
       const isCut = lookEnd < starts.length
       const endLine = isCut ? starts[lookEnd]! + moved : this.#text.lines
       const source = linesOf(this.#text, startLine, endLine)
-      const { blocks } = renderBlocks(this.#markdown, source, endLine - startLine, this.#envForPart(), { isCut })
+      const { blocks } = renderBlocks(
+        this.#markdown,
+        source,
+        endLine - startLine,
+        { ...this.#envForPart(), isPart: startLine > 0 },
+        { isCut },
+      )
       const meeting = isCut ? meetingPoint(blocks, { startLine, newLastLine, moved, starts, from }) : undefined
       if (isCut && !meeting) continue
       const remove = (meeting?.old ?? this.#blocks.length) - from
@@ -140,6 +148,10 @@ function meetingPoint(blocks: readonly Block[], around: Around): { inserted: num
     line += blocks[inserted]!.lines
   }
   return undefined
+}
+
+function frontLinesIn(text: Text): number {
+  return frontLinesOf(index => (index < text.lines ? text.line(index + 1).text : undefined))
 }
 
 function linesOf(text: Text, from: number, to: number): string {

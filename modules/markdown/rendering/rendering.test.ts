@@ -39,6 +39,21 @@ test('words are counted in every script', () => {
     expect(countWords(text), text).toBe(words)
 })
 
+test('what stands above a long text comes and goes with its two lines, and nothing else is taken for it', () => {
+  for (const [before, after] of [
+    ['---\na: 1\nb:\n- 2\n- 3\n- 4\n', '---\nText'],
+    ['Text\n\n---\na: 1', '\n---'],
+    ['---\na: 1\nb: 2', '\n---\nText'],
+  ] as const) {
+    const text = Text.of(before.split('\n'))
+    const rendered = new RenderedDocument(markdown, text, 0)
+    const changed = rendered.renderAll().blocks
+    const { from, remove, blocks } = rendered.change(ChangeSet.of({ from: text.length, insert: after }, text.length))
+    changed.splice(from, remove, ...blocks)
+    expect(changed, before).toEqual(new RenderedDocument(markdown, Text.of((before + after).split('\n'))).renderAll().blocks)
+  }
+})
+
 describe('a text changed at random shows the same as one rendered whole', () => {
   const near = ['a', ' ', '\n', '\n\n', '# ', '- ', '  ', '> ', '```\n', '|', '|-|\n', '===\n', '    ', '**', '$$', '1. ', '\t']
   const far = ['[^1]', '[^1]: ', '[x]: y\n', '[x]', '<div>\n', '</div>\n']

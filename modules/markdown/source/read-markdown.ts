@@ -1,6 +1,8 @@
 // What the editor knows of its text while it is written: for its colours, and for the keys in lists.
 
 import { markdown, markdownLanguage } from '@codemirror/lang-markdown'
+import { tags } from '@lezer/highlight'
+import { beginsFront, endsFront, isFrontField } from '../../../main/hosts/markdown/language'
 
 /** Every key in a paragraph has all of it read again; one of 1 MB would take longer than a second. */
 const MAX_READ_PARAGRAPH = 50_000
@@ -9,7 +11,20 @@ export const readMarkdown = markdown({
   base: markdownLanguage,
   addKeymap: false,
   extensions: {
+    defineNodes: [{ name: 'FrontMatter', block: true, style: tags.meta }],
     parseBlock: [
+      {
+        name: 'FrontMatter',
+        before: 'HorizontalRule',
+        // Nobody can look further ahead than a line here: two lines of dashes that hold a text after all have its first fields in grey.
+        parse(context, line) {
+          if (context.lineStart > 0 || context.depth > 1 || !beginsFront(line.text, context.peekLine())) return false
+          while (context.nextLine() && isFrontField(line.text) && !endsFront(line.text));
+          if (endsFront(line.text)) context.nextLine()
+          context.addElement(context.elt('FrontMatter', 0, context.prevLineEnd()))
+          return true
+        },
+      },
       {
         name: 'LongParagraph',
         leaf: () => ({

@@ -53,6 +53,7 @@ export function tablePropertiesXml(table: TableModel, widthTwips: number): strin
     {},
     (tblStyleId ? valued('w:tblStyle', tblStyleId) : '') +
       floatXml(table, widthTwips) +
+      (table.bidiVisual ? '<w:bidiVisual/>' : '') +
       tableWidthXml(autoFit, widthTwips) +
       (align && align !== 'left' ? valued('w:jc', align) : '') +
       (indent === 0 ? '' : lengthXml('w:tblInd', indent)) +

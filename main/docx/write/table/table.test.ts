@@ -30,6 +30,7 @@ test('table properties stand in schema order', () => {
     tblPr({
       tblStyleId: 'TableGrid',
       floatSide: 'right',
+      bidiVisual: true,
       colWidthsTwips: [6000],
       align: 'center',
       indentTwips: 9.6,
@@ -38,7 +39,7 @@ test('table properties stand in schema order', () => {
     }),
   ).toBe(
     '<w:tblStyle w:val="TableGrid"/><w:tblpPr w:vertAnchor="page" w:horzAnchor="page" w:tblpX="3360" w:tblpY="0"/><w:tblOverlap w:val="overlap"/>' +
-      '<w:tblW w:w="6000" w:type="dxa"/><w:jc w:val="center"/><w:tblInd w:w="10" w:type="dxa"/><w:tblBorders/><w:tblLayout w:type="fixed"/>' +
+      '<w:bidiVisual/><w:tblW w:w="6000" w:type="dxa"/><w:jc w:val="center"/><w:tblInd w:w="10" w:type="dxa"/><w:tblBorders/><w:tblLayout w:type="fixed"/>' +
       '<w:tblCellMar><w:top w:w="1" w:type="dxa"/><w:right w:w="5" w:type="dxa"/></w:tblCellMar>' +
       '<w:tblLook w:val="04A0" w:firstRow="1" w:lastRow="0" w:firstColumn="1" w:lastColumn="0" w:noHBand="0" w:noVBand="1"/>',
   )

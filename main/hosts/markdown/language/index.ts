@@ -1,1 +1,2 @@
+export { beginsFront, endsFront, frontLinesOf, isFrontField } from './front-matter'
 export { createMarkdown } from './markdown'

@@ -10,3 +10,18 @@ test('bare addresses are links, and names of files are not', () => {
   ] as const)
     expect([...markdown.render(written).matchAll(/href="([^"]*)"/g)].map(([, address]) => address)).toEqual(addresses)
 })
+
+test('what stands above the text of a note about it is not shown, and all else between two lines is', () => {
+  const markdown = createMarkdown()
+  for (const [written, shown] of [
+    ['---\ntitle: Minutes\ntags:\n  - lease\n- 2\n# more\n---\nText', '<p>Text</p>'],
+    ['---\n"data": 1\n...\n\n# Text', '<h1>Text</h1>'],
+    ['---\n\ntitle: Minutes\n\n---', '<hr>\n<p>title: Minutes</p>\n<hr>'],
+    ['---\nThe tenant pays.\n\n---', '<hr>\n<p>The tenant pays.</p>\n<hr>'],
+    ['---\ntitle: Minutes', '<hr>\n<p>title: Minutes</p>'],
+    ['---\nphoto: ![a](b.png)\n---', '<hr>\n<h2>photo: <img src="b.png" alt="a"></h2>'],
+    ['> ---\n> a: b\n> ---', '<blockquote>\n<hr>\n<h2>a: b</h2>\n</blockquote>'],
+    ['Text\n\n---\na: b\n---', '<p>Text</p>\n<hr>\n<h2>a: b</h2>'],
+  ] as const)
+    expect(markdown.render(written).trim(), written).toBe(shown)
+})

@@ -3,13 +3,14 @@
 import MarkdownItParser, { type MarkdownIt } from 'markdown-it'
 import footnote from 'markdown-it-footnote'
 import { formulas } from './formulas'
+import { frontMatter } from './front-matter'
 import { taskLists } from './task-lists'
 
 /** Whoever writes "see notes.md" means a file, and no website of that country, which anybody can have. */
 const NOTES_NAME = /^(?!www\.)[^/]+\.md(?:#.*)?$/i
 
 export function createMarkdown(): MarkdownIt {
-  const markdown = new MarkdownItParser({ html: true, linkify: true }).use(footnote).use(taskLists).use(formulas)
+  const markdown = new MarkdownItParser({ html: true, linkify: true }).use(footnote).use(taskLists).use(formulas).use(frontMatter)
   markdown.linkify.set({ fuzzyLink: true })
   const findLinks = markdown.linkify.match.bind(markdown.linkify)
   markdown.linkify.match = written => findLinks(written)?.filter(({ schema, text }) => schema !== '' || !NOTES_NAME.test(text)) ?? null
