@@ -567,6 +567,20 @@ test('points in letters stand below a clause where only clauses count by themsel
   }
 })
 
+test('a field with a list takes only what that offers', async () => {
+  const items = ['Single', 'Married'].map(item => `<w:listItem w:displayText="${item}" w:value="${item[0]}"/>`).join('')
+  const field = `<w:sdt><w:sdtPr><w:dropDownList>${items}</w:dropDownList></w:sdtPr><w:sdtContent>${t('Choose')}</w:sdtContent></w:sdt>`
+  const file = await openFile(await docxBytes(`<w:p>${t('Status: ')}${field}${t(' since')}</w:p>`))
+  expect(await suggestIn(file, [{ old: 'Status: Choose since', new: 'Status: Wed since' }])).toBe(
+    '1: not done: "Wed" is none of what this field offers: "Single", "Married"',
+  )
+  await suggestIn(file, [
+    { old: 'Status: Choose since', new: 'Status: Married since' },
+    { old: 'since', new: 'since 2020' },
+  ])
+  expect(agreedText(file.editor)).toBe('Status: Married since 2020')
+})
+
 test('empty lines go where a model leaves them out, and hears how to where it does not', async () => {
   const file = await openFile(
     await docxBytes(['One', '', '', 'Two', '', 'Three', '', 'Four'].map(text => `<w:p>${t(text)}</w:p>`).join('')),

@@ -5,7 +5,7 @@ import type { Transaction } from 'prosemirror-state'
 import { loosely } from '../../../common'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
-import { questionBehind } from '../editing/input/controls'
+import { notOffered, questionBehind } from '../editing/input/controls'
 import { followPlaces, movedPlace } from '../editing/moved-places'
 import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { wordsInPlace, writtenText } from '../editing/words-in-place'
@@ -529,6 +529,9 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
     else if (words) tr.replaceWith(place.from, place.to, wordsInPlace(tr.doc, place, words))
     else tr.delete(place.from, place.to)
   }
+  const before = notOffered(view.state.doc, at)
+  const other = notOffered(tr.doc, at).find(({ text }) => !before.some(one => one.text === text))
+  if (other) throw new NotFound(`"${other.text}" is none of what this field offers: ${other.items.map(item => `"${item}"`).join(', ')}`)
 }
 
 /** Between "3.º" and "3.º and 4.º" either ".º and 4" is new or " and 4.º": only one of them leaves the reference whole. */

@@ -99,6 +99,18 @@ export function itemsOf({ control: { xml } }: ControlHere): string[] {
   return startTags(xml, 'w:listItem').flatMap(tag => readAttr(tag, 'w:displayText') || readAttr(tag, 'w:value') || [])
 }
 
+/** What a list that takes nothing else offers, for those controls of a paragraph whose text is none of it. `at` is where the paragraph begins. */
+export function notOffered(doc: Node, at: number): { text: string; items: string[] }[] {
+  const found = new Map<number, { text: string; items: string[] }>()
+  doc.nodeAt(at)!.forEach((node, offset) => {
+    const here = node.marks.some(isControl) ? controlAt(doc, at + 1 + offset) : undefined
+    if (!here || !hasTag(here.control.xml, 'w:dropDownList') || asks(here)) return
+    const items = itemsOf(here)
+    if (!items.includes(here.text)) found.set(here.from, { text: here.text, items })
+  })
+  return [...found.values()]
+}
+
 /** How its date is written; nothing for other controls. */
 export function dateFormatOf({ control: { xml } }: ControlHere): { format: string; language: string } | undefined {
   if (!hasTag(xml, 'w:date')) return undefined
