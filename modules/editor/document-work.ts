@@ -2,6 +2,7 @@
 
 import { failureText } from '../../page/strings'
 import { applyTyped } from '../../page/ui'
+import { hasDrafts, sendDrafts } from './comments/drafts'
 import { whileAsking } from '../../runtime/page-keys'
 import { Store } from './store'
 import { WorkKeeper } from './work-keeper'
@@ -84,11 +85,11 @@ export class DocumentWork<Version, Content = Version> {
     this.#endings = [
       api.onRenamed(({ oldPath, newPath }) => oldPath === this.state.path && this.#renamed(newPath)),
       api.onGivenUp(() => this.#giveUp()),
-      api.answerUnsavedWork(async () => !(await this.#finishTyping()) || this.state.isUnsaved),
-      api.answerSaveToClose(async () => (await this.#finishTyping()) && this.save()),
+      api.answerUnsavedWork(async () => !(await this.#finishTyping()) || this.state.isUnsaved || hasDrafts()),
+      api.answerSaveToClose(async () => (await this.#finishTyping()) && (await sendDrafts()) && this.save()),
       api.answerEndOfSave(async () => {
         await this.#saving
-        return !this.state.isUnsaved
+        return !this.state.isUnsaved && !hasDrafts()
       }),
     ]
   }

@@ -373,15 +373,23 @@ test('what is typed on an empty slide gets a text box, with its first letters', 
   expect((await saved(empty)).texts).toEqual(['Costs'])
 })
 
-test('who opens the comments while he writes on a slide writes one', async () => {
+test('who opens the comments while he writes on a slide writes one, and keeps it when he closes the deck without sending it', async () => {
   const file = join(userData, 'commented.pptx')
   writeFileSync(file, await pptxBytes({ slides: [box] }))
+  chmodSync(file, 0o666)
   const page = await program.open(file)
   await page.locator('.slide-canvas [data-text] text').last().click()
   await page.getByRole('button', { name: 'Comments', exact: true }).click()
   await program.type('Too long')
   await expect.poll(() => page.getByRole('textbox', { name: 'Comment', exact: true }).inputValue()).toBe('Too long')
   expect(await shownWords(page)).toBe('Our offer')
+
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => page.isDetached()).toBe(true)
+  const again = await program.open(file)
+  await again.getByRole('button', { name: 'Comments', exact: true }).click()
+  await again.getByText('Too long', { exact: true }).waitFor()
 })
 
 test('a field that a command has opened takes the keyboard once, and never by itself', async () => {

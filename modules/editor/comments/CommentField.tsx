@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, TextArea } from '../../../page/ui'
 import { EDITOR_STRINGS } from '../strings'
+import { useDraft } from './drafts'
 import './comment-field.css'
 
 export interface CommentFieldProps {
@@ -24,10 +25,12 @@ export function CommentField({ label, isFirst = false, onSend, onCancel }: Comme
   useLayoutEffect(() => {
     if (isFirst) field.current?.focus({ preventScroll: true })
   }, [isFirst])
-  const send = async (): Promise<void> => {
-    if (!text.trim() || (await onSend(text.trim())) === false) return
+  const send = async (): Promise<boolean> => {
+    if (!text.trim() || (await onSend(text.trim())) === false) return false
     setText(known => (known === text ? '' : known))
+    return true
   }
+  useDraft({ isBegun: () => text.trim() !== '', send })
   const onKeyDown = (event: KeyboardEvent): void => {
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) void send()
     else if (event.key === 'Escape' && onCancel) onCancel()
