@@ -206,11 +206,11 @@ test('rows are sorted with their formulas between header and total, while the us
     return since.flatMap(({ role, content }) => (role === 'tool' ? [content] : []))
   }
   const rows = [
-    ['Client', 'Hours', 'Fee'],
-    ['Rui', '2', '=B2*100'],
-    ['Ana', '3', '=B3*100'],
-    ['Rui', '1', '=B4*100'],
-    ['Total', '=SUM(B2:B4)', '=SUM(C2:C4)'],
+    ['Client', 'Hours', 'Fee', 'So far'],
+    ['Rui', '2', '=B2*100', '=B2'],
+    ['Ana', '3', '=B3*100', '=D2+B3'],
+    ['Rui', '1', '=B4*100', '=D3+B4'],
+    ['Total', '=SUM(B2:B4)', '=SUM(C2:C4)', ''],
   ]
   let sort: (answer: ModelAnswer) => void = () => undefined
   const sorted = new Promise<ModelAnswer>(resolve => (sort = resolve))
@@ -222,11 +222,11 @@ test('rows are sorted with their formulas between header and total, while the us
   await page.locator('.grid-scroller').click({ position: { x: 330, y: 310 } })
   await program.type('mine')
   await program.press('Enter')
-  sort(call('sort_rows', { cells: 'Hours!A:C', by: 'A,B' }))
+  sort(call('sort_rows', { cells: 'Hours!A:D', by: 'A,B' }))
   await page.getByText('In order.').waitFor()
   await program.type('also')
   await program.press('Enter')
-  expect(results().at(-1)).toMatch(/^Hours!A2:C4 is sorted, and begins with \{"A2":"Ana"/)
+  expect(results().at(-1)).toMatch(/^Hours!A2:D4 is sorted, and begins with \{"A2":"Ana".*\nThe formulas in D count on the order/)
   provider.sayInTurn(call('read_cells', { cells: 'Hours!A1:H99' }), call('sort_rows', { cells: 'Hours!A1:C5', by: 'Fee' }), {
     text: ['That is the order.'],
   })

@@ -277,9 +277,17 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const list = await listIn(editor.book, sheet, area)
         const rows = (await looksLikeHeader(editor, list, sheet)) ? { ...list, startRow: list.startRow + 1 } : list
         const place = { sheetId, area: rows }
+        const before = await resultsIn(desk, place)
         await changeCells(desk, place, stopped, () => asPart(() => sortArea(editor, rows, keys), place))
+        const after = await resultsIn(desk, place)
+        // Whoever sorts an account by hand sees his balances.
+        const others = [...before].flatMap(([column, results]) => (after.get(column) === results ? [] : columnToLetters(column)))
+        const order =
+          others.length > 0
+            ? `\nThe formulas in ${others.join(', ')} count on the order of the rows, and give other results now. Read them, and mend what is wrong`
+            : ''
         const start = { ...rows, endRow: Math.min(rows.endRow, rows.startRow + MOST_SORTED_TOLD - 1) }
-        return `${reference(editor.book, place)} is sorted, and begins with ${await readCells(desk, { sheetId, area: start })}`
+        return `${reference(editor.book, place)} is sorted, and begins with ${await readCells(desk, { sheetId, area: start })}${order}`
       },
     },
     {
@@ -450,6 +458,20 @@ async function formulasUnder(
     }
   }
   return found
+}
+
+/** Of the formulas in each column, whatever their order. */
+async function resultsIn({ editor }: Desk, { sheetId, area }: SheetCells): Promise<Map<number, string>> {
+  const results = new Map<number, unknown[]>()
+  for await (const { cells } of readRows(editor, editor.book.sheet(sheetId), area)) {
+    for (const { column, cell } of cells) {
+      if (!cell.formula) continue
+      const values = results.get(column) ?? []
+      values.push(cell.value)
+      results.set(column, values)
+    }
+  }
+  return new Map(Array.from(results, ([column, values]) => [column, JSON.stringify(values.map(String).toSorted())]))
 }
 
 function reference(book: Book, { sheetId, area }: SheetCells): string {
