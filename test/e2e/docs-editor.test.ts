@@ -40,6 +40,18 @@ test('tabs reach to their stops as soon as a document is shown', async () => {
   expect(await tab.evaluate(end)).toBeCloseTo(48, 0)
 })
 
+test('a line of tabs alone, as for signatures, is as high as one with text', async () => {
+  const page = await program.page('docs')
+  const rent = page.locator('.text p', { hasText: 'Rent' })
+  await rent.click()
+  await program.press('End', 'Enter', 'Tab', 'Tab')
+  const line = page.locator('.text p').last()
+  await expect.poll(() => line.locator('.tab').count()).toBe(2)
+  const [text, tabs] = await Promise.all([boxOf(rent), boxOf(line)])
+  await program.press('Backspace', 'Backspace', 'Backspace')
+  expect(tabs.height).toBeCloseTo(text.height, 0)
+})
+
 test('what is typed is saved in its place, and what was not saved is there after a crash', async () => {
   let page = await program.open(path)
   await inText(page, 'The lessee').click()

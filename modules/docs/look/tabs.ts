@@ -45,12 +45,27 @@ export function layOutTabs(root: HTMLElement, defaultTabTwips: number, scale = 1
 /** What stands in one line does not move that after a break. */
 function tabsBetweenBreaks(paragraph: HTMLElement): Tab[][] {
   const rows: Tab[][] = [[]]
+  const line = document.createRange()
+  line.selectNodeContents(paragraph)
+  const endLine = (): void => {
+    const isAlone = /^\t*$/.test(line.toString()) && !paragraph.querySelector('[data-piece]:not(.tab, br)')
+    for (const { element } of rows.at(-1)!) element.toggleAttribute('data-alone', isAlone)
+  }
   for (const element of paragraph.querySelectorAll<HTMLElement>('.tab:not(.far), br')) {
     const last = rows.at(-1)!.at(-1)
     if (last) last.next = element
     if (element.matches('.tab')) rows.at(-1)!.push({ element, paragraph, next: undefined })
-    else if (last) rows.push([])
+    else {
+      if (last) {
+        line.setEndBefore(element)
+        endLine()
+        rows.push([])
+      }
+      line.selectNodeContents(paragraph)
+      line.setStartAfter(element)
+    }
   }
+  endLine()
   return rows.filter(tabs => tabs.length > 0)
 }
 
