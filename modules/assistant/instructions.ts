@@ -11,13 +11,13 @@ export interface GivenText {
   totalChars: number
 }
 
-/** `mark` is unknown to whoever wrote the document, so that its text cannot pretend to end there. */
 /** What the model is told of the moment: the day, and what the user means by "this". */
 export interface Moment {
   now: Date
   place: string
 }
 
+/** `mark` is unknown to whoever wrote the document, so that its text cannot pretend to end there. */
 export function instructions(lang: Lang, document: GivenText, { now, place }: Moment, mark: string): string {
   return `You are the assistant in ${brandProductName('en')}, an office suite for lawyers. You answer questions about the open document and help to write and review legal texts.
 

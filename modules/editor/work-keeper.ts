@@ -1,4 +1,5 @@
-// When unsaved work is kept safe: as soon as the user rests, and from time to time in long writing.
+// When recovery copies are made: as soon as the user rests, and from time to time in long writing. Those of presentations are their
+// host's business (`main/hosts/slides/saving/recovery-copies.ts`).
 
 const REST_MS = 2_000
 /** What a crash may cost one who never stops typing. */

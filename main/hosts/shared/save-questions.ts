@@ -30,7 +30,10 @@ export async function askToCloseAnyway(dialogs: Dialogs, page: Page, until: Prom
   return answer === 0
 }
 
-/** Another program has changed the file since the page read it. Who saves and goes on with a new line must not replace that by his Enter. */
+/**
+ * Another program has changed the file since the page read it. Who saves and goes on with a new line must not replace that by his Enter.
+ * Workbooks do not ask: they can only be saved elsewhere then.
+ */
 export async function askToOverwrite(dialogs: Dialogs, page: Page): Promise<boolean> {
   const answer = await dialogs.message(page.window, {
     type: 'warning',

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { textsOf } from '../../../common'
 import { readStateFile, writeStateFile, type KnownFiles } from '../../files'
 
+/** The home screen lists no more. */
 const RECENT_LIMIT = 100
 
 /** Files that have gone stay in the lists, in case they come back with their disk; reading leaves them out. */

@@ -20,7 +20,10 @@ export const workbookExportPdfRequestSchema = z.strictObject({
   pageSize: z.union([z.enum(['A3', 'A4', 'A5', 'Legal', 'Letter', 'Tabloid']), z.strictObject({ width: pageInches, height: pageInches })]),
   margins: z.strictObject({ top: marginInches, bottom: marginInches, left: marginInches, right: marginInches }),
   scale: z.number().min(0.1).max(2),
-  /** Drawn in the margins. Elements of the classes "pageNumber" and "totalPages" are filled in on each page. */
+  /**
+   * Drawn in the margins. Elements of the classes "pageNumber" and "totalPages" are filled in on each page. Those of the sheet itself are not
+   * sent here: they are part of `html` (`pageNow` in `modules/sheets`).
+   */
   headerTemplate: marginHtml,
   footerTemplate: marginHtml,
 })

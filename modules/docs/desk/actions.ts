@@ -37,7 +37,7 @@ export interface ActionOptions {
 
 export type DocsActions = ReturnType<typeof createActions>
 
-export const ZOOM_RANGE = [0.5, 3] as const
+export const ZOOM_BOUNDS = [0.5, 3] as const
 const MARGIN_PX = 32
 
 export function createActions(options: ActionOptions) {
@@ -51,7 +51,7 @@ export function createActions(options: ActionOptions) {
     const { width, height } = editor.paged.sections.mainBox
     const wide = (clientWidth - MARGIN_PX) / width
     const fitting = whole ? Math.min(wide, (clientHeight - MARGIN_PX) / height) : wide
-    editor.setZoom(Math.min(ZOOM_RANGE[1], Math.max(ZOOM_RANGE[0], fitting)))
+    editor.setZoom(Math.min(ZOOM_BOUNDS[1], Math.max(ZOOM_BOUNDS[0], fitting)))
   }
   const pages = (task: LongTask): Promise<string> => printablePages(editor.printSource, session.title, task)
 
@@ -153,7 +153,7 @@ export function createActions(options: ActionOptions) {
       editor.focus()
       document.execCommand('copy')
     },
-    zoomTo: (direction: 1 | -1) => editor.setZoom(nextZoom(editor.snapshot.zoom, direction, ZOOM_RANGE)),
+    zoomTo: (direction: 1 | -1) => editor.setZoom(nextZoom(editor.snapshot.zoom, direction, ZOOM_BOUNDS)),
     zoomWidth: () => fit(false),
     zoomPage: () => fit(true),
   }

@@ -45,7 +45,7 @@ import { FindBar } from './FindBar'
 import { StoryBar } from './StoryBar'
 import { TextMenu } from './TextMenu'
 import { WordCountDialog } from './WordCountDialog'
-import { ZOOM_RANGE, createActions } from '../desk/actions'
+import { ZOOM_BOUNDS, createActions } from '../desk/actions'
 import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from '../desk/commands'
 import type { DocsDesk } from '../desk/desk'
 import { formatHere } from '../desk/format-here'
@@ -131,7 +131,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
   useEffect(() => {
     if (!editor) return undefined
     const zoomTo = (zoom: number): void => editor.setZoom(zoom)
-    return hearZoomWheel(editor.canvas, { zoom: () => editor.snapshot.zoom, zoomTo, range: ZOOM_RANGE })
+    return hearZoomWheel(editor.canvas, { zoom: () => editor.snapshot.zoom, zoomTo, range: ZOOM_BOUNDS })
   }, [editor])
   useEffect(() => editor && hearNumberPresses(editor.view.dom, () => openGroup(view, 'styles', 'numbering', false)), [editor, view])
 

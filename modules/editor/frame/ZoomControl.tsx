@@ -6,6 +6,7 @@ import type { Command } from '../commands/commands'
 import { CommandIcon, CommandItem } from '../commands/controls'
 import { EDITOR_STRINGS } from '../strings'
 
+/** Buttons and keys end with the last one, also where `ZOOM_BOUNDS` of an editor go further. */
 const STEPS = [0.1, 0.25, 0.33, 0.5, 0.67, 0.75, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4]
 
 export interface ZoomControlProps {

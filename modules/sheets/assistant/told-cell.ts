@@ -2,7 +2,7 @@
 
 import { toldNumber, type FormatSettings } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
-import { plainText } from '../saving/sheet-text'
+import { plainText } from '../saving/csv-text'
 import { staysText } from './written-field'
 
 export function toldCell(cell: Cell, format: FormatSettings): string {

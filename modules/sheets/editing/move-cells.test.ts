@@ -9,7 +9,7 @@ import { definedNames } from '../formula/defined-names'
 import { areaOf } from '../model/selection'
 import { editCells } from '../model/edits/cells'
 import { readLast } from '../book/read-cells'
-import { csvText } from '../saving/sheet-text'
+import { csvText } from '../saving/csv-text'
 import { moveCells } from './move-cells'
 
 let desk: SheetsDesk

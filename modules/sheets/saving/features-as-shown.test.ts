@@ -47,7 +47,7 @@ import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { FeatureName, FeatureValues } from '../model/features'
 import type { Sheet } from '../model/workbook'
-import { csvText } from './sheet-text'
+import { csvText } from './csv-text'
 
 let desk: SheetsDesk
 beforeAll(async () => {

@@ -15,7 +15,7 @@ import { saveRequest } from '../model/save-request'
 import type { Workbook } from '../model/workbook'
 import { resultsFor } from './formula-values'
 import { withEditsSent } from './send-edits'
-import { csvText } from './sheet-text'
+import { csvText } from './csv-text'
 
 export type SessionStage = { kind: 'opening' } | { kind: 'failed'; message: string } | { kind: 'open'; editor: SheetsEditor }
 

@@ -5,6 +5,7 @@ import type { RecentEntry, RecentPage, RecentQuery } from '../../../main/shell/c
 import { answerOr } from '../requests'
 import type { ListId, TypeId } from './sections'
 
+/** So many are asked for at a time. How many there can be is said by `RECENT_LIMIT` in `main/shell/documents`. */
 const PAGE_SIZE = 50
 
 export type FileOrder = 'recent' | 'oldest'

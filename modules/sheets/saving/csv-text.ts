@@ -1,4 +1,4 @@
-// A sheet as plain text: for text files, and for the assistant.
+// A sheet as CSV, for new text files and for the assistant. One that was opened keeps its own separators (`main/xlsx/csv/update-csv.ts`).
 
 import { formatValue, type FormatSettings } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { PLAIN_STYLE } from '../../../main/xlsx/contract'
-import { plainText } from './sheet-text'
+import { plainText } from './csv-text'
 
 test('amounts keep the zeros at their end in a text file, and no number loses a figure', () => {
   for (const [value, numberFormat, expected] of [
