@@ -21,10 +21,11 @@ export interface NumberPlace {
   text: { font?: string; sizeHalfPoints?: number; ownHalfPoints: number; isBold: boolean; isUpperCase: boolean }
 }
 
-/** The indents of a number's paragraph, in twips. */
-interface Indents {
+/** What places the number of a paragraph, in twips. */
+interface Places {
   indentLeft: number
   firstLine: number
+  tabStops: readonly TabStop[]
 }
 
 /** The font whose bullets are about as large as those of fonts for symbols. */
@@ -34,15 +35,14 @@ const MARKER_ROOM = '8em'
 
 export function numberPlace(
   { suff, endsAtPlace, tabTwips = 0, szHalfPoints, font, bold, caps }: NumberingLevel,
-  { indentLeft, firstLine, tabStops }: Indents & { tabStops: readonly TabStop[] },
+  places: Places,
   text: TextFormat,
 ): NumberPlace | undefined {
   if (suff === 'space' || suff === 'nothing' || endsAtPlace) return undefined
-  const at = indentLeft + firstLine
   return {
-    at,
-    room: firstLine < 0 ? -firstLine : stopAfterNumber(at, tabTwips) - at,
-    stops: [tabTwips, ...tabStops.map(({ pos }) => pos)],
+    at: places.indentLeft + places.firstLine,
+    room: roomAfterNumber(places, tabTwips),
+    stops: stopsOf(places, tabTwips),
     text: {
       font: font && !isSymbolFont(font) ? font : text.fontAscii,
       sizeHalfPoints: szHalfPoints,
@@ -53,17 +53,23 @@ export function numberPlace(
   }
 }
 
-/** Without a stop of its own, the text begins at the next of the document's. */
-function stopAfterNumber(start: number, tabTwips: number): number {
-  return tabTwips > start ? tabTwips : (Math.floor(start / DEFAULT_TAB_TWIPS) + 1) * DEFAULT_TAB_TWIPS
+/** From the number up to its text, which hangs, or begins at the next stop: the list's, the paragraph's or else the document's. */
+function roomAfterNumber(places: Places, tabTwips: number): number {
+  const { indentLeft, firstLine } = places
+  if (firstLine < 0) return -firstLine
+  const at = indentLeft + firstLine
+  const own = stopsOf(places, tabTwips).filter(stop => stop > at)
+  return (own.length > 0 ? Math.min(...own) : (Math.floor(at / DEFAULT_TAB_TWIPS) + 1) * DEFAULT_TAB_TWIPS) - at
+}
+
+function stopsOf({ tabStops }: Places, tabTwips: number): number[] {
+  return [tabTwips, ...tabStops.filter(({ val, rel }) => val === 'left' && !rel).map(({ pos }) => pos)]
 }
 
 /** What follows a number begins at the text's edge, unless a blank or nothing parts them. */
-export function markerCss(level: NumberingLevel, { indentLeft, firstLine }: Indents): string {
+export function markerCss(level: NumberingLevel, places: Places): string {
   const { suff, tabTwips = 0, szHalfPoints, font, bold, italic, caps, endsAtPlace } = level
-  const start = indentLeft + firstLine
-  const stop = stopAfterNumber(start, tabTwips)
-  const width = suff === 'space' || suff === 'nothing' ? undefined : points(firstLine < 0 ? -firstLine : stop - start)
+  const width = suff === 'space' || suff === 'nothing' ? undefined : points(roomAfterNumber(places, tabTwips))
   return cssText({
     '--marker-gap': suff === 'nothing' ? '0' : undefined,
     '--marker-width': endsAtPlace ? `calc(${width ?? '0pt'} + ${MARKER_ROOM})` : (width ?? '0'),
