@@ -7,7 +7,8 @@ export type CellValue = { text: string } | { number: number; format?: string }
 /** A longer one would lose its last digits. */
 const MAX_INTEGER_DIGITS = 15
 
-const PLAIN_NUMBER = /^-?(?:0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?$/
+/** "3E5" is an article or a room. */
+const PLAIN_NUMBER = /^-?(?:0|[1-9]\d*)(?:(?:\.\d+)?(?:[eE][+-]\d+)?|\.\d+[eE]\d+)$/
 const GROUPED_NUMBER = /^-?[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?$/
 const PERCENT = /^(-?[\d.,]+)\s?%$/
 const CURRENCY_PREFIX = /^(-?)([$¥￥€£])\s?(-?[\d.,]+)$/
@@ -37,11 +38,46 @@ const COMMA_AMOUNT =
 /** Where there is no amount and no day. */
 const NONE = /^[-−–—\s]*$/
 
+type ReadValue = (text: string) => CellValue
+
+/** How a column of a table is read, when single texts are read by `readValue`. */
+export function columnReader(texts: readonly string[], readValue: ReadValue, hasDecimalComma = true): ReadValue {
+  const readerOf = (found: readonly string[]): ReadValue => settledReader(found, hasDecimalComma) ?? readValue
+  const bare = texts.map(withoutBrackets)
+  const read = readerOf(bare)
+  return isAccount(texts, bare, read)
+    ? text => (text === withoutBrackets(text) ? read(text) : negative(read(withoutBrackets(text)), text))
+    : readerOf(texts)
+}
+
+/** "(250.00)", "(£250)" and "£(250)". */
+const BRACKETS = /^(?<sign>[$¥€£]?)\s?\((?<amount>[^()]*\d[^()]*)\)$/
+/** No clause or note is written so. */
+const SURE_AMOUNT = /[$¥€£]|\d[.,]\d{2,3}(?!\d)/
+
+function withoutBrackets(text: string): string {
+  const { sign, amount } = BRACKETS.exec(text.trim())?.groups ?? {}
+  return amount === undefined ? text : `${sign}${amount}`
+}
+
+/** Where all numbers below the header are amounts, those in brackets are below nothing. Elsewhere "(2)" names a clause. */
+function isAccount(texts: readonly string[], bare: readonly string[], read: ReadValue): boolean {
+  const isNumber = (text: string): boolean => 'number' in read(text)
+  const numbers = bare.slice(bare.findIndex(isNumber)).filter(text => /\d/.test(text))
+  return texts.some((text, at) => text !== bare[at]) && numbers.some(text => SURE_AMOUNT.test(text)) && numbers.every(isNumber)
+}
+
+function negative(value: CellValue, raw: string): CellValue {
+  if (!('number' in value) || value.number < 0) return { text: raw }
+  const { number, format = '0' } = value
+  return { number: -number, format: `${format};(${format})` }
+}
+
 /**
- * How a column of a table is read that holds dates, or in which all numbers below the header are amounts, and at least one has a decimal
- * comma beyond doubt: that settles the others as well. Nothing for other columns.
+ * For a column that holds dates, or in which all numbers below the header are amounts, and at least one has a decimal comma beyond doubt:
+ * that settles the others as well. Nothing for other columns.
  */
-export function columnReader(texts: readonly string[], hasDecimalComma = true): ((text: string) => CellValue) | undefined {
+function settledReader(texts: readonly string[], hasDecimalComma: boolean): ReadValue | undefined {
   const filled = texts.filter(text => !NONE.test(text))
   const readDate = dateReader(filled)
   if (readDate) return readDate
@@ -56,7 +92,7 @@ const DATE = /^(?<one>\d{1,4})(?<sign>[-/.])(?<two>\d{1,2})\k<sign>(?<three>\d{1
 const DATE_ORDERS = ['dmy', 'mdy', 'ymd'] as const
 
 /** Dates below a header, all written alike. Whether the day or the month comes first has to show: 03/04/2026 can be read both ways. */
-function dateReader(filled: readonly string[]): ((text: string) => CellValue) | undefined {
+function dateReader(filled: readonly string[]): ReadValue | undefined {
   const first = filled.findIndex(text => DATE.test(text.trim()))
   if (first < 0) return undefined
   const dates = filled.slice(first)

@@ -42,7 +42,8 @@ test('numbers in texts', () => {
     [' 42 ', 42],
     ['2.5', 2.5],
     ['2.50', 2.5, '0.00'],
-    ['1e5', 100_000],
+    ['1.5e5', 150_000],
+    ['1E-3', 0.001],
     ['1,234', 1234, '#,##0'],
     ['1,234.5', 1234.5, '#,##0.00'],
     ['12.3%', 0.123, '0.0%'],
@@ -57,7 +58,7 @@ test('numbers in texts', () => {
   ] as const) {
     expect(parseCellValue(raw), raw).toEqual({ number, format })
   }
-  for (const words of ['', '007', '01.5', '12,34', '-$-5', 'abc%', '1.234,56 €', '1234567890123456', ' Rent ']) {
+  for (const words of ['', '007', '3E5', '(250.00)', '01.5', '12,34', '-$-5', 'abc%', '1.234,56 €', '1234567890123456', ' Rent ']) {
     expect(parseCellValue(words), words).toEqual({ text: words })
   }
 })
@@ -176,7 +177,8 @@ test('dates are days where their column tells which part is the month', () => {
     [['13/05/2026', 'on demand'], undefined],
     [['31.02.2026'], undefined],
   ] as const) {
-    expect(columnReader(texts)?.(texts.find(text => text.includes('13'))!), texts.join()).toEqual(read)
+    const found = texts.find(text => text.includes('13')) ?? texts[0]
+    expect(columnReader(texts, parseCellValue)(found), texts.join()).toEqual(read ?? { text: found })
   }
 })
 
@@ -233,6 +235,23 @@ test('a column of amounts with decimal commas becomes numbers, and others stay a
       ['4,50', '-', 'isento', '11,00'],
       [4.5, '-', 'isento', 11],
     ],
+    // Books have losses in brackets; clauses have them too.
+    [
+      ['Amount', '1,000.00', '(250.00)', '£(75)', '(3)'],
+      ['Amount', 1000, -250, -75, -3],
+    ],
+    [
+      ['Saldo', '1.000,00', '(250,00)', '(1.500,00 £)', '-'],
+      ['Saldo', 1000, -250, -1500, '-'],
+    ],
+    [
+      ['Clause', '1.1', '(2)', '3'],
+      ['Clause', 1.1, '(2)', 3],
+    ],
+    [
+      ['Fee', '900.00', '(2)', '3 days'],
+      ['Fee', 900, '(2)', '3 days'],
+    ],
     // These may be thousands or thousandths.
     ...['1,500', '1.500'].map(text => [
       ['Valor', text, '2', '98,00 (a)'],
@@ -243,13 +262,15 @@ test('a column of amounts with decimal commas becomes numbers, and others stay a
       ['Valor', '1.234,56', 12.5, '007'],
     ],
   ] as [string[], unknown[]][]) {
-    const [sheet] = Object.values((await sheetsOf([columnsOf(['Renda', 'Água', 'Luz', 'Gás'], written)])).sheets)
+    const [sheet] = Object.values(
+      (await sheetsOf([columnsOf(['Renda', 'Água', 'Luz', 'Gás', 'Outros'].slice(0, written.length), written)])).sheets,
+    )
     expect(sheet!.map(row => row[1]).filter(value => value !== undefined)).toEqual(read)
   }
 })
 
 test('amounts keep their look', () => {
-  const read = columnReader(['1.234,56 €', '98,0'])!
+  const read = columnReader(['1.234,56 €', '98,0'], parseCellValue)
   for (const [text, format] of [
     ['1.234,56 €', '#,##0.00" €"'],
     ['€ 98,00', '"€"#,##0.00'],

@@ -136,7 +136,7 @@ class SheetWriter {
     if (!isContinued) {
       this.#readers = columns.map((_, column) => {
         const texts = parts.flatMap(part => textsOfColumn(part, column, marks))
-        return columnReader(texts, this.#plan.hasDecimalComma) ?? this.#plan.readValue
+        return columnReader(texts, this.#plan.readValue, this.#plan.hasDecimalComma)
       })
     }
     const readers = this.#readers
