@@ -273,6 +273,31 @@ test('clauses that somebody moved are decided on at both places, whatever else w
   }
 })
 
+test('words that were moved without the end of their paragraph are decided on at both places, too', async () => {
+  const by = 'w:author="Ana"'
+  const rent = 'The rent is due on the first working day of each month.'
+  const gone = `<w:del ${by}><w:r><w:delText>${rent}</w:delText></w:r></w:del>`
+  const added = `<w:ins ${by}><w:r><w:t>${rent}</w:t></w:r></w:ins>`
+  const text = (words: string): string => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`
+  const lineForIt = `<w:p><w:pPr><w:rPr><w:ins ${by}/></w:rPr></w:pPr>${text('Price')}</w:p>`
+  for (const [body, count, accepted, rejected] of [
+    [`<w:p>${gone}</w:p>${lineForIt}<w:p>${added}</w:p>`, 1, `|Price|${rent}`, `${rent}|Price`],
+    [`<w:p>${text('Price. ')}${gone}</w:p><w:p>${text('Costs. ')}${added}</w:p>`, 1, `Price. |Costs. ${rent}`, `Price. ${rent}|Costs. `],
+    // Written anew in its place.
+    [`<w:p>${gone}${added}</w:p>`, 1, rent, rent],
+  ] as const) {
+    const { state } = await openFile(await docxBytes(body))
+    expect(countChanges(state.doc), body).toBe(count)
+    for (const entry of entriesOf(state.doc, [])) {
+      const texts = [true, false].map(isAccepted => {
+        const { doc } = state.apply(decided(state, entry as ChangeEntry, isAccepted)!)
+        return doc.children.map(({ textContent }) => textContent).join('|')
+      })
+      expect(texts).toEqual([accepted, rejected])
+    }
+  }
+})
+
 test('a clause that a comparison shows as moved has its bookmark wherever it stays', async () => {
   const clause = (name: string, text: string): string =>
     `<w:p><w:bookmarkStart w:id="${name.slice(1)}" w:name="${name}"/><w:r><w:t>${text}</w:t></w:r><w:bookmarkEnd w:id="${name.slice(1)}"/></w:p>`
