@@ -35,9 +35,11 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
   let place = before.end
   const paragraphs = linesJoined(planned(document, before, added))
   for (const { text: given, model, line } of paragraphs) {
-    const { styleId, list, format } = model.attrs as ParagraphAttrs
+    const { styleId, format, ...attrs } = model.attrs as ParagraphAttrs
+    // An empty line is no point of a list.
+    const list = given.trim() === '' ? null : attrs.list
     const typed = list || line > 0 ? undefined : typedNumber(liveWords(model))
-    if (typed && !typedNumber(given)) {
+    if (typed && given.trim() !== '' && !typedNumber(given)) {
       throw new NotFound(
         `the numbers of this document are typed, as "${typed.label}": begin "${given.slice(0, 40)}" with its own, and change those that follow`,
       )

@@ -485,8 +485,8 @@ test('a clause of several paragraphs is replaced or removed as it was copied, an
     { old: lines.slice(3, 5).join('\n\n'), new: '' },
     { old: 'Cláusula 1.ª\n1. São 950 €.', new: 'Cláusula 1.ª\n1. Nada.\n2. Nada.' },
   ])
-  expect(told.split('\n').map(line => line.slice(3, 13))).toEqual(['suggested ', 'suggested:', 'not done: '])
-  expect(agreedText(file.editor).split('\n')).toEqual(['Cláusula 1.ª', '1. São 950 €.', '2. Paga-se ao dia 5.', 'Lisboa'])
+  expect(told.split('\n').map(line => line.slice(3, 13))).toEqual(['suggested ', 'suggested:', 'suggested ', ' "2." foll'])
+  expect(agreedText(file.editor).split('\n')).toEqual(['Cláusula 1.ª', '1. Nada.', '2. Nada.', '2. Paga-se ao dia 5.', 'Lisboa'])
 })
 
 test.each([
@@ -591,6 +591,27 @@ test('empty lines go where a model leaves them out, and hears how to where it do
     { old: 'Three\nFour', new: '' },
   ])
   expect(agreedText(file.editor)).toBe('One\n\nTwo\n')
+})
+
+test('paragraphs become more or fewer, and each change stands where it belongs', async () => {
+  const file = await openFile(await lease())
+  await suggestIn(file, [
+    {
+      old: '1 Rent\n1.1 The rent is 950 euros[^1]\n1.1(a) due on the first',
+      new: '1 Rent\n1.1 The rent is 960 euros[^1]\n1.2 It rises each year.\n1.2(a) due on the fifth',
+    },
+  ])
+  const lines = ['1 Rent', '1.1 The rent is 960 euros[^1]', '1.2 It rises each year.', '1.2(a) due on the fifth']
+  for (const { editor } of [file, await file.reopened()]) expect(agreedText(editor).split('\n').slice(0, 4)).toEqual(lines)
+  await suggestIn(file, [{ old: lines.slice(1).join('\n\n'), new: `${lines[1]!}\n\n1.1(a) due on the fifth` }])
+  expect(agreedText(file.editor).split('\n').slice(0, 4)).toEqual([...lines.slice(0, 2), '1.1(a) due on the fifth', '| Year | Rise |'])
+
+  const letter = await openFile(await docxBytes(['Dear Sirs,', '', '', '', 'Yours', 'Ana'].map(text => `<w:p>${t(text)}</w:p>`).join('')))
+  await suggestIn(letter, [
+    { old: 'Dear Sirs,\n\n\n\nYours', new: 'Dear Sirs,\n\nWe agree.\n\nYours' },
+    { old: 'Yours\nAna', new: 'Yours\n\nAna\nEva' },
+  ])
+  expect(agreedText(letter.editor)).toBe('Dear Sirs,\n\nWe agree.\n\nYours\nAna\nEva')
 })
 
 test('what is made of several paragraphs takes their place, and what is added to them follows the last one', async () => {

@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
+import { alignedLines } from './aligned-lines'
 import { clausePathAt, numbersOf, typedNumber } from './clause-paths'
 import { noteBefore, numbersBefore, toldClause, wordsIn, type ToldDocument } from './told-text'
 
@@ -17,6 +18,8 @@ export interface FoundWords {
   hasOtherBlanks?: boolean
   /** The letter of the paragraph with which they begin, where that is known. */
   start?: number
+  /** Paragraphs that come behind this one. */
+  follow?: readonly string[]
 }
 
 /** Thrown for the model, which reads why nothing was done. */
@@ -120,10 +123,34 @@ export function findParagraphs(document: ToldDocument, old: string, now: string 
   if (meant.length !== 1) return undefined
   if (now === undefined) return meant[0]!.map(({ node, at }) => ({ node, at, old: '', now }))
   const news = linesIn(now)
-  if (news.length > 0 && news.length !== wanted.length) {
-    throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
-  }
   const [oldGaps, newGaps] = [gapsIn(old), gapsIn(now)]
+  if (news.length > 0 && news.length !== wanted.length) {
+    // Models also put empty lines between paragraphs where there are none.
+    const gaps = meant[0]!.slice(1).map(({ emptyBefore }) => emptyBefore.length)
+    const hasOwnGaps = gaps.some(gap => gap > 0) && gaps.join() === oldGaps.slice(1).join()
+    const places = meant[0]!.flatMap(({ node, at, numbers, emptyBefore }, index) => [
+      ...(hasOwnGaps && index > 0 ? emptyBefore.map(one => ({ ...one, line: '', numbers: [] })) : []),
+      { node, at, line: wanted[index]!, numbers },
+    ])
+    const aligned = alignedLines(
+      places.map(({ line }) => line),
+      hasOwnGaps ? now.trim().split('\n') : news,
+    )
+    if (!aligned || meant[0]!.some(({ lines }) => lines.length > 1)) {
+      throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
+    }
+    return aligned.map(({ now: line, follow }, index) => {
+      const { node, at, line: was, numbers } = places[index]!
+      const words = line && withoutNumber(was, numbers) !== was ? newWords(was, line, numbers) : line
+      return {
+        node,
+        at,
+        old: liveText(node, wordsOf).text.trim(),
+        now: was === '' && line === '' ? undefined : (words?.trim() ?? ''),
+        follow,
+      }
+    })
+  }
   let line = 0
   return meant[0]!.flatMap(({ node, at, lines, numbers, emptyBefore }, index) => {
     const surplus = news.length === 0 ? emptyBefore.length : Math.max(oldGaps[line]! - newGaps[line]!, 0)

@@ -250,7 +250,19 @@ function make(
     ? { found: rowsGone, more: [] }
     : withParagraphs(editor, wordsFor(editor, versions, { old, now, clause, everywhere }, { renamed, repeats }))
   const added = [...more, ...follow].map(one => ({ ...one, text: plain(one.text, old) }))
-  for (const words of found.toReversed()) reword(tr, editor, words)
+  for (const words of found.toReversed()) {
+    reword(tr, editor, words)
+    const { node, at, follow: texts = [] } = words
+    const place = { node, at, end: tr.mapping.map(at + node.nodeSize) }
+    if (texts.length > 0) {
+      addAfter(
+        tr,
+        editor,
+        place,
+        texts.map(text => ({ text: plain(text, old) })),
+      )
+    }
+  }
   const [first] = found
   const rows = added.filter(({ text }) => isToldRow(text))
   const others = added.filter(({ text }) => !isToldRow(text))

@@ -1,0 +1,68 @@
+// Which paragraphs of a text are meant by those of another wording that has more or fewer.
+
+import { loosely } from '../../../common'
+
+export interface AlignedLine {
+  /** What the old line becomes; nothing where it goes. */
+  now: string | undefined
+  /** New lines that come behind it. */
+  follow: string[]
+}
+
+/** Lines with fewer words in common are others. */
+const LEAST_ALIKE = 0.3
+/** An empty line may take a text, but rather stays one. */
+const FILLED = 0.05
+
+/** For each of the old lines; nothing when the new ones begin with one that stands before all of them. */
+export function alignedLines(old: readonly string[], now: readonly string[]): AlignedLine[] | undefined {
+  const [olds, news] = [old.map(wordsOf), now.map(wordsOf)]
+  const alike = (i: number, j: number): number => likeness(olds[i]!, news[j]!)
+  // The best that can be had of all lines from each pair on.
+  const best = Array.from({ length: old.length + 1 }, () => new Float64Array(now.length + 1))
+  for (let i = old.length - 1; i >= 0; i--) {
+    for (let j = now.length - 1; j >= 0; j--) {
+      best[i]![j] = Math.max(best[i + 1]![j]!, best[i]![j + 1]!, alike(i, j) > 0 ? best[i + 1]![j + 1]! + alike(i, j) : 0)
+    }
+  }
+  const aligned: AlignedLine[] = old.map(() => ({ now: undefined, follow: [] }))
+  let waiting: string[] = []
+  let isAbove = false
+  /** What is new between two lines that stay comes behind those that go there. */
+  const place = (before: number): void => {
+    if (waiting.length === 0) return
+    if (before < 0) isAbove = true
+    else aligned[before]!.follow.push(...waiting)
+    waiting = []
+  }
+  for (let i = 0, j = 0; i < old.length || j < now.length;) {
+    const isPair = i < old.length && j < now.length && alike(i, j) > 0 && best[i]![j] === best[i + 1]![j + 1]! + alike(i, j)
+    if (isPair) {
+      place(i - 1)
+      aligned[i++]!.now = now[j++]!
+    } else if (i < old.length && (j === now.length || best[i]![j] === best[i + 1]![j])) i++
+    else waiting.push(now[j++]!)
+  }
+  place(old.length - 1)
+  return isAbove ? undefined : aligned
+}
+
+function wordsOf(line: string): string[] {
+  return (
+    loosely(line)
+      .toLowerCase()
+      .match(/[\p{L}\p{N}]+/gu) ?? []
+  )
+}
+
+function likeness(old: readonly string[], now: readonly string[]): number {
+  if (old.length === 0) return now.length === 0 ? 1 : FILLED
+  const left = [...now]
+  const common = old.filter(word => {
+    const at = left.indexOf(word)
+    if (at >= 0) left.splice(at, 1)
+    return at >= 0
+  }).length
+  const share = common / Math.max(old.length, now.length)
+  return share >= LEAST_ALIKE ? share : 0
+}
