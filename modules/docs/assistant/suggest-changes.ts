@@ -67,7 +67,7 @@ const DESCRIPTION =
   'Changes the open Word document by tracked changes, which the user accepts or rejects one by one. Use it whenever the user wants wording ' +
   'changed, added or removed in the document. Each change names words of one paragraph as they stand there ("old", without the number of the ' +
   'clause) and what they become ("new", empty to remove them), or the paragraphs that follow theirs ("add_after"). ' +
-  'Give whole sentences or clauses as "old" where you like: only the words that differ are marked. ' +
+  'Give whole sentences or clauses as "old" where you like, also several paragraphs, each in a line: only the words that differ are marked. ' +
   'Empty cells of a table are filled by giving its whole row as it was told, "| Name |  |", and as it shall be, "| Name | Ana Reis |"; ' +
   'such a row in "add_after" is a new one, other texts there follow the table, and an empty "new" removes rows. ' +
   'Where several rows say the same, give the lines above it too. ' +
@@ -131,7 +131,8 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
               },
               html: {
                 type: 'string',
-                description: 'Headings, paragraphs, lists, tables, bold: they follow the paragraph of "old", or stand at the cursor',
+                description:
+                  'Headings, paragraphs, lists, tables, bold: they follow the paragraph of "old", or stand at the cursor. With an empty "new" they take the place of several paragraphs, such as a list that becomes a table',
               },
               look: {
                 type: 'object',
