@@ -73,6 +73,10 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
       give('Control+S', () => window.askName(), 'asks')
       await name()
     },
+    stay: async () => {
+      give('Control+Q', () => window.stay())
+      await name()
+    },
     'save as by a menu': async () => {
       await look(isThere)
       given++
@@ -137,7 +141,7 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
     }
     await pause(1 + random(80))
   }
-  await pause(20_000)
+  await pause(60_000)
   // What was typed for a page that the user has left before it came waits for him there.
   for (const number of tabs) {
     window.click(() => window.goTo(number))

@@ -137,7 +137,7 @@ class PlayedPage {
     this.#leave(at => keys.leads(this.live, at))
     const begin = (): void => {
       if (kind === 'leads') void keys.lead(run, this.live)
-      else void keys.carryOut(this.live, () => this.ask(run), this.live)
+      else void keys.carryOut(this.live, () => void this.ask(run), this.live)
     }
     this.#toMain.send(() => keys.hearCommand(this.live, begin))
   }
@@ -148,8 +148,8 @@ class PlayedPage {
   }
 
   /** The page is told to ask its user in a dialog of the window. */
-  ask(run: Command['run']): void {
-    this.#toPage.send(() => void this.#ask(run))
+  ask(run: Command['run']): Promise<void> {
+    return new Promise(resolve => this.#toPage.send(() => void this.#ask(run).then(resolve)))
   }
 
   async #ask(run: () => Promise<unknown>): Promise<void> {
@@ -298,10 +298,10 @@ export class PlayedWindow {
 
   /** In a menu: the page in sight asks him something. */
   choose(run: Command['run']): void {
-    const page = this.#openPages().find(({ place }) => place.isVisible)!
+    const page = this.#pageInSight()
     this.#answer('keepKeys', undefined)
     this.#tellMain('leads', performance.now())
-    this.#fromFrame.send(() => void this.keys.carryOut(page.live, () => page.ask(run)))
+    this.#fromFrame.send(() => void this.keys.carryOut(page.live, () => void page.ask(run)))
   }
 
   get hasDialog(): boolean {
@@ -347,6 +347,12 @@ export class PlayedWindow {
     this.#remove(page)
   }
 
+  /** Would lead away from the page in sight if that did not ask him first, and he did not stay. */
+  async stay(): Promise<void> {
+    await this.#pageInSight().ask(() => this.askName())
+    await this.#pause()
+  }
+
   /** Asks for a name, and answers when it is taken. */
   async askName(): Promise<void> {
     this.names.push(await this.#toFrame.ask(() => this.#openDialog(), this.#fromFrame))
@@ -355,6 +361,10 @@ export class PlayedWindow {
 
   #openPages(): PlayedPage[] {
     return this.pages.slice(1).filter(({ isDestroyed }) => !isDestroyed)
+  }
+
+  #pageInSight(): PlayedPage {
+    return this.#openPages().find(({ place }) => place.isVisible)!
   }
 
   #newPage(): PlayedPage {
