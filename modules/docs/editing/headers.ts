@@ -10,6 +10,7 @@ import { allowPart } from '../layout/live-story'
 import type { PageFrame } from '../layout/next-frame'
 import type { SectionPart, Sections } from '../layout/sections'
 import { TWIPS_PER_PX } from '../look/lengths'
+import type { ParagraphAttrs } from '../look/paragraph-look'
 import { contentOf } from '../records/runs'
 import { allStories, bodyOf, isInHeader, storyAt, storyOf } from '../model/stories'
 import { styleNamed } from '../records/styles'
@@ -24,6 +25,7 @@ export interface HeaderPlace {
 }
 
 const NOTHING: HeaderChoices = { references: [] }
+const NEW_HEADER = 'header:new-'
 
 /** Puts the cursor there. A page that has none gets one, which all others without one share. */
 export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sections, { styles }: Pick<ShownDocument, 'styles'>): void {
@@ -31,13 +33,18 @@ export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sect
   const { tr } = view.state
   const { part, pageOfSection, number } = frame
   let key = sections.header(`${kind}s`, part, pageOfSection, number)
-  if (!key || !storyOf(tr.doc, key)) {
-    const style = styleNamed(styles, kind)
-    const look = style ? { styleId: style.styleId } : { format: { tabStops: edgeStops(part) } }
-    key = addHeader(tr, view.state.schema.node('paragraph', look))
+  const style = styleNamed(styles, kind)
+  const lookIn = (section: SectionPart): Partial<ParagraphAttrs> =>
+    style ? { styleId: style.styleId } : { format: { tabStops: edgeStops(section) } }
+  const begun = key && storyOf(tr.doc, key)
+  if (!key || !begun) {
     // Later sections show what the first one has.
+    const first = sections.atPlace(bodyOf(view.state.doc), 0)
+    key = addHeader(tr, view.state.schema.node('paragraph', lookIn(first)))
     const type = sections.headerType(part, pageOfSection, number)
-    setReference(tr, { kind, type, lastBlockIndex: sections.atPlace(bodyOf(view.state.doc), 0).section.lastBlockIndex, story: key })
+    setReference(tr, { kind, type, lastBlockIndex: first.section.lastBlockIndex, story: key })
+  } else if (key.startsWith(NEW_HEADER) && begun.node.content.eq(Fragment.from(view.state.schema.node('paragraph')))) {
+    tr.setNodeMarkup(begun.at + 1, undefined, lookIn(part))
   }
   const story = storyOf(tr.doc, key)!
   const end = Selection.near(tr.doc.resolve(story.at + story.node.nodeSize - 1), -1)
@@ -48,11 +55,26 @@ export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sect
 
 /** As styles of headers have them: one tab leads to the middle of the line, the next to its end. */
 function edgeStops({ box }: SectionPart): TabStop[] {
-  const widthTwips = Math.round(textWidth(box) * TWIPS_PER_PX)
+  return stopsUpTo(Math.round(textWidth(box) * TWIPS_PER_PX))
+}
+
+function stopsUpTo(widthTwips: number): TabStop[] {
   return [
     { pos: Math.round(widthTwips / 2), val: 'center' },
     { pos: widthTwips, val: 'right' },
   ]
+}
+
+/** A header for pages of another width: where its tabs led to the middle and to the end they do so there, too. */
+export function fittedTo(part: SectionPart, content: Fragment): Fragment {
+  return Fragment.fromArray(
+    content.content.map(node => {
+      const { format } = node.attrs as Partial<ParagraphAttrs>
+      const width = format?.tabStops?.at(-1)?.pos ?? 0
+      if (JSON.stringify(format?.tabStops) !== JSON.stringify(stopsUpTo(width))) return node
+      return node.type.create({ ...node.attrs, format: { ...format, tabStops: edgeStops(part) } }, node.content, node.marks)
+    }),
+  )
 }
 
 /** The cursor to the letter at this point, now that the story lies there. */
@@ -70,7 +92,7 @@ export function headerChoices(doc: Node): HeaderChoices {
 
 /** Answers the name of a new header or footer, which some section is to show. */
 export function addHeader(tr: Transaction, content: Node | Fragment): StoryKey {
-  const key: StoryKey = `header:new-${allStories(tr.doc).length}`
+  const key: StoryKey = `${NEW_HEADER}${allStories(tr.doc).length}`
   addStory(tr, tr.doc.type.schema.node('story', { key }, content))
   return key
 }

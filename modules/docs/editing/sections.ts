@@ -7,7 +7,7 @@ import type { SectionPart, Sections } from '../layout/sections'
 import { inAllBlocks } from '../model/once-per-node'
 import { newSectionName, type SectionEdits } from '../records/sections'
 import { bodyOf, storyOf } from '../model/stories'
-import { addHeader, keepWatermark, setReference } from './headers'
+import { addHeader, keepWatermark, setReference, fittedTo } from './headers'
 import { splitForPage } from './input/keys'
 import { withoutSources } from './notes'
 import { textWay } from './text-way'
@@ -86,7 +86,8 @@ export function hasOwnHeaders(sections: Sections, doc: Node, { place }: SectionP
 }
 
 /** New ones begin as copies of those that the section has shown so far. */
-export function setOwnHeaders(sections: Sections, { place, section }: SectionPart, isOwn: boolean): Command {
+export function setOwnHeaders(sections: Sections, part: SectionPart, isOwn: boolean): Command {
+  const { place, section } = part
   return ({ doc, schema, tr }, dispatch) => {
     const newStory = (content?: Fragment): StoryKey => addHeader(tr, content ?? schema.node('paragraph'))
     for (const kind of KINDS) {
@@ -95,7 +96,7 @@ export function setOwnHeaders(sections: Sections, { place, section }: SectionPar
         const show = ({ lastBlockIndex }: typeof section, story: StoryKey): void => setReference(tr, { kind, type, lastBlockIndex, story })
         const old = shown[type]
         if (isOwn) {
-          if (old || type === 'default') show(section, newStory(old && withoutSources(storyOf(doc, old)!.node.content)))
+          if (old || type === 'default') show(section, newStory(old && fittedTo(part, withoutSources(storyOf(doc, old)!.node.content))))
         } else if (earlier[type]) show(section, earlier[type])
         else if (old) {
           // Nothing at all cannot be said of a section: both show the same empty one.

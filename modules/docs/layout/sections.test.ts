@@ -186,6 +186,22 @@ test('a section gets headers of its own, which begin as copies, and goes back to
   expect(await shown(await file.save())).toEqual(['A', 'A'])
 })
 
+test('tabs of a header lead to the end of the line on the wider pages of a section, too, once that has its own', async () => {
+  const tabs = (...places: [string, number][]): string =>
+    `<w:p><w:pPr><w:tabs>${places.map(([val, pos]) => `<w:tab w:val="${val}" w:pos="${pos}"/>`).join('')}</w:tabs></w:pPr></w:p>`
+  const margins = '<w:pgMar w:left="1000" w:right="1000"/>'
+  const body = t('one', sectPr('<w:headerReference w:type="default" r:id="a"/>')) + t('two') + sectPr(SIZE + margins)
+  const { file } = await withHeaders(body, tabs(['center', 3000], ['right', 6000]) + tabs(['left', 3000], ['right', 6000]))
+  const sections = new Sections(file.editor.shown)
+  file.run(setOwnHeaders(sections, sections.at(bodyOf(file.state.doc), 1), true))
+  const { node } = storyOf(file.state.doc, sections.headersOf(bodyOf(file.state.doc), 'headers', 1).default!)!
+  expect(node.children.map(({ attrs }) => attrs.format.tabStops?.map(({ pos }: { pos: number }) => pos))).toEqual([
+    undefined,
+    [5000, 10_000],
+    [3000, 6000],
+  ])
+})
+
 test('pages that get headers of their own keep the watermark', async () => {
   const watermark = '<w:p><w:r><w:pict><v:shape><v:textpath string="DRAFT"/></v:shape></w:pict></w:r></w:p>'
   const { file } = await withHeaders(t('one') + sectPr('<w:headerReference w:type="default" r:id="a"/>'), watermark)
