@@ -5,7 +5,7 @@ import type { Page, Runtime } from '../../runtime/types'
 import { SETTINGS_FILE_NAME } from '../files'
 import type { KestroAccount } from './account'
 import type { KestroUser } from './channels'
-import { CloudDocuments } from './documents'
+import { CloudDocuments, type FilesBeside } from './documents'
 import { ServiceProjects, TabProjects } from './projects'
 import { Registry, type RegistryParts } from './registry'
 import { FileTemplates } from './templates'
@@ -35,11 +35,12 @@ export class LegalService {
     readonly account: KestroAccount,
     private readonly events: ServiceEvents,
     stateInTab: RegistryParts['stateInTab'],
+    filesBeside?: FilesBeside,
   ) {
     const { userData, downloads } = runtime.program.folders
     this.settingsPath = join(userData, SETTINGS_FILE_NAME)
     const { client } = account
-    this.documents = new CloudDocuments(client, userData)
+    this.documents = new CloudDocuments(client, userData, filesBeside)
     this.projects = new ServiceProjects({ client, userDataFolder: userData, authStatus: () => account.kestroAuthStatus() })
     this.tabProjects = new TabProjects(
       () => this.projects.boundOwner,

@@ -6,6 +6,7 @@ import type { ToolQuestions, WebAddresses } from '../ai'
 import { extensionOf, type GivenFiles } from '../files'
 import type { ProjectStore } from '../projects'
 import type { LegalService, ServiceShell } from '../service'
+import { DOCUMENT_KINDS } from '../shell/channels'
 import { openOutside, renameFile, type Shell, type TabPlace } from '../shell'
 import type { Usage } from '../usage'
 import { fetchRemoteImage, installProxy } from '../web'
@@ -39,11 +40,19 @@ async function connectLegalService(
     runtime: shell.runtime,
     shell: serviceShell(shell, projects, webAddresses, questions, () => service.documents),
     stateInTab: path => shell.documents.stateInTab(path),
+    filesBeside: {
+      takeInside: async (path, bytes) => (isNote(path) ? (await import('../hosts/markdown')).withPicturesInside(path, bytes) : bytes),
+      putBeside: async path => (isNote(path) ? (await import('../hosts/markdown')).putPicturesBeside(path) : undefined),
+    },
   })
   shell.documents.events.on('saved', (page, path) => service.fileSaved(page, path))
   shell.documents.events.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
   shell.documents.events.on('renamed', (oldPath, newPath) => service.fileRenamed(oldPath, newPath))
   return service
+}
+
+function isNote(path: string): boolean {
+  return DOCUMENT_KINDS.get(extensionOf(path)) === 'markdown'
 }
 
 function serviceShell(

@@ -97,8 +97,9 @@ test('a note keeps its pictures wherever it goes', async () => {
   expect(program.output()).toBe('')
 })
 
-test('an export tells which pictures it lacks', async () => {
-  writeFileSync(join(folder, 'wall.md'), 'The wall:\n\n![](img/wall%201.png)')
+test('an export has the pictures that stand in the text itself, and tells which others it lacks', async () => {
+  const inside = `data:image/png;base64,${readFileSync(join(folder, 'case/assets/image.png'), 'base64')}`
+  writeFileSync(join(folder, 'wall.md'), `The wall:\n\n![](img/wall%201.png)\n\n![][inside]\n\n[inside]: ${inside}`)
   const page = await open('wall.md')
   for (const [item, name] of [
     ['Export as Word…', 'wall.docx'],
@@ -112,6 +113,8 @@ test('an export tells which pictures it lacks', async () => {
       .waitFor()
     await program.press('Enter')
   }
+  const { blocks } = await parseDocx(new Uint8Array(readFileSync(join(folder, 'wall.docx'))))
+  expect(blocks.filter(({ hidden }) => !hidden).map(({ type }) => type)).toEqual(['paragraph', 'image'])
 })
 
 test('boxes and links of the preview work, and the keys still reach the text', async () => {

@@ -1,1 +1,2 @@
+export { putPicturesBeside, withPicturesInside } from './assets'
 export { createMarkdownHost } from './markdown-host'

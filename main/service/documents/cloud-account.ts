@@ -4,7 +4,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { activeBrand, defaultApiBaseUrl, errorCode } from '../../../common'
+import { activeBrand, defaultApiBaseUrl, errorCode, type ReadonlyBytes } from '../../../common'
 import { Turns, writeFileAtomicSync } from '../../files'
 import { readJson } from '../../web'
 import type { CallOptions, KestroClient } from '../client'
@@ -14,6 +14,13 @@ import { COPIES_FOLDER } from '../records/cloud-documents'
 import { KnownCopies } from './known-copies'
 
 export type UserId = string | number
+/** Files that a document needs beside it, such as the pictures of a note: at the service it has none. */
+export interface FilesBeside {
+  /** The document with all that it needs, which is what is sent. */
+  takeInside: (path: string, bytes: ReadonlyBytes) => Promise<ReadonlyBytes>
+  /** After its download. */
+  putBeside: (path: string) => Promise<void>
+}
 
 export class CloudAccount {
   readonly copies: KnownCopies
@@ -25,6 +32,7 @@ export class CloudAccount {
     private readonly client: KestroClient,
     /** The token of the sign-in that the account is served in; nothing while another one is, or none. */
     private readonly token: () => string | undefined,
+    readonly filesBeside: FilesBeside,
   ) {
     this.copies = new KnownCopies(folder)
   }

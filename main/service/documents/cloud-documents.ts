@@ -19,7 +19,7 @@ import type {
   CloudUploadResult,
   CloudUploadTarget,
 } from '../records/cloud-documents'
-import { CloudAccount, accountFolder, cloudFolder, type UserId } from './cloud-account'
+import { CloudAccount, accountFolder, cloudFolder, type UserId, type FilesBeside } from './cloud-account'
 import { readCurrentFile, readOwnName } from './current-file'
 import { fileState, isAsExchanged, type CloudFileMeta } from './known-copies'
 import { readKeptList, readList } from './listing'
@@ -46,6 +46,8 @@ const OWN_CODES = new Map<string | undefined, CloudErrorCode>([
   ['too-large', 'too-large'],
 ])
 
+const NOTHING_BESIDE: FilesBeside = { takeInside: async (_, bytes) => bytes, putBeside: async () => undefined }
+
 export class CloudDocuments {
   #userId: UserId | null = null
   /** A new sign-in of another user may be there before anybody says whose it is. */
@@ -60,6 +62,7 @@ export class CloudDocuments {
   constructor(
     private readonly client: KestroClient,
     private readonly userDataFolder: string,
+    private readonly filesBeside: FilesBeside = NOTHING_BESIDE,
   ) {}
 
   /** Nothing when nobody is signed in. */
@@ -261,7 +264,12 @@ export class CloudDocuments {
   #accountIn(folder: string): CloudAccount {
     const known = this.#accounts.get(folder)
     if (known) return known
-    const account: CloudAccount = new CloudAccount(folder, this.client, () => (this.#account === account ? this.#token : undefined))
+    const account: CloudAccount = new CloudAccount(
+      folder,
+      this.client,
+      () => (this.#account === account ? this.#token : undefined),
+      this.filesBeside,
+    )
     this.#accounts.set(folder, account)
     return account
   }

@@ -72,6 +72,32 @@ test('a document opens as a local copy, which stays while its version is current
   expect([textOf(newer), textOf(path)]).toEqual(['second', 'changed here'])
 })
 
+test('what a document needs beside it goes to the service inside of it, and has its place again where it arrives', async () => {
+  const beside = (path: string): string => join(dirname(path), 'beside')
+  documents = new CloudDocuments(desk.client, desk.runtime.program.folders.userData, {
+    takeInside: async (path, bytes) => Buffer.from(`${new TextDecoder().decode(bytes)}+${textOf(beside(path))}`),
+    putBeside: async path => {
+      const [own, other = 'none'] = textOf(path).split('+')
+      writeFileSync(path, own!)
+      writeFileSync(beside(path), other)
+    },
+  })
+  documents.setCloudAccount(7)
+  const note = await stored('Visit.md')
+  const path = await opened(note)
+  writeFileSync(path, 'changed')
+  writeFileSync(beside(path), 'picture')
+  expect(await documents.uploadVersion(path)).toMatchObject({ status: 'uploaded', versionNumber: 2 })
+  expect(versionsOf(note)).toEqual(['first', 'changed+picture'])
+
+  addVersion(desk.service.firm, note, Buffer.from('of a colleague+picture'))
+  const newer = await opened(note)
+  expect([textOf(newer), textOf(beside(newer))]).toEqual(['of a colleague', 'picture'])
+  // Nothing has changed: what the program itself has put apart is no work of the user.
+  await documents.uploadVersion(newer)
+  expect(note.versions).toHaveLength(3)
+})
+
 test('without the service the newest version on this computer opens', async () => {
   const lease = await stored('Lease.docx')
   await opened(lease)

@@ -1,5 +1,5 @@
 export { CloudDocuments } from './cloud-documents'
-export type { CloudAccount } from './cloud-account'
+export type { CloudAccount, FilesBeside } from './cloud-account'
 export { firstName, isEditable } from './current-file'
 export { uploadFolderToProject } from './folder-upload'
 export { fileState } from './known-copies'

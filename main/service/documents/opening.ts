@@ -53,6 +53,8 @@ export async function openDocument(account: CloudAccount, docId: string, options
     }
     const localPath = freePlace(account, current, name)
     await download(account, current.url, localPath, options)
+    // It is whole without them.
+    await account.filesBeside.putBeside(localPath).catch(error => console.warn('[kestro-documents] a document stays in one piece:', error))
     const { docId, versionId, versionNumber } = current
     const { size, mtimeMs } = fileState(localPath)!
     account.copies.remember({

@@ -19,7 +19,7 @@ export async function sendVersion(
   isForced: boolean,
   signal: AbortSignal,
 ): Promise<CloudUploadResult> {
-  const file = await readFileToSend(meta.localPath)
+  const file = await readFileToSend(meta.localPath, account.filesBeside)
   if (!file) return TOO_LARGE
   const isUnchanged = isAsExchanged(meta, file)
   if (!isForced || isUnchanged) {
@@ -48,7 +48,7 @@ export interface SentDocument {
 
 /** The file stands for the new document from then on. Nothing when it is larger than the service takes. */
 export async function sendDocument(account: CloudAccount, path: string, options: SendOptions = {}): Promise<SentDocument | undefined> {
-  const file = await readFileToSend(path)
+  const file = await readFileToSend(path, account.filesBeside)
   if (!file) return undefined
   const known = account.copies.isOwnCopy(path) ? account.copies.find(path) : undefined
   const name = known ? nextName(known.name) : basename(path)

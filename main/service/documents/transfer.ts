@@ -8,7 +8,7 @@ import { readPieces } from '../../web'
 import { uploadTimeMs } from '../client'
 import { KestroHttpError, KestroTimeoutError } from '../errors'
 import type { CloudUploadTarget } from '../records/cloud-documents'
-import type { CloudAccount } from './cloud-account'
+import type { CloudAccount, FilesBeside } from './cloud-account'
 import type { FileState } from './known-copies'
 
 /** What the service takes. */
@@ -97,13 +97,15 @@ export async function holdsBytes(account: CloudAccount, url: string, bytes: Uint
 }
 
 /** Nothing when the file is larger than the service takes. Size and time belong to these bytes: the user may save again at once. */
-export async function readFileToSend(path: string): Promise<FileToSend | undefined> {
+export async function readFileToSend(path: string, { takeInside }: FilesBeside): Promise<FileToSend | undefined> {
   for (let attempt = 0; attempt < MOST_READINGS; attempt++) {
     const { size, mtimeMs } = await stat(path)
     if (size > MAX_UPLOAD_BYTES) return undefined
     const bytes = new Uint8Array(await readFile(path))
     const after = await stat(path)
-    if (after.mtimeMs === mtimeMs && after.size === bytes.length) return { name: basename(path), bytes, size, mtimeMs }
+    if (after.mtimeMs !== mtimeMs || after.size !== bytes.length) continue
+    const whole = new Uint8Array(await takeInside(path, bytes))
+    return whole.length > MAX_UPLOAD_BYTES ? undefined : { name: basename(path), bytes: whole, size, mtimeMs }
   }
   throw new CodedError('changing', `${path} is being written all the time`)
 }
@@ -116,7 +118,7 @@ export async function send(account: CloudAccount, url: string, file: FileToSend,
     if (target.folderId) form.append('folderId', String(target.folderId))
     if (target.role) form.append('role', target.role)
   }
-  return account.json(url, { method: 'POST', body: form }, { timeoutMs: uploadTimeMs(file.size), signal })
+  return account.json(url, { method: 'POST', body: form }, { timeoutMs: uploadTimeMs(file.bytes.length), signal })
 }
 
 async function openBody(account: CloudAccount, url: string): Promise<{ body: ReadableStream<Uint8Array>; total: number }> {

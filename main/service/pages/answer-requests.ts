@@ -4,6 +4,7 @@ import type { Runtime } from '../../../runtime/types'
 import { KestroAccount } from '../account'
 import { KESTRO_DOCS } from '../channels'
 import { FILE_TEMPLATES, SERVICE_TOOLS } from '../editors/channels'
+import type { FilesBeside } from '../documents'
 import type { RegistryParts } from '../registry'
 import { LegalService } from '../service'
 import { answerAccountRequests } from './account'
@@ -19,10 +20,17 @@ export interface ServiceParts {
   shell: ServiceShell
   /** Whether a report is shown, and has notes in it that are not saved. */
   stateInTab: RegistryParts['stateInTab']
+  filesBeside?: FilesBeside
   account?: KestroAccount
 }
 
-export function answerServiceRequests({ runtime, shell, stateInTab, account = new KestroAccount(runtime) }: ServiceParts): LegalService {
+export function answerServiceRequests({
+  runtime,
+  shell,
+  stateInTab,
+  filesBeside,
+  account = new KestroAccount(runtime),
+}: ServiceParts): LegalService {
   const service = new LegalService(
     runtime,
     account,
@@ -36,6 +44,7 @@ export function answerServiceRequests({ runtime, shell, stateInTab, account = ne
       textProgress: progress => desk.tellPages(SERVICE_TOOLS.events.documentTextProgress, progress),
     },
     stateInTab,
+    filesBeside,
   )
   const desk = new ServiceDesk(runtime, service, shell)
   answerAccountRequests(desk)

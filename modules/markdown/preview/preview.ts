@@ -231,11 +231,11 @@ export class Preview {
     section.element.replaceChildren(...section.blocks.map(block => this.#elementOf(block)))
   }
 
-  #elementOf({ html }: Block, { isWhole = html.length <= MAX_BLOCK_LENGTH } = {}): HTMLElement {
+  #elementOf({ html }: Block, { isWhole = lettersOf(html) <= MAX_BLOCK_LENGTH } = {}): HTMLElement {
     const element = document.createElement('div')
     // Lists and quotes are laid out in the direction of their own script, whatever that of the program is.
     element.dir = 'auto'
-    if (html.length > LONG_PARAGRAPH) element.dataset.long = ''
+    if (lettersOf(html) > LONG_PARAGRAPH) element.dataset.long = ''
     if (isWhole) element.append(this.#clean(html))
     else {
       element.style.whiteSpace = 'pre-wrap'
@@ -287,4 +287,9 @@ function lengthOf(blocks: readonly Block[]): number {
 
 function linesOf(blocks: readonly Block[]): number {
   return blocks.reduce((sum, { lines }) => sum + lines, 0)
+}
+
+/** Without pictures that stand in the text itself: they take no time. */
+function lettersOf(html: string): number {
+  return html.length <= LONG_PARAGRAPH ? html.length : html.replace(/"data:image\/[^"]*"/g, '""').length
 }

@@ -7,11 +7,13 @@ import {
   copyImageIntoOwnedAssets,
   pendingOwnedAssetsForDocument,
   prepareAssetsForSaveAs,
+  putPicturesBeside,
   reconcileOwnedAssets,
   renameOwnedAssetDocument,
   resolvePendingOwnedAssets,
   resolveSafeRelativeImagePath,
   rollbackPreparedSaveAsAssets,
+  withPicturesInside,
   writeImageIntoOwnedAssets,
 } from '.'
 import { sanitizeAssetName } from './names'
@@ -256,4 +258,31 @@ test('only files inside the folder of the document are its pictures', async () =
   ]) {
     expect(await resolved(source), source).toBe(undefined)
   }
+})
+
+test('a text that goes alone has its pictures inside, wherever it speaks of them', async () => {
+  file('assets/a.png', 'A')
+  file('b c.jpg', 'B')
+  const [a, b] = ['data:image/png;base64,QQ==', 'data:image/jpeg;base64,Qg==']
+  const [nameA, nameB] = ['picture-559aead0', 'picture-df7e70e5']
+  for (const [text, whole] of [
+    ['x ![A](assets/a.png) ![](<b c.jpg>)\n\n', `x ![A][${nameA}] ![][${nameB}]\n\n[${nameA}]: ${a}\n[${nameB}]: ${b}\n`],
+    ['![](assets/a.png "Title")', `![](${a} "Title")`],
+    ['![x][1]\n\n[1]: assets/a.png', `![x][1]\n\n[1]: ${a}`],
+    ['<img src="assets/a.png">', `<img src="${a}">`],
+    ['![](assets/a.png)\r\n', `![][${nameA}]\r\n\r\n[${nameA}]: ${a}\r\n`],
+    // Nothing behind the code would count.
+    ['![](assets/a.png)\n\n```\ncode', `![](${a})\n\n\`\`\`\ncode`],
+    ['![](gone.png) ![](../outside.png) ![](https://x.example/a.png)', undefined],
+  ] as const) {
+    const bytes = Buffer.from(text)
+    const sent = await withPicturesInside(at('note.md'), bytes)
+    expect(Buffer.from(sent).toString(), text).toBe(whole ?? text)
+    file('arrived/note.md', Buffer.from(sent))
+    await putPicturesBeside(at('arrived/note.md'))
+    const arrived = readFileSync(at('arrived/note.md'))
+    expect(arrived.includes('data:'), text).toBe(/data:/.test(whole ?? '') && !whole!.includes(`[${nameA}]: `))
+    expect(Buffer.from(await withPicturesInside(at('arrived/note.md'), arrived)).toString(), 'sent back').toBe(whole ?? text)
+  }
+  expect(assets('arrived')).toEqual([`${nameA}.png`, `${nameB}.jpg`])
 })

@@ -3,7 +3,7 @@
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { CodedError, errorCode } from '../../../../common'
-import { copyToFreeName, createFirstFree, workerCaller } from '../../../files'
+import { copyToFreeName, createFirstFree } from '../../../files'
 import type { ImageRewrite } from '../channels'
 import { applyChanges, sourceChanges, type ShownImage } from '../sources'
 import { resolveSafeRelativeImagePath } from './local-source'
@@ -24,7 +24,7 @@ import {
 import { nameWithSuffix, sanitizeAssetName } from './names'
 import { namesIn } from './references'
 import { stateOf } from './settle'
-import type { ShownImagesJobs } from './shown-images.worker'
+import { findShownImages } from './shown-images'
 
 export interface SaveAsAssetPlan {
   targetDocumentPath: string
@@ -37,19 +37,14 @@ export interface SaveAsAssetPlan {
   unused: string[]
 }
 
-/** A text that keeps its reader busy longer is made for that. Its pictures are found by their names alone. */
-const inWorker = workerCaller<ShownImagesJobs>(import.meta.url, 'shown-images', { timeoutMs: 15_000, heapMegabytes: 1024 })
-
 /** The copies are pending for the new document; a failure leaves none. */
 export async function prepareAssetsForSaveAs(
   sourceDocumentPath: string,
   targetDocumentPath: string,
   text: string,
 ): Promise<SaveAsAssetPlan> {
-  const images = await inWorker('findImages', text).catch(error => {
-    console.warn('[markdown] the pictures of a text could not be found:', error)
-    return []
-  })
+  // Those of a text that cannot be read are found by their names alone.
+  const images = await findShownImages(text)
   // Before the other lock is taken: two documents may change their folders with each other.
   const { files: owned } = await withManifestLock(sourceDocumentPath, () => readManifestUnlocked(sourceDocumentPath))
   const folder = await ensureAssetsDir(targetDocumentPath)
