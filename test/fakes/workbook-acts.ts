@@ -5,16 +5,19 @@ import { errorText } from '../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea, type CellScalar } from '../../main/xlsx/contract'
 import { toA1Address } from '../../main/xlsx/package'
 import { readRows } from '../../modules/sheets/book/read-cells'
-import { copyCells, pasteCopied, type CopiedCells } from '../../modules/sheets/editing/clipboard'
-import { clearContents } from '../../modules/sheets/editing/contents'
+import { copyCells, pasteCopied, type CopiedCells, type PasteWhat } from '../../modules/sheets/editing/clipboard'
+import { clearAll, clearContents, toggleMerge } from '../../modules/sheets/editing/contents'
+import { removeDuplicates } from '../../modules/sheets/editing/duplicates'
 import { fillArea, fillFromEdge } from '../../modules/sheets/editing/fill'
 import { toggleStyle } from '../../modules/sheets/editing/formats'
 import { refusalOf, sheetRefusal } from '../../modules/sheets/editing/guard'
-import { deleteSelected, insertSelected } from '../../modules/sheets/editing/rows-columns'
+import { deleteSelected, insertSelected, setHidden } from '../../modules/sheets/editing/rows-columns'
+import { canCopySheet, copySheet, deleteSheet, insertSheet, setSheetHidden } from '../../modules/sheets/editing/sheets'
 import { sortSelection } from '../../modules/sheets/editing/sort'
 import type { SheetsEditor } from '../../modules/sheets/editor/sheets-editor'
 import { growTableOver } from '../../modules/sheets/features/tables/grow-table'
 import { editCells } from '../../modules/sheets/model/edits/cells'
+import { moveSheet, renameSheet } from '../../modules/sheets/model/edits/sheets'
 import { areaOf, lastRange } from '../../modules/sheets/model/selection'
 import type { Place } from '../../modules/sheets/model/steps'
 import { numbersFrom } from './random-numbers'
@@ -137,10 +140,11 @@ async function doSomething(editor: SheetsEditor, random: Below, lost: string[]):
   const select = (range: CellArea): void => editor.select({ active: { row: range.startRow, column: range.startColumn }, ranges: [range] })
   const write = (at: Place, value: CellScalar): void =>
     editor.edit(workbook => editCells(workbook, sheet.id, [{ ...at, content: { value } }]))
-  const paste = async (isCut: boolean, at = somewhere()): Promise<void> => {
+  const paste = async (isCut: boolean, { at = somewhere(), to = sheet, what = 'all' as PasteWhat } = {}): Promise<void> => {
     const copy = await copyCells(editor, isCut)
+    editor.showSheet(to.id)
     select(areaOf(at, at))
-    if (!copy || (await pasteCopied(editor, copy.copied))) return
+    if (!copy || (await pasteCopied(editor, copy.copied, what))) return
     if (isCut) lost.push(...missing(editor, copy.copied).map(value => `${value} of ${sheet.name}`))
     await growTableOver(editor, lastRange(editor.snapshot.selection))
   }
@@ -163,7 +167,7 @@ async function doSomething(editor: SheetsEditor, random: Below, lost: string[]):
       const formula = { text: `SUM(${toA1Address(area.endRow, area.startColumn)})*2`, steps: editor.snapshot.workbook.steps.length }
       if (refusalOf(editor, [areaOf(below, below)])) return
       editor.edit(now => editCells(now, sheet.id, [{ ...below, content: { value: null, formula } }]))
-      await paste(true, { ...below, row: area.startRow + 1 })
+      await paste(true, { at: { ...below, row: area.startRow + 1 } })
     },
     clear: () => clearContents(editor),
     cut: () => paste(true),
@@ -176,6 +180,20 @@ async function doSomething(editor: SheetsEditor, random: Below, lost: string[]):
     insertColumns: () => insertSelected(editor, 'columns'),
     deleteRows: () => deleteSelected(editor, 'rows'),
     deleteColumns: () => deleteSelected(editor, 'columns'),
+    merge: () => toggleMerge(editor),
+    clearAll: () => clearAll(editor),
+    removeDuplicates: () => removeDuplicates(editor),
+    hideRows: () => setHidden(editor, random(3) > 0, 'rows'),
+    turn: () => paste(false, { what: 'transposed' }),
+    copyValues: () => paste(false, { what: 'values' }),
+    cutToSheet: () => paste(true, { to: sheets[random(sheets.length)]! }),
+    copyToSheet: () => paste(false, { to: sheets[random(sheets.length)]! }),
+    insertSheet: () => insertSheet(editor, number => `New ${number}`),
+    copySheet: () => canCopySheet(editor, sheet) && copySheet(editor, sheet, number => `Copy's ${number}`),
+    renameSheet: () => editor.edit(now => renameSheet(now, sheet.id, `Fees & more ${now.steps.length}`)),
+    moveSheet: () => editor.edit(now => moveSheet(now, sheet.id, random(now.sheets.length))),
+    hideSheet: () => sheets.length > 1 && setSheetHidden(editor, sheet, true),
+    deleteSheet: () => sheets.length > 1 && deleteSheet(editor, sheet),
     undo: () => editor.undo(),
   }
   const names = Object.keys(acts)

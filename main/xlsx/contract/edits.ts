@@ -169,7 +169,14 @@ export const sheetNameSchema = z
 export const workbookSheetOpSchema = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('rename-sheet'), sheetId: nonEmptyText, newName: sheetNameSchema }),
   z.strictObject({ kind: z.literal('add-sheet'), sheetId: nonEmptyText, name: sheetNameSchema }),
-  z.strictObject({ kind: z.literal('duplicate-sheet'), sheetId: nonEmptyText, name: sheetNameSchema, sourceSheetId: nonEmptyText }),
+  z.strictObject({
+    kind: z.literal('duplicate-sheet'),
+    sheetId: nonEmptyText,
+    name: sheetNameSchema,
+    sourceSheetId: nonEmptyText,
+    /** What the copies of its tables are called, by the names that these have in the file. No two tables of a workbook have one name. */
+    tableNames: z.record(nonEmptyText, z.string().min(1).max(255)).optional(),
+  }),
   z.strictObject({ kind: z.literal('remove-sheet'), sheetId: nonEmptyText }),
   z.strictObject({ kind: z.literal('set-sheet-hidden'), sheetId: nonEmptyText, hidden: z.boolean() }),
   /** A marker: the order itself is the save request's `sheetOrder`. */

@@ -22,6 +22,7 @@ export {
   columnKey,
   columnNamesFor,
   renameColumnsInFormula,
+  renameTablesInFormula,
   unknownColumn,
   withTableNames,
   withoutColumns,

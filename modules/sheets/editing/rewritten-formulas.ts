@@ -9,7 +9,7 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Lines } from '../model/edits/lines'
 import { featureOf } from '../model/features'
-import type { Follower, Place } from '../model/steps'
+import { followerOf, type Follower, type Place } from '../model/steps'
 import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import { readFormulaCells } from '../book/formula-cells'
 
@@ -91,7 +91,7 @@ function withRewrittenFeatures(
         isChanged ||= written !== text
         return written
       }
-      const follower: Follower = { place: place => place, area: area => area, areas: areas => [...areas], formula, ruleFormula: formula }
+      const follower: Follower = { ...followerOf([], sheet.id), formula, ruleFormula: formula }
       const value = featureOf(name).follow(features[name] ?? book.feature(sheet, name), follower)
       if (isChanged) next = withFeature(next, sheet.id, name, value as never)
     }

@@ -1,10 +1,9 @@
 // Sheets as a whole: new ones, copies, and which of them is shown.
 
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { addSheet, blankSheet, duplicateSheet, freeSheetName, hideSheet, removeSheet } from '../model/edits/sheets'
-import type { Sheet } from '../model/workbook'
+import { addSheet, blankSheet, duplicateSheet, freeSheetName, hideSheet, ownFollower, removeSheet } from '../model/edits/sheets'
+import { sheetOf, type Sheet } from '../model/workbook'
 import { definedNames } from '../formula/defined-names'
-import { followerOf } from '../model/steps'
 import { FIRST_CELL } from '../model/selection'
 import { formulasWithout, withFormulas } from './rewritten-formulas'
 
@@ -28,24 +27,37 @@ export function insertSheet(editor: SheetsEditor, nameOf: NameOf): void {
 }
 
 /** With the names that only its formulas know. */
-export function copySheet(editor: SheetsEditor, { id, name: original }: Sheet, nameOf: NameOf): void {
-  const copyId = newId()
-  const name = freeSheetName(editor.snapshot.workbook, nameOf, 2)
+export function copySheet(editor: SheetsEditor, original: Sheet, nameOf: NameOf): void {
+  const { id } = original
+  const copy = { id: newId(), name: freeSheetName(editor.snapshot.workbook, nameOf, 2), tables: copiedTableNames(editor, id) }
   const names = definedNames(editor.book)
-  const { formula: renamed } = followerOf([{ kind: 'rename', from: original, to: name }], '')
-  const own = names.flatMap(one => (one.sheetId === id ? { ...one, sheetId: copyId, formula: renamed(one.formula) } : []))
-  editor.edit(workbook => ({ ...duplicateSheet(workbook, id, copyId, name), ...(own.length > 0 && { names: [...names, ...own] }) }), {
-    sheetId: copyId,
+  const { formula } = ownFollower(original, copy)
+  const own = names.flatMap(name => (name.sheetId === id ? { ...name, sheetId: copy.id, formula: formula(name.formula) } : []))
+  editor.edit(workbook => ({ ...duplicateSheet(workbook, id, copy), ...(own.length > 0 && { names: [...names, ...own] }) }), {
+    sheetId: copy.id,
     selection: FIRST_CELL,
   })
 }
 
+/** Formulas know tables by their names, which no two in a workbook may share. */
+function copiedTableNames({ book }: SheetsEditor, sheetId: string): Map<string, string> {
+  const namesOn = (sheet: Sheet): string[] => book.feature(sheet, 'tables').flatMap(({ name }) => name ?? [])
+  const { sheets } = book.workbook
+  const taken = new Set([...sheets.flatMap(namesOn), ...definedNames(book).map(({ name }) => name)].map(name => name.toLowerCase()))
+  return new Map(
+    namesOn(sheetOf(book.workbook, sheetId)).map(old => {
+      const base = old.replace(/_\d+$/, '').slice(0, 240)
+      let number = 2
+      while (taken.has(`${base}_${number}`.toLowerCase())) number++
+      taken.add(`${base}_${number}`.toLowerCase())
+      return [old, `${base}_${number}`]
+    }),
+  )
+}
+
 /** The file's part is copied, and some parts cannot be. */
 export function canCopySheet({ book }: SheetsEditor, sheet: Sheet): boolean {
-  const inFile = book.fileSheet(sheet)
-  if (!inFile) return true
-  const { tables, pivotTables } = inFile.record
-  return tables.length + pivotTables.length === 0
+  return (book.fileSheet(sheet)?.record.pivotTables ?? []).length === 0
 }
 
 export async function deleteSheet(editor: SheetsEditor, sheet: Sheet): Promise<void> {

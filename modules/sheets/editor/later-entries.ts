@@ -34,7 +34,7 @@ export function selectionBefore(selection: Selection, sheetId: string, steps: re
 function wayBack(steps: readonly Step[]): Step[] | undefined {
   const back = steps.toReversed().map((step): Step | undefined => {
     if (step.kind === 'rename') return { kind: 'rename', from: step.to, to: step.from }
-    if (step.kind === 'columns') return { ...step, names: step.names.map(([old, now]) => [now, old] as const) }
+    if (step.kind === 'columns' || step.kind === 'tables') return { ...step, names: step.names.map(([old, now]) => [now, old] as const) }
     const { op } = step
     if (op.kind === 'remove-rows') return { ...step, op: { ...op, kind: 'insert-rows' } }
     return op.kind === 'remove-cols' ? { ...step, op: { ...op, kind: 'insert-cols' } } : undefined

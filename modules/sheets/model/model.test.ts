@@ -96,7 +96,7 @@ test('what was entered in rows that are gone is not saved, and formulas follow m
 test('a copy of a sheet begins as in the file and gets all later changes', () => {
   let workbook = insertLines(OPENED, '1', 'columns', 0, 1)
   workbook = editCells(workbook, '1', [formula(0, 0, 'B1', workbook)])
-  workbook = duplicateSheet(workbook, '1', 'new', 'Data (2)')
+  workbook = duplicateSheet(workbook, '1', { id: 'new', name: 'Data (2)' })
   workbook = moveSheet(removeSheet(workbook, '2'), 'new', 0)
   expect(sent(workbook)).toEqual({
     sheetOps: [

@@ -83,14 +83,14 @@ function emptyRequest(sessionId: string): WorkbookSaveRequest {
 
 function sheetOps({ sheets }: Workbook, file: FileWorkbook): WorkbookSheetOp[] {
   const inFile = new Map(file.sheets.map(sheet => [sheet.id, sheet]))
-  const ops: WorkbookSheetOp[] = sheets.flatMap(({ id, name, isHidden, source }): WorkbookSheetOp[] => {
+  const ops: WorkbookSheetOp[] = sheets.flatMap(({ id, name, isHidden, source, tableNames }): WorkbookSheetOp[] => {
     const old = inFile.get(id)
     const added: WorkbookSheetOp[] = old
       ? []
       : [
           source === undefined
             ? { kind: 'add-sheet', sheetId: id, name }
-            : { kind: 'duplicate-sheet', sheetId: id, name, sourceSheetId: source },
+            : { kind: 'duplicate-sheet', sheetId: id, name, sourceSheetId: source, ...(tableNames && { tableNames }) },
         ]
     const renamed: WorkbookSheetOp[] = old && old.name !== name ? [{ kind: 'rename-sheet', sheetId: id, newName: name }] : []
     const hidden: WorkbookSheetOp[] =

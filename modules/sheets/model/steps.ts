@@ -13,6 +13,7 @@ import {
   toSqref,
   unlessRefused,
   renameColumnsInFormula,
+  renameTablesInFormula,
   type ShiftingOp,
 } from '../../../main/xlsx/package'
 
@@ -22,6 +23,8 @@ export type Step =
   | { kind: 'rename'; from: string; to: string }
   /** Old and new names of columns. */
   | { kind: 'columns'; table: string; names: readonly (readonly [old: string, now: string])[]; isInFile: boolean }
+  /** What a copied sheet, and copies of it, call the tables that have come along. */
+  | { kind: 'tables'; sheetIds: readonly string[]; names: readonly (readonly [old: string, now: string])[] }
 
 /** Without "=". It holds as written after so many steps; `formulaNow` tells what it is by now. */
 export interface FormulaText {
@@ -42,6 +45,7 @@ export interface Follower {
   area: (area: CellArea) => CellArea | undefined
   areas: (areas: readonly CellArea[]) => CellArea[]
   formula: (text: string) => string
+  table: (name: string) => string
   /** The formula of a rule, told for the first of the cells that it holds for. */
   ruleFormula: (text: string, areas: readonly CellArea[]) => string
 }
@@ -64,6 +68,7 @@ export function followerOf(steps: readonly Step[], sheetId: string): Follower {
     area,
     areas,
     formula: text => steps.reduce((old, step) => followStep(old, step, sheetId), text),
+    table: name => steps.reduce((old, step) => (isOfTables(step, sheetId) ? (tablesOf(step).get(old.toLowerCase()) ?? old) : old), name),
     ruleFormula(text, ranges) {
       let formula = text
       let cells = ranges
@@ -98,16 +103,33 @@ export function formulaNow({ text, steps: from }: FormulaText, steps: readonly S
 export function formulaForSave({ text, steps: from }: FormulaText, steps: readonly Step[], sheetId: string): string {
   const isLast = (step: Step): boolean => step.kind === 'columns' && step.isInFile
   if (!text.includes('[') || !steps.some(isLast)) return formulaNow({ text, steps: from }, steps, sheetId)
-  const before = steps.slice(0, from).reduceRight((now, step) => {
+  const before = steps.slice(0, from).reduceRight((now, step, at) => {
     if (step.kind !== 'columns' || !step.isInFile) return now
-    return withColumnsNamed(
-      now,
-      step.table,
-      step.names.map(([old, name]) => [name, old] as const),
-    )
+    const names = step.names.map(([old, name]) => [name, old] as const)
+    return withCopies(step.table, steps.slice(at)).reduce((formula, table) => withColumnsNamed(formula, table, names), now)
   }, text)
   const others = steps.slice(from).filter(step => !isLast(step))
   return formulaNow({ text: before, steps: 0 }, others, sheetId)
+}
+
+/** A table, and what later copies of its sheet have made of it. */
+function withCopies(table: string, later: readonly Step[]): string[] {
+  const tables = [table]
+  for (const step of later) {
+    if (step.kind === 'tables') tables.push(...tables.flatMap(one => tablesOf(step).get(one.toLowerCase()) ?? []))
+  }
+  return tables
+}
+
+type TablesStep = Extract<Step, { kind: 'tables' }>
+
+function isOfTables(step: Step, sheetId: string): step is TablesStep {
+  return step.kind === 'tables' && step.sheetIds.includes(sheetId)
+}
+
+/** By old names in small letters. */
+function tablesOf({ names }: TablesStep): Map<string, string> {
+  return new Map(names.map(([old, now]) => [old.toLowerCase(), now]))
 }
 
 function withColumnsNamed(formula: string, table: string, names: readonly (readonly [old: string, now: string])[]): string {
@@ -118,6 +140,7 @@ function withColumnsNamed(formula: string, table: string, names: readonly (reado
 function followStep(formula: string, step: Step, home: string, ruleCells?: string): string {
   if (step.kind === 'rename') return renameSheetInFormula(formula, new SheetMap([[step.from, step.to]]))
   if (step.kind === 'columns') return withColumnsNamed(formula, step.table, step.names)
+  if (step.kind === 'tables') return isOfTables(step, home) ? renameTablesInFormula(formula, tablesOf(step)) : formula
   const context = {
     sheets: new SheetMap([[step.sheetName, toSheetShifts([step.op])]]),
     ...(step.sheetId === home && { home: step.sheetName }),

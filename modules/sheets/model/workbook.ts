@@ -34,6 +34,8 @@ export interface Sheet {
   isHidden: boolean
   /** The sheet of the file that shows where nothing was changed: its own, or that of which it is a copy. A new one has none. */
   source?: string
+  /** What its tables are called, by their names in the file, where it is a copy. */
+  tableNames?: Readonly<Record<string, string>>
   rows: Axis
   columns: Axis
   /** By the ids of rows and columns, as everything that stays with them. */

@@ -11,6 +11,7 @@ import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { fillBesideNeighbour } from '../editing/fill'
 import { insertSelected } from '../editing/rows-columns'
+import { copySheet } from '../editing/sheets'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { CellEntry } from '../entry/cell-entry'
 import { faultOf } from '../formula/tokens'
@@ -266,4 +267,33 @@ test('rows and notes that were made just before a change that no save takes stay
     [undefined, '300'],
   ])
   expect(editor.book.feature(editor.sheet, 'notes')).toMatchObject([{ row: 1, text: 'Ask him' }])
+})
+
+test('formulas of a copied sheet read its own tables, also where headers have been renamed since the file was read', async () => {
+  const inFile = '<c r="C2"><f>Fees[[#This Row],[Hours]]*Fees[[#This Row],[My rate]]</f></c>'
+  const { editor, path } = await openFees('copied.xlsx', inFile)
+  enter(editor, { C3: '=[@Hours]*[@[My rate]]', E1: '=SUM(Fees[Total])' })
+  enter(editor, { B1: 'Hours', A1: 'Time' })
+  const told = async (from: SheetsEditor): Promise<unknown[]> => {
+    const cells: unknown[] = []
+    for (const { id, name } of from.snapshot.workbook.sheets) {
+      from.showSheet(id)
+      cells.push([name, ...(await Promise.all(['C2', 'C3', 'E1'].map(address => shown(from, address))))])
+    }
+    return cells
+  }
+  copySheet(editor, editor.sheet, () => 'May')
+  enter(editor, { C3: '=[@Time]*[@Hours]*2' })
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ ...placeOf('A2'), content: { value: 10 } }]))
+  enter(editor, { A1: 'Spent' })
+  copySheet(editor, editor.sheet, () => 'June')
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ ...placeOf('A2'), content: { value: 20 } }]))
+  const expected = [
+    ['Data', ['[@Time]*[@Hours]', 200], ['[@Time]*[@Hours]', 600], ['SUM(Fees[Total])', 800]],
+    ['May', ['[@Spent]*[@Hours]', 1000], ['[@Spent]*[@Hours]*2', 1200], ['SUM(Fees_2[Total])', 2200]],
+    ['June', ['[@Spent]*[@Hours]', 2000], ['[@Spent]*[@Hours]*2', 1200], ['SUM(Fees_3[Total])', 3200]],
+  ]
+  expect(await told(editor)).toEqual(expected)
+  await saveSheetsEditor(editor)
+  expect(await told(await openSheetsEditor(desk, path))).toEqual(expected)
 })

@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'Zellen, die zusammengehören, würden getrennt.',
   sheetInUse: 'Formeln, Namen, Diagramme oder Pivottabellen verwenden noch das Blatt „{name}“.',
   sheetNotDeleted: 'Das Blatt „{name}“ hat eine Pivottabelle oder etwas anderes, das sich nicht löschen lässt.',
-  sheetNotCopied: 'Das Blatt „{name}“ lässt sich nicht kopieren: Es hat Diagramme, Bilder, Tabellen, Notizen oder eigene Namen.',
+  sheetNotCopied: 'Das Blatt „{name}“ hat eine Pivottabelle oder etwas anderes, das sich nicht kopieren lässt.',
   textTooLong: 'Ein Text ist zu lang zum Speichern. Kürzen Sie ihn.',
   formatsFixed: 'Diese bedingten Formate lassen sich hier nicht ändern.',
   drawingFixed: 'Diese Zeichnung lässt sich hier nicht ändern.',

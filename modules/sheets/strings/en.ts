@@ -106,7 +106,7 @@ export const WORDS = {
   cellsTorn: 'Cells that belong together would be torn apart.',
   sheetInUse: 'Formulas, names, charts or pivot tables still use the sheet “{name}”.',
   sheetNotDeleted: 'The sheet “{name}” has a pivot table or something else that cannot be deleted.',
-  sheetNotCopied: 'The sheet “{name}” cannot be copied: it has charts, pictures, tables, notes or names of its own.',
+  sheetNotCopied: 'The sheet “{name}” has a pivot table or something else that cannot be copied.',
   textTooLong: 'A text is too long to be saved. Shorten it.',
   formatsFixed: 'These conditional formats cannot be changed here.',
   drawingFixed: 'This drawing cannot be changed here.',

@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'Se separarían celdas que van juntas.',
   sheetInUse: 'Hay fórmulas, nombres, gráficos o tablas dinámicas que aún usan la hoja «{name}».',
   sheetNotDeleted: 'La hoja «{name}» tiene una tabla dinámica u otro elemento que no se puede eliminar.',
-  sheetNotCopied: 'La hoja «{name}» no se puede copiar: tiene gráficos, imágenes, tablas, notas o nombres propios.',
+  sheetNotCopied: 'La hoja «{name}» tiene una tabla dinámica u otro elemento que no se puede copiar.',
   textTooLong: 'Un texto es demasiado largo para guardarlo. Acórtelo.',
   formatsFixed: 'Estos formatos condicionales no se pueden cambiar aquí.',
   drawingFixed: 'Este dibujo no se puede cambiar aquí.',

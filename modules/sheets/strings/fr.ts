@@ -108,8 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'Des cellules qui vont ensemble seraient séparées.',
   sheetInUse: 'Des formules, des noms, des graphiques ou des tableaux croisés dynamiques utilisent encore la feuille « {name} ».',
   sheetNotDeleted: 'La feuille « {name} » contient un tableau croisé dynamique ou un autre élément qui ne peut pas être supprimé.',
-  sheetNotCopied:
-    'La feuille « {name} » ne peut pas être copiée : elle a des graphiques, des images, des tableaux, des notes ou des noms qui lui sont propres.',
+  sheetNotCopied: 'La feuille « {name} » contient un tableau croisé dynamique ou un autre élément qui ne peut pas être copié.',
   textTooLong: 'Un texte est trop long pour être enregistré. Raccourcissez-le.',
   formatsFixed: 'Ces mises en forme conditionnelles ne peuvent pas être modifiées ici.',
   drawingFixed: 'Ce dessin ne peut pas être modifié ici.',

@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'Sel yang menjadi satu kesatuan akan terpisah.',
   sheetInUse: 'Rumus, nama, diagram, atau tabel pivot masih memakai lembar “{name}”.',
   sheetNotDeleted: 'Lembar “{name}” memiliki tabel pivot atau hal lain yang tidak dapat dihapus.',
-  sheetNotCopied: 'Lembar “{name}” tidak dapat disalin: ada diagram, gambar, tabel, catatan, atau nama miliknya sendiri.',
+  sheetNotCopied: 'Lembar “{name}” memiliki tabel pivot atau hal lain yang tidak dapat disalin.',
   textTooLong: 'Sebuah teks terlalu panjang untuk disimpan. Persingkat teks itu.',
   formatsFixed: 'Format bersyarat ini tidak dapat diubah di sini.',
   drawingFixed: 'Gambar ini tidak dapat diubah di sini.',

@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'Celle che stanno insieme verrebbero separate.',
   sheetInUse: 'Formule, nomi, grafici o tabelle pivot usano ancora il foglio «{name}».',
   sheetNotDeleted: 'Il foglio «{name}» ha una tabella pivot o un altro elemento che non può essere eliminato.',
-  sheetNotCopied: 'Il foglio «{name}» non può essere copiato: ha grafici, immagini, tabelle, note o nomi propri.',
+  sheetNotCopied: 'Il foglio «{name}» ha una tabella pivot o un altro elemento che non può essere copiato.',
   textTooLong: 'Un testo è troppo lungo per essere salvato. Accorcialo.',
   formatsFixed: 'Queste formattazioni condizionali non possono essere modificate qui.',
   drawingFixed: 'Questo disegno non può essere modificato qui.',

@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'ひとまとまりのセルが分かれてしまいます。',
   sheetInUse: 'シート「{name}」は、数式、名前、グラフ、またはピボットテーブルで使われています。',
   sheetNotDeleted: 'シート「{name}」には、ピボットテーブルなど削除できないものがあります。',
-  sheetNotCopied: 'シート「{name}」はコピーできません。グラフ、画像、テーブル、メモ、または固有の名前があります。',
+  sheetNotCopied: 'シート「{name}」には、ピボットテーブルなどコピーできないものがあります。',
   textTooLong: 'テキストが長すぎて保存できません。短くしてください。',
   formatsFixed: 'これらの条件付き書式は、ここでは変更できません。',
   drawingFixed: 'この図形は、ここでは変更できません。',

@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: '함께 있어야 할 셀이 나뉘게 됩니다.',
   sheetInUse: '수식, 이름, 차트 또는 피벗 테이블에서 “{name}” 시트를 아직 사용하고 있습니다.',
   sheetNotDeleted: '“{name}” 시트에 피벗 테이블 등 삭제할 수 없는 항목이 있습니다.',
-  sheetNotCopied: '“{name}” 시트는 복사할 수 없습니다. 차트, 그림, 표, 메모 또는 자체 이름이 있습니다.',
+  sheetNotCopied: '“{name}” 시트에 피벗 테이블 등 복사할 수 없는 항목이 있습니다.',
   textTooLong: '텍스트가 너무 길어 저장할 수 없습니다. 줄여 주세요.',
   formatsFixed: '이 조건부 서식은 여기에서 변경할 수 없습니다.',
   drawingFixed: '이 그리기 개체는 여기에서 변경할 수 없습니다.',

@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'Sel yang sepatutnya bersama akan terpisah.',
   sheetInUse: 'Formula, nama, carta atau jadual pangsi masih menggunakan helaian “{name}”.',
   sheetNotDeleted: 'Helaian “{name}” mempunyai jadual pangsi atau perkara lain yang tidak boleh dipadam.',
-  sheetNotCopied: 'Helaian “{name}” tidak boleh disalin: ada carta, gambar, jadual, nota atau namanya sendiri.',
+  sheetNotCopied: 'Helaian “{name}” mempunyai jadual pangsi atau perkara lain yang tidak boleh disalin.',
   textTooLong: 'Satu teks terlalu panjang untuk disimpan. Pendekkannya.',
   formatsFixed: 'Format bersyarat ini tidak boleh diubah di sini.',
   drawingFixed: 'Lukisan ini tidak boleh diubah di sini.',

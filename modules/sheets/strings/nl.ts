@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'Cellen die bij elkaar horen, zouden uit elkaar raken.',
   sheetInUse: 'Formules, namen, grafieken of draaitabellen gebruiken het blad “{name}” nog.',
   sheetNotDeleted: 'Het blad “{name}” heeft een draaitabel of iets anders dat niet kan worden verwijderd.',
-  sheetNotCopied: 'Het blad “{name}” kan niet worden gekopieerd: het heeft grafieken, afbeeldingen, tabellen, notities of eigen namen.',
+  sheetNotCopied: 'Het blad “{name}” heeft een draaitabel of iets anders dat niet kan worden gekopieerd.',
   textTooLong: 'Een tekst is te lang om op te slaan. Kort deze in.',
   formatsFixed: 'Deze voorwaardelijke opmaak kan hier niet worden gewijzigd.',
   drawingFixed: 'Deze tekening kan hier niet worden gewijzigd.',

@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'Komórki, które należą do siebie, zostałyby rozdzielone.',
   sheetInUse: 'Arkusza „{name}” używają jeszcze formuły, nazwy, wykresy lub tabele przestawne.',
   sheetNotDeleted: 'Arkusz „{name}” zawiera tabelę przestawną lub inny element, którego nie można usunąć.',
-  sheetNotCopied: 'Arkusza „{name}” nie można skopiować: ma wykresy, obrazy, tabele, notatki lub własne nazwy.',
+  sheetNotCopied: 'Arkusz „{name}” zawiera tabelę przestawną lub inny element, którego nie można skopiować.',
   textTooLong: 'Tekst jest za długi, aby go zapisać. Skróć go.',
   formatsFixed: 'Tych formatowań warunkowych nie można tu zmienić.',
   drawingFixed: 'Tego rysunku nie można tu zmienić.',

@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: 'Células que pertencem juntas ficariam separadas.',
   sheetInUse: 'Há fórmulas, nomes, gráficos ou tabelas dinâmicas que ainda usam a folha «{name}».',
   sheetNotDeleted: 'A folha «{name}» tem uma tabela dinâmica ou outro elemento que não pode ser eliminado.',
-  sheetNotCopied: 'A folha «{name}» não pode ser copiada: tem gráficos, imagens, tabelas, notas ou nomes próprios.',
+  sheetNotCopied: 'A folha «{name}» tem uma tabela dinâmica ou outro elemento que não pode ser copiado.',
   textTooLong: 'Um texto é demasiado longo para ser guardado. Encurte-o.',
   formatsFixed: 'Estes formatos condicionais não podem ser alterados aqui.',
   drawingFixed: 'Este desenho não pode ser alterado aqui.',

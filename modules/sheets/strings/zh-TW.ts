@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: '這會拆開屬於一體的儲存格。',
   sheetInUse: '仍有公式、名稱、圖表或樞紐分析表在使用工作表「{name}」。',
   sheetNotDeleted: '工作表「{name}」中有樞紐分析表或其他不能刪除的內容。',
-  sheetNotCopied: '工作表「{name}」不能複製：其中有圖表、圖片、表格、附註或自己的名稱。',
+  sheetNotCopied: '工作表「{name}」中有樞紐分析表或其他不能複製的內容。',
   textTooLong: '文字過長，無法儲存。請縮短。',
   formatsFixed: '這些條件式格式不能在此變更。',
   drawingFixed: '此圖形不能在此變更。',

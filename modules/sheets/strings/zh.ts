@@ -108,7 +108,7 @@ export const WORDS: SheetsStrings = {
   cellsTorn: '这会拆开属于一体的单元格。',
   sheetInUse: '仍有公式、名称、图表或数据透视表在使用工作表“{name}”。',
   sheetNotDeleted: '工作表“{name}”中有数据透视表或其他不能删除的内容。',
-  sheetNotCopied: '工作表“{name}”不能复制：其中有图表、图片、表格、批注或自己的名称。',
+  sheetNotCopied: '工作表“{name}”中有数据透视表或其他不能复制的内容。',
   textTooLong: '文本过长，无法保存。请缩短。',
   formatsFixed: '这些条件格式不能在此更改。',
   drawingFixed: '此图形不能在此更改。',

@@ -54,16 +54,16 @@ function planSheets({ sheetOps, sheetOrder }: Pick<WorkbookSaveRequest, 'sheetOp
   if (sheetOps.length === 0) return { names: stored, finalNames: stored }
   const names = new Map(stored)
   const finalNames = new Map(stored)
-  const sources = new Map<string, string | undefined>()
+  const sources = new Map<string, Pick<SheetPlan['additions'][number], 'sourceSheetName' | 'tableNames'>>()
   const removals: string[] = []
   const hiddenChanges: { sheetName: string; hidden: boolean }[] = []
   let orderChanged = false
   for (const op of sheetOps) {
     if (op.kind === 'reorder-sheets') orderChanged = true
     else if (op.kind === 'add-sheet' || op.kind === 'duplicate-sheet') {
-      const source = op.kind === 'add-sheet' ? undefined : stored.get(op.sourceSheetId)
-      if (op.kind === 'duplicate-sheet' && source === undefined) throw new Error(`Unknown duplicate source ${op.sourceSheetId}.`)
-      sources.set(op.sheetId, source)
+      const sourceSheetName = op.kind === 'add-sheet' ? undefined : stored.get(op.sourceSheetId)
+      if (op.kind === 'duplicate-sheet' && sourceSheetName === undefined) throw new Error(`Unknown duplicate source ${op.sourceSheetId}.`)
+      sources.set(op.sheetId, op.kind === 'add-sheet' ? {} : { sourceSheetName, tableNames: op.tableNames })
       // A name that no sheet can have.
       names.set(op.sheetId, `?${op.sheetId}`)
       finalNames.set(op.sheetId, op.name)
@@ -76,11 +76,7 @@ function planSheets({ sheetOps, sheetOrder }: Pick<WorkbookSaveRequest, 'sheetOp
     }
   }
   const renames = Array.from(stored, ([id, sheetName]) => ({ sheetName, newName: finalNames.get(id)! }))
-  const additions = Array.from(sources, ([id, sourceSheetName]) => ({
-    name: finalNames.get(id)!,
-    sheetName: names.get(id)!,
-    sourceSheetName,
-  }))
+  const additions = Array.from(sources, ([id, source]) => ({ name: finalNames.get(id)!, sheetName: names.get(id)!, ...source }))
   const sheetPlan = {
     renames: renames.filter(({ sheetName, newName }) => newName !== sheetName && !removals.includes(sheetName)),
     additions,

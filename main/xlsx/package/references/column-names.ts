@@ -55,6 +55,14 @@ export function renameColumnsInFormula(formula: string, renames: ColumnRenames, 
   })
 }
 
+/** `renames`: new names of tables by old ones, in small letters. */
+export function renameTablesInFormula(formula: string, renames: ReadonlyMap<string, string>): string {
+  return rewriteColumns(formula, (table, named) => {
+    const name = table && renames.get(table.toLowerCase())
+    return name && `${name}[${named}]`
+  })
+}
+
 /** The same text for formulas that differ only in the columns that they name. */
 export function withoutColumns(formula: string): string {
   return rewriteColumns(formula, () => '[]')

@@ -37,8 +37,8 @@ export async function seedAddedSheets(
 ): Promise<void> {
   const stored = parseSheetElements(await editor.readText(WORKBOOK_PATH)).length
   for (const [at, sheet] of added.entries()) {
-    const source = additions[at]!.sourceSheetName
+    const { sourceSheetName: source, tableNames = {} } = additions[at]!
     if (source === undefined) editor.add(sheet.path, EMPTY_WORKSHEET)
-    else sheet.copies = await copySheet(editor, source, { ...sheet, position: stored + at })
+    else sheet.copies = await copySheet(editor, source, { ...sheet, tableNames, position: stored + at })
   }
 }

@@ -4,6 +4,14 @@ import { SheetMap } from '../references/sheet-names'
 import { SheetEditError } from './errors'
 import { parseSheetElements } from './sheet-elements'
 
+interface SheetAddition {
+  name: string
+  sheetName?: string
+  sourceSheetName?: string
+  /** Of the tables that are copied with the source, by those of the originals. */
+  tableNames?: Readonly<Record<string, string>>
+}
+
 /** Sheets go by their names in the saved file, if nothing else is said. */
 export interface SheetPlan {
   /** The last entry for a sheet counts. */
@@ -12,7 +20,7 @@ export interface SheetPlan {
    * Without a source the new sheet is empty. The records of a save call it `sheetName`, which it needs only where it takes its name over
    * from a sheet that the same save renames or removes.
    */
-  additions: readonly { name: string; sheetName?: string; sourceSheetName?: string }[]
+  additions: readonly SheetAddition[]
   removals: readonly string[]
   /** Also for added sheets. */
   hiddenChanges?: readonly { sheetName: string; hidden: boolean }[]

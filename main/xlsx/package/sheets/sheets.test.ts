@@ -101,7 +101,7 @@ test('new sheets, empty or copied, get numbers that nobody has', async () => {
   expect(saved.replaced.get('[Content_Types].xml')).toContain('/xl/worksheets/sheet9.xml')
 })
 
-test('a copied sheet has charts, notes and names of its own, which show its cells', async () => {
+test('a copied sheet has charts, notes, tables and names of its own, which show its cells', async () => {
   const chart = (reference: string): string => `<c:chartSpace><c:f>${reference}</c:f></c:chartSpace>`
   const talk = (start: string): string => `<threadedComment ref="A1" personId="{0000000A-0000-4000}" id="{${start}-0000-4000}"/>`
   const note = (start: string): string => `<comments><authors><author>tc={${start}-0000-4000}</author></authors></comments>`
@@ -113,9 +113,12 @@ test('a copied sheet has charts, notes and names of its own, which show its cell
     ['rId1', 'drawing', '../drawings/drawing1.xml'],
     ['rId2', 'comments', '/xl/comments1.xml'],
     ['rId3', 'threadedComment', '../threadedComments/threadedComment1.xml'],
+    ['rId4', 'table', '../tables/table1.xml'],
   )
+  const table = (name: string, id: number): string =>
+    `<table id="${id}" name="${name}" displayName="${name}" ref="A1:B3"><calculatedColumnFormula>${name}[[#This Row],[A]]</calculatedColumnFormula></table>`
   const entries = testWorkbook(
-    { Data: { rows: formulaRow('A1', 'Data!B1'), after: sparkline('Data'), rels }, Other: {} },
+    { Data: { rows: formulaRow('A1', 'Data!B1+SUM(fees[A])+Other[A]'), after: sparkline('Data'), rels }, Other: {} },
     `<definedNames>${name('Data', 0)}</definedNames>`,
     {
       'xl/drawings/drawing1.xml': '<xdr:wsDr/>',
@@ -125,13 +128,17 @@ test('a copied sheet has charts, notes and names of its own, which show its cell
       ),
       'xl/charts/chart1.xml': chart('Data!$A$2:$A$9+Other!A1'),
       'xl/media/a.png': '',
+      'xl/tables/table1.xml': table('Fees', 7),
       'xl/comments1.xml': note('FFFFFFFF'),
       'xl/threadedComments/threadedComment1.xml': talk('FFFFFFFF'),
     },
   )
   entries['[Content_Types].xml'] = '<Types><Override PartName="/xl/charts/chart1.xml" ContentType="a/chart"/></Types>'
   const saved = await planSave(entries, {
-    sheetPlan: plan({ additions: [{ name: "May's", sheetName: '?1', sourceSheetName: 'Data' }], order: ['Other', "May's", 'Data'] }),
+    sheetPlan: plan({
+      additions: [{ name: "May's", sheetName: '?1', sourceSheetName: 'Data', tableNames: { Fees: 'Fees_2' } }],
+      order: ['Other', "May's", 'Data'],
+    }),
     structuralOps: [{ sheetName: '?1', ops: [{ kind: 'insert-rows', index: 0, count: 1 }] }],
   })
   expect(Object.fromEntries([...saved.added].filter(([path]) => !path.includes('worksheets/sheet')))).toEqual({
@@ -139,7 +146,9 @@ test('a copied sheet has charts, notes and names of its own, which show its cell
       ['rId1', 'drawing', '../drawings/drawing2.xml'],
       ['rId2', 'comments', '../comments2.xml'],
       ['rId3', 'threadedComment', '../threadedComments/threadedComment2.xml'],
+      ['rId4', 'table', '../tables/table2.xml'],
     ),
+    'xl/tables/table2.xml': table('Fees_2', 8).replace('A1:B3', 'A2:B4'),
     'xl/drawings/drawing2.xml': '<xdr:wsDr/>',
     'xl/drawings/_rels/drawing2.xml.rels': relationshipsXml(['rId1', 'chart', '../charts/chart2.xml'], ['rId2', 'image', '../media/a.png']),
     'xl/charts/chart2.xml': chart("'May''s'!$A$3:$A$10+Other!A1"),
@@ -147,6 +156,7 @@ test('a copied sheet has charts, notes and names of its own, which show its cell
     'xl/threadedComments/threadedComment2.xml': talk('00000001').replace('ref="A1"', 'ref="A2"'),
   })
   expect(saved.added.get('xl/worksheets/sheet3.xml')).toContain(sparkline("'May''s'").replace('A1:A9', 'A2:A10'))
+  expect(saved.added.get('xl/worksheets/sheet3.xml')).toContain('<f>Data!B1+SUM(Fees_2[A])+Other[A]</f>')
   expect(saved.replaced.get('[Content_Types].xml')).toContain('<Override PartName="/xl/charts/chart2.xml" ContentType="a/chart"/>')
   expect(saved.replaced.get('xl/workbook.xml')).toContain(
     `<definedNames>${name('Data', 2)}${name("'May''s'", 1).replace('$A$1:$C$9', '$A$2:$C$10')}</definedNames>`,

@@ -5,7 +5,8 @@ import { Axis } from '../axis'
 import { CellMap, type PlacedValue } from '../cell-map'
 import { DRAWINGS } from '../features/drawings'
 import { SPARKLINES } from '../features/sparklines'
-import { copyAlias, followerOf, formulaNow, type Step } from '../steps'
+import { TABLES } from '../features/tables'
+import { copyAlias, followerOf, formulaNow, type Follower, type Step } from '../steps'
 import { sheetOf, withSheet, type CellChange, type Sheet, type Workbook } from '../workbook'
 import { withStep } from './lines'
 
@@ -31,32 +32,62 @@ export function addSheet(workbook: Workbook, sheet: Sheet, at: number): Workbook
   return { ...workbook, sheets: workbook.sheets.toSpliced(at, 0, sheet) }
 }
 
+interface CopiedSheet {
+  id: string
+  name: string
+  /** What its tables are called, by the names of the originals. */
+  tables?: ReadonlyMap<string, string>
+}
+
 /**
- * The copy begins as the file has the sheet, and gets the same changes after that: so it will be saved. Its charts show its own cells.
- * Tables cannot be copied.
+ * The copy begins as the file has the sheet, and gets the same changes after that: so it will be saved. Its charts show its own cells, and
+ * its formulas read its own tables.
  */
-export function duplicateSheet(workbook: Workbook, id: string, newId: string, name: string): Workbook {
+export function duplicateSheet(workbook: Workbook, id: string, { id: newId, name, tables = new Map() }: CopiedSheet): Workbook {
   const original = sheetOf(workbook, id)
-  const repeated: Step[] = workbook.steps.flatMap(step =>
-    step.kind === 'shift' && step.sheetId === id ? { ...step, sheetId: newId, sheetName: name } : [],
+  // The original may be a copy itself.
+  const inFile = new Map(Object.entries(original.tableNames ?? {}).map(([old, now]) => [now, old]))
+  const tableNames = Array.from(tables, ([old, now]) => [inFile.get(old) ?? old, now] as const)
+  const repeated = workbook.steps.flatMap((step): Step[] =>
+    step.kind === 'shift' && step.sheetId === id ? [{ ...step, sheetId: newId, sheetName: name }] : [],
   )
-  const steps: Step[] = [...workbook.steps, { kind: 'rename', from: copyAlias(newId), to: name }, ...repeated]
+  const ofTables: Step = { kind: 'tables', sheetIds: [newId], names: [...tables] }
+  const steps: Step[] = [
+    ...workbook.steps.map(step =>
+      step.kind === 'tables' && step.sheetIds.includes(id) ? { ...step, sheetIds: [...step.sheetIds, newId] } : step,
+    ),
+    { kind: 'rename', from: copyAlias(newId), to: name },
+    ...(tables.size > 0 ? [ofTables] : []),
+    ...repeated,
+  ]
   // Formulas that the user has entered are written as they are by now, so that the repeated steps do not move them again.
   const cells = CellMap.of(
     Array.from(original.cells, ({ row, column, value }): PlacedValue<CellChange> => {
       const formula = value.content?.formula
       if (!formula) return { row, column, value }
-      const text = formulaNow(formula, workbook.steps, id)
+      const text = followerOf([ofTables], newId).formula(formulaNow(formula, workbook.steps, id))
       return { row, column, value: { ...value, content: { ...value.content!, formula: { text, steps: steps.length } } } }
     }),
   )
-  const { tables: _, pivotTables: __, ...features } = original.features
-  const { drawings, sparklines } = features
-  const renamed = followerOf([{ kind: 'rename', from: original.name, to: name }], newId)
-  if (drawings) features.drawings = DRAWINGS.follow(drawings, renamed)
-  if (sparklines) features.sparklines = SPARKLINES.follow(sparklines, renamed)
-  const copy: Sheet = { ...original, id: newId, name, isHidden: false, cells, features }
+  const own = ownFollower(original, { id: newId, name, tables })
+  const { pivotTables: _, ...features } = original.features
+  if (features.drawings) features.drawings = DRAWINGS.follow(features.drawings, own)
+  if (features.sparklines) features.sparklines = SPARKLINES.follow(features.sparklines, own)
+  if (features.tables) features.tables = TABLES.follow(features.tables, own)
+  const ownTables = tables.size > 0 && { tableNames: Object.fromEntries(tableNames) }
+  const copy: Sheet = { ...original, id: newId, name, isHidden: false, cells, features, ...ownTables }
   return addSheet({ ...workbook, steps }, copy, workbook.sheets.indexOf(original) + 1)
+}
+
+/** For what shows cells of its own sheet: on the copy, it shows those of the copy. */
+export function ownFollower(original: Sheet, { id, name, tables = new Map() }: CopiedSheet): Follower {
+  return followerOf(
+    [
+      { kind: 'rename', from: original.name, to: name },
+      { kind: 'tables', sheetIds: [id], names: [...tables] },
+    ],
+    id,
+  )
 }
 
 export function removeSheet(workbook: Workbook, id: string): Workbook {

@@ -19,13 +19,15 @@ export const TABLES: Feature<readonly SheetTable[]> = {
       const range = follower.area(table.range)
       if (!range) return []
       const { columns, added, conditions, filterColumns } = table
+      const name = table.name === undefined ? undefined : follower.table(table.name)
       const names = columns && columnsNow(columns, table.range, range, follower)
       const filteredNow = columnFollower(table.range, range, follower)
       return {
         ...table,
+        ...(name !== undefined && { name }),
         range,
         columns: names,
-        ...(added && names && { added: { ...added, columnNames: names } }),
+        ...(added && { added: { ...added, ...(name !== undefined && { name }), ...(names && { columnNames: names }) } }),
         ...(conditions && { conditions: conditionsNow(conditions, filteredNow) }),
         ...(filterColumns && { filterColumns: filteredNow(filterColumns) }),
       }
