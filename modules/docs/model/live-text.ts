@@ -10,6 +10,10 @@ export function isDeleted({ marks }: Node): boolean {
   return marks.some(({ type }) => type.name === 'deleted')
 }
 
+export function isInserted({ marks }: Node): boolean {
+  return marks.some(({ type }) => type.name === 'inserted')
+}
+
 export interface LiveText {
   text: string
   /** Where one of its letters stands in the paragraph. */

@@ -262,7 +262,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           0,
         ],
       },
-      inserted: { attrs: { change: {} }, toDOM: mark => changeDom('inserted', mark.attrs.change) },
+      /** What is typed beside it is nobody's change, unless it is recorded. */
+      inserted: { attrs: { change: {} }, inclusive: false, toDOM: mark => changeDom('inserted', mark.attrs.change) },
       deleted: { attrs: { change: {} }, inclusive: false, toDOM: mark => changeDom('deleted', mark.attrs.change) },
       format: {
         attrs: { format: {} },

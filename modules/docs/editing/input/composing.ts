@@ -2,11 +2,12 @@
 // they are done.
 
 import { deleteSelection } from 'prosemirror-commands'
+import type { Node } from 'prosemirror-model'
 import { TextSelection, type Command } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { isDeleted } from '../../model/live-text'
+import { isDeleted, isInserted } from '../../model/live-text'
 
-/** What they replace is marked as deleted before, and deleted text beside the cursor is kept apart from them. */
+/** What they replace is marked as deleted before, and changes beside the cursor that they do not belong to are kept apart from them. */
 export function prepareComposing(view: EditorView, isRecording: boolean, run: (command: Command) => void): void {
   const { doc, selection, tr } = view.state
   if (!(selection instanceof TextSelection)) return
@@ -17,8 +18,9 @@ export function prepareComposing(view: EditorView, isRecording: boolean, run: (c
   }
   const { state } = view
   const { nodeBefore, nodeAfter } = state.selection.$from
-  const isBesideDeleted = [nodeBefore, nodeAfter].some(node => node && isDeleted(node))
-  if (isBesideDeleted) view.dispatch(state.tr.setStoredMarks(state.storedMarks ?? state.selection.$from.marks()))
+  const isOther = (node: Node): boolean => isDeleted(node) || (!isRecording && isInserted(node))
+  const isBesideOther = [nodeBefore, nodeAfter].some(node => node && isOther(node))
+  if (isBesideOther) view.dispatch(state.tr.setStoredMarks(state.storedMarks ?? state.selection.$from.marks()))
 }
 
 /** Composed letters cannot go on in another text. */

@@ -50,6 +50,15 @@ test('edits are recorded instead of made', () => {
     expect(normal(shownText(recording(state(before), command))), before).toBe(normal(expected))
 })
 
+test('what is typed beside an insertion, and not recorded, stays when that is rejected', () => {
+  for (const [before, expected] of [
+    ['|[+one+] two', 'x two'],
+    ['one [+two+]|', 'one x'],
+    ['one\n[+two+]|¶+\nthree', 'one\nxthree'],
+  ] as const)
+    expect(shownText({ doc: after(after(state(before), type('x')), settleChanges(false, true)).doc }), before).toBe(expected)
+})
+
 test('a picture that is pasted before a paragraph leaves it whole, with the cursor in it', () => {
   const start = state('one\n|two')
   const { schema } = start
