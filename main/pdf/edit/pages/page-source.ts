@@ -6,6 +6,7 @@ import { pdfText, readText } from '../annotations'
 import { dictIn } from '../form-values'
 import { placesOf, readBookmarks, type Bookmark } from './bookmarks'
 import { allFields, annotationsOf, fieldsOn, formOf } from './form-tree'
+import { renameInScripts } from './form-scripts'
 import { copyLayers, numberLayers } from './layers'
 import { ObjectCopier } from './object-copier'
 import { pageLabels, type PageLabel } from './page-labels'
@@ -20,6 +21,7 @@ export interface CopiedPages {
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map(name => PDFName.of(name))
 const FIELDS = PDFName.of('Fields')
 const NAME = PDFName.of('T')
+const ORDER = PDFName.of('CO')
 
 /** A page that leaves its branch of the tree takes along what it had from there. */
 export function keepInherited(node: PDFPageLeaf): void {
@@ -92,10 +94,14 @@ export class PageSource {
     const names = new Set(others.asArray().map(field => nameOf(doc.context.lookup(field))))
     const added = roots.map(root => copier.copy(root))
     copier.finish()
+    const renamed = new Map<string, string>()
     for (const field of added) {
       others.push(field)
-      giveOwnName(doc.context.lookup(field), names)
+      giveOwnName(doc.context.lookup(field), names, renamed)
     }
+    const seen = new Set<PDFObject>()
+    if (renamed.size > 0) for (const field of added) renameInScripts(doc.context.lookup(field), renamed, seen)
+    this.#copyOrder(from, form, copier, fields)
     // With these, readers draw what is written in the fields.
     const [fonts, known] = [dictIn(dictIn(from, 'DR'), 'Font'), dictIn(dictIn(form, 'DR'), 'Font')]
     for (const [name, font] of fonts.entries()) if (!known.has(name)) known.set(name, copier.copy(font))
@@ -104,15 +110,28 @@ export class PageSource {
     const isDrawnAnew = PDFName.of('NeedAppearances')
     if (from.lookup(isDrawnAnew) === PDFBool.True) form.set(isDrawnAnew, PDFBool.True)
   }
+
+  /** In which sums are worked out. Readers leave those alone that are not listed. */
+  #copyOrder(from: PDFDict, form: PDFDict, copier: ObjectCopier, fields: ReadonlySet<PDFRef>): void {
+    const listed = from.lookup(ORDER)
+    const copied = listed instanceof PDFArray ? listed.asArray().filter(field => field instanceof PDFRef && fields.has(field)) : []
+    if (copied.length === 0) return
+    const order = form.lookup(ORDER)
+    const whole = order instanceof PDFArray ? order : PDFArray.withContext(form.context)
+    for (const field of copied) whole.push(copier.copy(field))
+    form.set(ORDER, whole)
+  }
 }
 
 /** Fields of one name have one value, and two copies of a form shall keep theirs. */
-function giveOwnName(field: PDFObject | undefined, names: Set<string>): void {
+function giveOwnName(field: PDFObject | undefined, names: Set<string>, renamed: Map<string, string>): void {
   const name = nameOf(field)
   let own = name
   for (let count = 2; names.has(own); count++) own = `${name}-${count}`
   names.add(own)
-  if (own !== name && field instanceof PDFDict) field.set(NAME, pdfText(own))
+  if (own === name || !(field instanceof PDFDict)) return
+  field.set(NAME, pdfText(own))
+  renamed.set(name, own)
 }
 
 function nameOf(field: PDFObject | undefined): string {

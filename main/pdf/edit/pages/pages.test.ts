@@ -17,9 +17,11 @@ import {
   splitPdf,
 } from '..'
 import { readUtf16, withAlloc, withPdfDocument } from '../../pdfium'
+import { readText } from '../annotations'
 import { readStaticFormFills } from '../form-fills'
 import { drawWholePage } from '../page-pictures'
 import { readBookmarks, type Bookmark } from './bookmarks'
+import { annotationsOf } from './form-tree'
 import { pageLabels } from './page-labels'
 
 const pdfium = await testPdfium()
@@ -102,6 +104,34 @@ test('files that are put together keep their forms, links and bookmarks', async 
   const link = doc.getPage(2).node.Annots()!.lookup(1, PDFDict).lookup(PDFName.of('A'), PDFDict)
   expect(link.lookup(PDFName.of('D'), PDFArray).get(0)).toBe(doc.getPage(3).ref)
   expect(await outlineOf((await insertPdf(pdfium, BOUND, BOUND, 1)).bytes)).toBe('One:0 One:2 Two:3 Two:1')
+})
+
+test('each copy of a form works out its own sums', async () => {
+  const script = (words: string): string => `<</S/JavaScript/JS(${words.replaceAll(/[()]/g, String.raw`\$&`)})>>`
+  const field = (name: string, more: string): string => `<</Type/Annot/Subtype/Widget/FT/Tx/T(${name})/Rect[0 0 9 9]${more}>>`
+  const long = 'AFSimple_Calculate("PRD", "SUM, Total.net");'
+  const bytes = pdfBytes([{ content: text(60, 700, 'A'), entries: '/Annots[6 0 R 7 0 R 8 0 R]' }], {
+    objects: [
+      field('SUM', `/A${script('this.getField("SUM").value = "SUM"')}`),
+      field('Total', `/AA<</C${script('AFSimple_Calculate("SUM", new Array("SUM", "Other"));')}>>`),
+      field('Tax', '/AA<</C<</S/JavaScript/JS 9 0 R>>>>'),
+      `<</Length ${long.length}>>stream\n${long}\nendstream`,
+    ],
+    catalog: '/AcroForm<</Fields[6 0 R 7 0 R 8 0 R]/CO[7 0 R 8 0 R]>>',
+  })
+  const doc = await open((await insertPdf(pdfium, bytes, bytes, 1)).bytes)
+  const scripts = annotationsOf(doc.getPage(1)).map(ref => {
+    const field = doc.context.lookup(ref, PDFDict)
+    const action = field.lookup(PDFName.of('A')) ?? field.lookup(PDFName.of('AA'), PDFDict).lookup(PDFName.of('C'))
+    return readText((action as PDFDict).lookup(PDFName.of('JS')))
+  })
+  expect(scripts).toEqual([
+    'this.getField("SUM-2").value = "SUM"',
+    'AFSimple_Calculate("SUM", new Array("SUM-2", "Other"));',
+    'AFSimple_Calculate("PRD", "SUM-2, Total-2.net");',
+  ])
+  const order = doc.catalog.lookup(PDFName.of('AcroForm'), PDFDict).lookup(PDFName.of('CO'), PDFArray)
+  expect(order.asArray()).toEqual(doc.getPages().flatMap(page => annotationsOf(page).slice(1)))
 })
 
 test('an open bookmark stays open when a page below it goes', async () => {
