@@ -1,7 +1,7 @@
 import { Lock } from 'lucide-react'
 import { useEffect, useState, type FormEvent } from 'react'
 import { useStrings } from '../../page/strings'
-import { Button, TextField } from '../../page/ui'
+import { Button, PasswordField } from '../../page/ui'
 import { keepKeysUntilActive, refuseKeys } from './focus-when-active'
 import { EDITOR_STRINGS } from './strings'
 import './notice.css'
@@ -33,12 +33,11 @@ export function PasswordForm({ name, error, onPassword }: PasswordFormProps) {
       <Lock aria-hidden />
       <p id="password-reason">{t('passwordNeeded', { name })}</p>
       <div className="password-row">
-        <TextField
-          type="password"
+        <PasswordField
+          isRefused={error !== undefined && !isBusy}
           autoFocus
           aria-label={t('password')}
           aria-describedby="password-reason password-error"
-          aria-invalid={error !== undefined}
           value={password}
           onChange={event => setPassword(event.target.value)}
         />

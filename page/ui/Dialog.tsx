@@ -1,7 +1,7 @@
 // Modal dialogs, shown while rendered: a general one, one that asks before something is done, and one with fields to fill in.
 
 import { Dialog as Parts } from '@base-ui/react/dialog'
-import { useEffect, useId, useRef, type FormEvent, type ReactNode, type RefObject } from 'react'
+import { useEffect, useId, useRef, type FormEvent, type KeyboardEvent, type ReactNode, type RefObject } from 'react'
 import { Button } from './Button'
 import { focusAtOnce } from './walking'
 import './dialog.css'
@@ -38,7 +38,13 @@ export function Dialog(props: DialogProps) {
     <Parts.Root open onOpenChange={isOpen => !isOpen && !isBusy && onClose()} disablePointerDismissal={isChanged}>
       <Parts.Portal>
         <Parts.Backdrop className="ui-backdrop" />
-        <Parts.Popup ref={box} className="ui-dialog" data-size={size} initialFocus={() => focusAtOnce(box, initialFocus)}>
+        <Parts.Popup
+          ref={box}
+          className="ui-dialog"
+          data-size={size}
+          initialFocus={() => focusAtOnce(box, initialFocus)}
+          onKeyDown={submitFromOutside}
+        >
           <Parts.Title className="ui-dialog-title">{title}</Parts.Title>
           {children && (isMessage ? <Parts.Description render={body} /> : body)}
           {actions && <div className="ui-dialog-actions">{actions}</div>}
@@ -46,6 +52,11 @@ export function Dialog(props: DialogProps) {
       </Parts.Portal>
     </Parts.Root>
   )
+}
+
+/** Whoever has drawn or clicked beside the fields has left them, and Enter takes what they hold all the same. */
+function submitFromOutside({ key, target, currentTarget }: KeyboardEvent<HTMLElement>): void {
+  if (key === 'Enter' && target === currentTarget) currentTarget.querySelector<HTMLElement>('button[type=submit]:not([disabled])')?.click()
 }
 
 /** Text that is longer than the dialog, with nothing in it that could have the focus. */

@@ -2,7 +2,7 @@ import './tokens.css'
 import './base.css'
 
 export { Button, IconButton, readableShortcut } from './Button'
-export { TextField, TextArea, Checkbox } from './fields'
+export { TextField, PasswordField, TextArea, Checkbox } from './fields'
 export { Dropdown, type DropdownOption } from './Dropdown'
 export { TabList } from './TabList'
 export { Chips } from './Chips'

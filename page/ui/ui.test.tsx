@@ -2,7 +2,18 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { drawForTests } from '../../test/fakes/react-page'
-import { ConfirmDialog, Dialog, Dropdown, MenuButton, MenuItem, Button, installPopoverDismiss, installScreenTips } from '.'
+import {
+  ConfirmDialog,
+  Dialog,
+  Dropdown,
+  FormDialog,
+  PasswordField,
+  MenuButton,
+  MenuItem,
+  Button,
+  installPopoverDismiss,
+  installScreenTips,
+} from '.'
 
 drawForTests()
 
@@ -125,6 +136,35 @@ test('a dropdown is used by keyboard, and its Escape leaves the dialog around it
   expect(onPick.mock.calls).toEqual([['a'], ['a'], ['a']])
   press('Escape')
   expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('Enter takes what a dialog holds, also for who has clicked beside its fields', () => {
+  const onSubmit = vi.fn()
+  const draw = (isIncomplete: boolean) => (
+    <FormDialog title="Sign" cancelLabel="No" submitLabel="Use" isIncomplete={isIncomplete} onCancel={() => undefined} onSubmit={onSubmit}>
+      <canvas />
+    </FormDialog>
+  )
+  const { rerender } = render(draw(true))
+  const press = () => fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Enter' })
+  press()
+  expect(onSubmit).not.toHaveBeenCalled()
+  rerender(draw(false))
+  press()
+  expect(onSubmit).toHaveBeenCalledTimes(1)
+})
+
+test('a refused password is selected each time, so that the next one takes its place', () => {
+  const draw = (isRefused: boolean) => <PasswordField isRefused={isRefused} defaultValue="wrong" aria-label="Password" />
+  const { rerender } = render(draw(false))
+  const field = screen.getByLabelText<HTMLInputElement>('Password')
+  for (let attempt = 0; attempt < 2; attempt++) {
+    field.setSelectionRange(5, 5)
+    rerender(draw(false))
+    expect(field.selectionStart).toBe(5)
+    rerender(draw(true))
+    expect([field.selectionStart, field.selectionEnd]).toEqual([0, 5])
+  }
 })
 
 test('what a dialog has to say is spoken with its title', () => {

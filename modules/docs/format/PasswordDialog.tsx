@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { Button, FormDialog, TextField } from '../../../page/ui'
+import { Button, FormDialog, PasswordField, TextField } from '../../../page/ui'
 import { DOCS_STRINGS } from '../strings'
 
 export interface PasswordDialogProps {
@@ -43,12 +43,11 @@ export function PasswordDialog({ title, note, isNew = false, onPassword, onRemov
       <p>{note}</p>
       <label>
         {t('password')}
-        <TextField
-          type="password"
+        <PasswordField
+          isRefused={isRefused && !isBusy}
           autoFocus
           autoComplete="off"
           value={password}
-          aria-invalid={isRefused || undefined}
           onChange={event => setPassword(event.target.value)}
         />
       </label>
