@@ -1,10 +1,9 @@
 // The stylesheet: every cell format and every differential format, resolved to what a cell shows.
 
 import { hexRgb, meanRgb, rgbHex } from '../../../main/office-graphics/colors'
-import { DEFAULT_SHORT_DATE } from '../../../main/xlsx/package'
 import { PLAIN_STYLE, type BorderEdge, type CellStyle } from '../../../main/xlsx/contract'
 import { child, children, flagAttribute, indexOf, isOn, numberOf, valueOf, type Element } from '../package'
-import { builtInFormat } from '../../../main/xlsx/number-format'
+import { DEFAULT_SHORT_DATE, builtInFormat } from '../../../main/xlsx/number-format'
 import { colorOf, resolveColor, type Palette, type ResolvedColor } from './colors'
 import type { Theme } from './theme'
 

@@ -1,8 +1,8 @@
 // Numbers as charts write them.
 
-import { getUiLang, htmlLang, numberSeparators } from '../../../common'
-import { formatValue } from '../../xlsx/number-format'
+import { numberSeparators } from '../../../common'
 import type { ChartModel, ChartSeriesModel, LabelField } from '../model'
+import { shownInFormat } from '../parts'
 import { round12 } from './ticks'
 
 /** Whole digits, decimals, percent. */
@@ -20,7 +20,7 @@ export function fmtDataLabel(value: number, code = ''): string {
   const [isSimple, digits = '', decimals = '', percent = ''] = SIMPLE_FORMAT.exec(code.trim()) ?? []
   if (isSimple === undefined) {
     if (code === '' || code === 'General') return fmtNum(round12(value))
-    return formatValue(value, code, { locale: htmlLang(getUiLang()), separators: numberSeparators() }).trim()
+    return shownInFormat(value, code)
   }
   const text = (percent ? value * 100 : value).toFixed(Math.min(decimals.length, MOST_DECIMALS))
   const [whole = '', rest] = text.split('.')

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { setUiLang } from '../../../common'
 import { chartProblems } from '../../../test/fakes/chart-schema'
 import { readAnyChart } from '../read'
 import { ChartEditError, readChartData, setChartData, type ChartData } from '.'
@@ -92,6 +93,28 @@ test('dates stay dates, and become words beside one', () => {
   const words = setChartData(xml, { ...DATA, categories: ['01/01/2026', 'later'] })
   expect(words.match(/<c:cat><c:strRef>/g)).toHaveLength(2)
   expect(readChartData(words)!.categories).toEqual(['01/01/2026', 'later'])
+})
+
+test('a date is read as the others stand there, else as the user writes it', () => {
+  for (const [lang, format, texts] of [
+    ['pt', 'm/d/yy', { '3/4/26': '2026-03-04', '15/03/2026': '2026-03-15', '2/20/69': '1969-02-20', '2026-03-15': '2026-03-15' }],
+    // Workbooks call the reader's own short date so.
+    ['pt', 'm/d/yyyy', { '3/4/2026': '2026-04-03', '3.4.26': '2026-04-03' }],
+    ['en', 'm/d/yyyy', { '3/4/2026': '2026-03-04', '15/3/2026': '2026-03-15' }],
+    ['pt', 'mmm-yy', { 'fev/26': '2026-02-01', 'março de 2026': '2026-03-01', '01/02/2026': '2026-02-01', 'Apr-26': '2026-04-01' }],
+    ['pt', 'yyyy', { 2027: '2027-01-01' }],
+  ] as const) {
+    setUiLang(lang)
+    const dates = `<c:cat>${cells('num', 'S!$A$2:$A$3', [46_023, 46_054], format)}</c:cat>`
+    const xml = combined().replaceAll(/<c:cat>.*?<\/c:cat>/g, dates)
+    const [first] = readChartData(xml)!.categories
+    for (const [typed, day] of Object.entries(texts)) {
+      const serial = Date.parse(day) / 86_400_000 + 25_569
+      const edited = setChartData(xml, { ...DATA, categories: [first!, typed] })
+      expect(edited, `${lang} ${format} ${typed}`).toBe(xml.replaceAll('46054', String(serial)))
+    }
+  }
+  setUiLang('en')
 })
 
 test('bubbles, and points that each series places for itself, have columns of their own', () => {

@@ -11,7 +11,7 @@ export {
   numberDataXml,
   textDataXml,
 } from './chart-markup'
-export { dateSerial, dateText, isDateFormat } from './dates'
+export { dateSerial, dateText, isDateFormat, shownInFormat } from './dates'
 export { aboveXml, labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'
 export { legendPlace, legendXml, type LegendPlace } from './legend'
 export {

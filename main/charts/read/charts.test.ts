@@ -216,6 +216,10 @@ test('dates among the categories are written in their format', () => {
   ] as const) {
     expect(dateText('45292.5', format)).toBe(text)
   }
+  setUiLang('pt')
+  expect(dateText('45300', 'm/d/yyyy')).toBe('09/01/2024')
+  expect(dateText('45300', 'm/d/yy')).toBe('1/9/24')
+  setUiLang('en')
   const dates = `<c:numRef><c:numCache><c:formatCode>m/d/yyyy</c:formatCode>${points([45_292])}</c:numCache></c:numRef>`
   expect(read(`<c:barChart>${series(`<c:cat>${dates}</c:cat>`)}</c:barChart>`)?.categories).toEqual(['1/1/2024', ''])
   const levels = `<c:lvl>${points(['a', 'b'])}</c:lvl><c:lvl><c:pt idx="1"><c:v>II</c:v></c:pt><c:pt idx="0"><c:v>I</c:v></c:pt></c:lvl>`

@@ -2,17 +2,11 @@
 
 import { getUiLang } from '../../../../common'
 import type { WorkbookFile } from '../../../xlsx/contract'
-import { shortDatePatternForSystemLocale } from '../../../xlsx/package'
+import { userShortDate } from '../../../xlsx/package'
 import type { SheetsContext, SheetsView, WorkbookSession } from '../context'
 
-/**
- * The form of dates that are shown, typed, and read from text files. Like decimal commas, they follow the program's language: who reads
- * Portuguese means the first of March by "1/3", on an American system too. English is written everywhere, so there the system's region
- * tells.
- */
 export function systemShortDate({ shell }: SheetsContext): string {
-  const language = getUiLang()
-  return shortDatePatternForSystemLocale(shell.runtime.desktop.locale, language === 'en' ? undefined : language.slice(0, 2))
+  return userShortDate(shell.runtime.desktop.locale)
 }
 
 /** Takes the copy over, also when it fails. The record tells of the copy: `describeWorkbook` makes it one of the user's file. */

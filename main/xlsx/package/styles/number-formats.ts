@@ -1,8 +1,7 @@
 // The number formats of cells, read without changing any.
 
 import { ElementFinder, indexAttr, readAttr, readRoot } from '../../../office-graphics/markup'
-import { builtInFormat } from '../../number-format'
-import { DEFAULT_SHORT_DATE } from './short-date'
+import { DEFAULT_SHORT_DATE, builtInFormat } from '../../number-format'
 
 /** The code of a number format, undefined for "General". Some built-in formats differ by language. */
 export type NumberFormat = (locale: string) => string | undefined

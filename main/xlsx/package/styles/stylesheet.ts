@@ -13,10 +13,10 @@ import {
   type MarkupElement,
   type MarkupRoot,
 } from '../../../office-graphics/markup'
+import { DEFAULT_SHORT_DATE, shortDateNumFmtId } from '../../number-format'
 import { STYLESHEET_ORDER } from '../markup/schema-orders'
 import { buildAlignment, buildBorder, buildFont, buildProtection, buildSolidFill, hasBorderDelta, hasFontDelta } from './cell-format'
 import { withBaseSections } from './default-stylesheet'
-import { DEFAULT_SHORT_DATE, shortDateNumFmtId } from './short-date'
 
 const BUILTIN_NUMBER_FORMATS = new Map([
   ['General', 0],

@@ -1,5 +1,7 @@
 // The short date of the operating system. Two built-in number formats follow it wherever a workbook is opened.
 
+import { getUiLang } from '../../../common'
+
 export const DEFAULT_SHORT_DATE = 'm/d/yyyy'
 
 /** 14 is the short date itself, 22 the short date with the time. */
@@ -32,6 +34,16 @@ export function shortDatePatternForSystemLocale(locale: string, language?: strin
     // A locale that the runtime does not know.
     return DEFAULT_SHORT_DATE
   }
+}
+
+/**
+ * The form of dates that are shown, typed, and read from text files. Like decimal commas, they follow the program's language: who reads
+ * Portuguese means the first of March by "1/3", on an American system too. English is written everywhere, so there the system's region
+ * tells.
+ */
+export function userShortDate(systemLocale = new Intl.DateTimeFormat().resolvedOptions().locale): string {
+  const language = getUiLang()
+  return shortDatePatternForSystemLocale(systemLocale, language === 'en' ? undefined : language.slice(0, 2))
 }
 
 function patternOfPart({ type, value }: Intl.DateTimeFormatPart): string {
