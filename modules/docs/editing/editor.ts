@@ -158,6 +158,7 @@ export class DocsEditor {
         layer: book.pages,
         zoom: () => this.#snapshot.zoom,
         isOnlyForm: doc => this.#freedomIn(doc) === 'forms',
+        isForm: this.isForm,
         clipboard: {
           schema: this.schema,
           look: this.look,
@@ -238,7 +239,7 @@ export class DocsEditor {
 
   /** `paged` is not there yet while it lays out its first pages. */
   #dispatch(given: Transaction, paged: PagedView | undefined): void {
-    if (!isAllowed(given, this.freedom, block => this.#formBlocks.has(block.attrs.source))) return
+    if (!isAllowed(given, this.freedom, this.isForm)) return
     const before = this.view.state
     writeBound(given, before)
     keepNextFormat(given, before)
@@ -319,6 +320,9 @@ export class DocsEditor {
   get freedom(): Freedom {
     return this.#freedomIn(this.view.state.doc)
   }
+
+  /** Whether a block stands in a content control as a whole. */
+  readonly isForm = (block: Node): boolean => this.#formBlocks.has(block.attrs.source)
 
   #freedomIn({ attrs }: Node): Freedom {
     const { protection = this.shown.protection } = attrs.settings as DocumentSettings

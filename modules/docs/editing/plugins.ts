@@ -1,7 +1,6 @@
 // The plugins of the editor, in their order, which is a contract: the first one that takes a key, a press or a text has it, and what one
 // adds to an edit is seen by those behind it. What one keeps in the state can be read by those behind it only.
 
-import type { Node } from 'prosemirror-model'
 import { dropCursor } from 'prosemirror-dropcursor'
 import { history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
@@ -24,6 +23,7 @@ import { findPlugin } from './find'
 import { columnLines } from './input/column-lines'
 import { formControls } from './input/controls'
 import { formFields } from './input/form-fields'
+import { formSteps, type FormParts } from './input/form-steps'
 import { KEY_BINDINGS } from './input/key-bindings'
 import { lineKeys } from './input/line-keys'
 import { navigation } from './input/navigation'
@@ -45,7 +45,7 @@ import { wholeParagraphs } from './whole-paragraphs'
 
 const UNDO_STEPS = 1000
 
-export interface PluginParts {
+export interface PluginParts extends FormParts {
   /** Set while the rest of the document is read. */
   beginning?: { save: () => void }
   lists: Lists
@@ -58,8 +58,6 @@ export interface PluginParts {
   /** Lies over the pages and has their measure. */
   layer: HTMLElement
   zoom: () => number
-  /** Nothing but forms can be filled in. */
-  isOnlyForm: (doc: Node) => boolean
   clipboard: ClipboardOptions
   lostReference: () => string
   openAddress?: (address: string) => void
@@ -78,6 +76,7 @@ export function editorPlugins(parts: PluginParts): readonly Plugin[] {
     listsPlugin(lists),
     // Enter at the end of a numbered heading, before Enter anywhere else.
     keymap({ Enter: lists.endHeading }),
+    formSteps(parts),
     keymap(KEY_BINDINGS),
     // What the keys above leave to the browser, and it would do wrongly.
     lineKeys(),

@@ -1,5 +1,6 @@
 // What a press on a content control or a field of a form offers: its list, a day for its date, or room for its text.
 
+import type { EditorView } from 'prosemirror-view'
 import { useEffect, useState, type FormEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, Menu, MenuItem, TextField } from '../../../page/ui'
@@ -7,8 +8,9 @@ import { DOCS_STRINGS } from '../strings'
 import { CursorPopover } from './CursorPopover'
 import type { DocsDesk } from '../desk/desk'
 import type { DocsEditor } from '../editing/editor'
-import { BLANKS, asks, dateFormatOf, itemsOf, pressedControl, setControl, type ControlHere } from '../editing/input/controls'
+import { BLANKS, asks, controlAt, dateFormatOf, itemsOf, pressedControl, setControl, type ControlHere } from '../editing/input/controls'
 import { answerField, formFieldHere, type FormField } from '../editing/input/form-fields'
+import { toNextField } from '../editing/input/form-steps'
 import { writtenDate } from './written-date'
 
 interface Pressed {
@@ -36,9 +38,16 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
       const { left: x, bottom: y } = (target as Element).getBoundingClientRect()
       setPressed({ here, at: { x, y } })
     }
+    const reach = ({ key }: KeyboardEvent): void => {
+      if (key === 'Tab' && editor.freedom === 'forms') setPressed(selectedHere(view))
+    }
     view.dom.addEventListener('click', open)
-    return () => view.dom.removeEventListener('click', open)
-  }, [view])
+    view.dom.addEventListener('keydown', reach)
+    return () => {
+      view.dom.removeEventListener('click', open)
+      view.dom.removeEventListener('keydown', reach)
+    }
+  }, [editor, view])
   if (!pressed) return null
 
   const { here, at } = pressed
@@ -60,7 +69,13 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
     )
   }
   if ('field' in here) {
-    return here.field.kind === 'text' ? <TextAnswer key={here.at} editor={editor} {...here} onAnswer={answer} onClose={close} /> : null
+    const goOn = (direction: 1 | -1): void => {
+      editor.run(toNextField(direction, editor.isForm))
+      setPressed(selectedHere(view))
+    }
+    return here.field.kind === 'text' ? (
+      <TextAnswer key={here.at} editor={editor} {...here} onAnswer={answer} onClose={close} onTab={goOn} />
+    ) : null
   }
   const date = asks(here) ? dateFormatOf(here) : undefined
   if (!date) return null
@@ -76,14 +91,26 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
   )
 }
 
+/** What the tab key has led to. */
+function selectedHere(view: EditorView): Pressed | undefined {
+  const { doc, selection } = view.state
+  const { from, to } = selection
+  const control = controlAt(doc, from)
+  const here = formFieldHere(view.state) ?? (control?.from === from && control.to === to ? control : undefined)
+  const { left: x, bottom: y } = view.coordsAtPos(from, 1)
+  return here && { here, at: { x, y } }
+}
+
 interface TextAnswerProps {
   editor: DocsEditor
   field: FormField
   onAnswer: (text: string) => void
   onClose: () => void
+  /** After the answer. */
+  onTab: (direction: 1 | -1) => void
 }
 
-function TextAnswer({ editor, field, onAnswer, onClose }: TextAnswerProps) {
+function TextAnswer({ editor, field, onAnswer, onClose, onTab }: TextAnswerProps) {
   const t = useStrings(DOCS_STRINGS)
   // An empty field is as wide as some blanks.
   const [text, setText] = useState(field.text.trim())
@@ -103,6 +130,13 @@ function TextAnswer({ editor, field, onAnswer, onClose }: TextAnswerProps) {
           value={text}
           onFocus={event => event.target.select()}
           onChange={event => setText(event.target.value)}
+          onKeyDown={event => {
+            if (event.key !== 'Tab' || editor.freedom !== 'forms') return
+            event.preventDefault()
+            onClose()
+            if (text !== field.text.trim()) onAnswer(text || BLANKS)
+            onTab(event.shiftKey ? -1 : 1)
+          }}
         />
         <div className="place-form-actions">
           <Button type="submit" look="primary" size="small">

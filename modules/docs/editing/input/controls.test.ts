@@ -2,12 +2,14 @@
 
 import { deleteSelection } from 'prosemirror-commands'
 import { history, undo } from 'prosemirror-history'
+import type { Node } from 'prosemirror-model'
 import { TextSelection, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../../test/fakes/docs-file'
 import { writeBound } from './bound-controls'
 import { answerField, formFieldOf } from './form-fields'
+import { toNextField } from './form-steps'
 import { controlAt, dateFormatOf, formControls, itemsOf, otherSign, setControl, type ControlHere } from './controls'
 import { isAllowed } from '../permissions'
 import { writtenDate } from '../../popovers/written-date'
@@ -94,6 +96,20 @@ test('fields of older forms are filled in, also where nothing else may be change
   const { xml } = await file.reopened()
   for (const [, , written] of fields) expect(xml).toContain(written)
   expect(xml.match(/<w:ffData>/g)).toHaveLength(fields.length)
+})
+
+test('the tab key goes from field to field, and on to the first one after the last', async () => {
+  const old =
+    '<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox/></w:ffData></w:fldChar></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>'
+  const body = `<w:p>${run('To: ')}${question(LIST)}${BOX}</w:p><w:p>${run('Paid: ')}${old}</w:p>${control('<w:text/>', `<w:p>${run('Ana')}</w:p>`)}`
+  const file = await openFile(await docxBytes(body))
+  const isForm = (block: Node): boolean => block.textContent === 'Ana'
+  const way = ([1, 1, 1, 1, 1, -1, -1] as const).map(direction => {
+    file.run(toNextField(direction, isForm))
+    const { from, to } = file.state.selection
+    return file.state.doc.textBetween(from, to, '', '*')
+  })
+  expect(way).toEqual(['Choose.', '☐', '*', 'Ana', 'Choose.', 'Ana', '*'])
 })
 
 test('a control that has lost its text can be filled in again where nothing else can', async () => {

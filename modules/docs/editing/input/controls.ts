@@ -47,6 +47,10 @@ export function formControls(isOnlyForm: (doc: Node) => boolean): Plugin {
       },
       handleTextInput({ state, dispatch }, from, to, text) {
         const { doc, storedMarks } = state
+        // Whoever has come to a box by keys ticks it so.
+        const box = text === ' ' && from < to ? controlAt(doc, from) : undefined
+        const sign = box?.from === from && box.to === to ? otherSign(box) : undefined
+        if (sign !== undefined) return setControl(box!, sign)(state, dispatch)
         const isInside = doc.resolve(from).marksAcross(doc.resolve(to)) ?? storedMarks ?? []
         const here = isInside.some(isControl) ? controlAt(doc, from) : undefined
         return here !== undefined && asks(here) && setControl(here, text)(state, dispatch)
