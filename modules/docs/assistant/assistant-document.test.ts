@@ -267,7 +267,7 @@ test('a model may name clauses as people do, and copy their numbers and other qu
   expect(told.split('\n')).toEqual([
     '1: suggested in Cláusula 1.ª 1',
     '2: suggested in Cláusula 1.ª 1',
-    '3: not done: these words stand in Cláusula 1.ª 1a), Cláusula 2.ª 1, Cláusula 2.ª 2. Say "clause", or give more words',
+    expect.stringMatching(/^3: not done: these words stand in Cláusula 1.ª 1a\), Cláusula 2.ª 1, Cláusula 2.ª 2\. Say "clause"/),
     '4: suggested in Cláusula 1.ª 1a)',
     '5: suggested in Cláusula 2.ª 3',
     '6: suggested in Cláusula 2.ª 1; the added paragraphs are Cláusula 2.ª 2',
@@ -638,7 +638,27 @@ test('a reference stays whole when another one is written beside it', async () =
     expect(await suggestIn(file, [{ old, new: now }])).toMatch(/^1: suggested/)
     expect(agreedText(file.editor)).toBe(now)
   }
-  expect(await suggestIn(file, [{ old: 'artigo 3.º', new: 'artigo 5.º' }])).toContain('not done: a part of these words is a reference')
+})
+
+test('a reference still follows its clause after a model has counted on by itself, and may lead to another one', async () => {
+  const file = await openFile(await supply())
+  const saysClause = (clause: string): string => `The Customer pays in 60 days as clause ${clause} says.`
+  await suggestIn(file, [NEW_CLAUSE, { old: saysClause('3'), new: saysClause('4') }])
+  await suggestIn(file, [{ old: 'Nobody else pays.', add_after: ['Nor does Ana.'] }])
+  expect(agreedText(file.editor).split('\n')[3]).toBe(`4 ${saysClause('5')}`)
+  await suggestIn(file, [{ old: saysClause('5'), new: saysClause('3') }])
+  expect(agreedText(file.editor).split('\n')[3]).toBe(`4 ${saysClause('3')}`)
+  const saved = await file.reopened()
+  await suggestIn(saved, [{ old: 'The Supplier pays the Customer in 30 days.', add_after: ['Rui pays, too.'] }])
+  expect(agreedText(saved.editor).split('\n').slice(3, 5)).toEqual(['4 Nor does Ana.', `5 ${saysClause('4')}`])
+})
+
+test('a field of a template is filled in, whatever words its name has in common with them', async () => {
+  const parts = ['begin', 'separate', 'end'].map(type => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`)
+  const field = `${parts[0]}<w:r><w:instrText> MERGEFIELD Born </w:instrText></w:r>${parts[1]}${t('«Dia de anos»')}${parts[2]}`
+  const file = await openFile(await docxBytes(`<w:p>${t('Nasceu em ')}${field}${t('.')}</w:p>`))
+  await suggestIn(file, [{ old: 'Nasceu em «Dia de anos».', new: 'Nasceu em 5 de agosto de 1979.' }])
+  for (const { editor } of [file, await file.reopened()]) expect(agreedText(editor)).toBe('Nasceu em 5 de agosto de 1979.')
 })
 
 test('a note is found as it was told, also where two say the same', async () => {

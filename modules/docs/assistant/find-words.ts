@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
+import { isInBox } from '../model/stories'
 import { placesOf } from '../proofread/corrections'
 import { alignedLines } from './aligned-lines'
 import { clausePathAt, numbersOf, typedNumber } from './clause-paths'
@@ -100,7 +101,7 @@ export function findParagraphs(document: ToldDocument, old: string, now: string 
     } else if (numbers.length === 0 && node.attrs.change?.kind !== 'del') empty.push({ node, at })
     return false
   })
-  const found = all.flatMap((_, start) => {
+  const everywhere = all.flatMap((_, start) => {
     let line = 0
     let end = start
     for (; end < all.length && line < wanted.length; end++) {
@@ -110,6 +111,7 @@ export function findParagraphs(document: ToldDocument, old: string, now: string 
     }
     return line === wanted.length ? [all.slice(start, end)] : []
   })
+  const found = outsideBoxes(doc, everywhere, ([first]) => first!)
   const meant = clause
     ? found.filter(([first]) =>
         isInClause(
@@ -124,6 +126,11 @@ export function findParagraphs(document: ToldDocument, old: string, now: string 
   if (now === undefined) return meant[0]!.map(({ node, at }) => ({ node, at, old: '', now }))
   const news = linesIn(now)
   const [oldGaps, newGaps] = [gapsIn(old), gapsIn(now)]
+  const [only, ...others] = meant[0]!
+  if (news.length > 0 && news.length !== wanted.length && others.length === 0) {
+    // An address is often one paragraph of several lines.
+    return [{ node: only!.node, at: only!.at, old: liveText(only!.node, wordsOf).text.trim(), now: news.join('\n') }]
+  }
   if (news.length > 0 && news.length !== wanted.length) {
     // Models also put empty lines between paragraphs where there are none.
     const gaps = meant[0]!.slice(1).map(({ emptyBefore }) => emptyBefore.length)
@@ -214,7 +221,10 @@ export function findWords(document: ToldDocument, old: string, now?: string, cla
   // nobody means it: it tells paragraphs that say the same apart, but no words within them.
   const selected = inNamed.filter(one => from < one.at + one.node.nodeSize && to > (empty ? one.at : one.at + 1) && (!empty || isAll(one)))
   const found = selected.length === 1 ? selected : inNamed
-  if (found.length > 1) throw new NotFound(`these words stand in ${places(found)}. Say "clause", or give more words`)
+  if (found.length > 1)
+    throw new NotFound(
+      `these words stand in ${places(found)}. Say "clause", or give more words, or the line above as well, in "old" and in "new"`,
+    )
   return found[0]!
 }
 
@@ -256,7 +266,7 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   const wordsOf = wordsIn(doc)
   // Clauses that were added since have moved the numbers on.
   const earlier = toldBefore(old)
-  const note = /^\[\^\d+\]:/.test(old)
+  const note = /^\[\^[^\]\s]+\]:/.test(old)
   const [nameless, asGiven, numbered, moved]: FoundWords[][] = [[], [], [], []]
   const finders = new Map<string, ReturnType<typeof finderOf>>()
   const asWritten = (text: string, words: string): string | undefined => {
@@ -291,7 +301,14 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
   // "Clause 1.2" stands in "Clause 1.2.3" as well, and "4 Rent" also where somebody refers to it.
   const isWhole = (one: FoundWords): boolean => loosely(liveText(one.node, wordsOf).text.trim()) === loosely(one.old)
   const all = [asGiven!, numbered!, moved!]
-  return [...all.map(list => list.filter(isWhole)), ...all].find(list => list.length > 0) ?? []
+  const found = [...all.map(list => list.filter(isWhole)), ...all].find(list => list.length > 0) ?? []
+  return outsideBoxes(doc, found, one => one)
+}
+
+/** A model is told that it changes no text boxes, which often repeat what the text says. */
+function outsideBoxes<Found>(doc: Node, found: readonly Found[], placeOf: (one: Found) => { at: number }): Found[] {
+  const others = found.filter(one => !isInBox(doc.resolve(placeOf(one).at)))
+  return others.length > 0 ? others : [...found]
 }
 
 /** Answers the words as they stand in a text: "3.2" and a tab, where a model gives a blank. */

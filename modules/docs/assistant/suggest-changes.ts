@@ -13,6 +13,7 @@ import { documentText, liveText, liveWords } from '../model/live-text'
 import { wordChanges, type WordChange } from '../records/word-changes'
 import { placesOf } from '../proofread/corrections'
 import { addAfter, type NewParagraph } from './added-paragraphs'
+import { apartFromPieces, rewrittenReference, type ChangedReference } from './changed-references'
 import { clausePathAt, typedNumber, wrongTypedNumber } from './clause-paths'
 import {
   areAllWords,
@@ -53,8 +54,8 @@ interface Renamed {
 }
 
 /** A mark of a note, as the document is told. */
-const NOTE = /\[\^\d+\]/g
-const LAST_NOTE = /\[\^\d+\]\s*$/
+const NOTE = /\[\^[^\]\s]+\]/g
+const LAST_NOTE = /\[\^[^\]\s]+\]\s*$/
 
 const MOST_HELD_MS = 50
 
@@ -158,6 +159,7 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
       const told = asItIs(editor)
       const additions: Additions = new WeakMap()
       const renamed: Renamed[] = []
+      const references: ChangedReference[] = []
       const earlier = (answer && done.get(answer())) ?? new Set()
       const made = new Set<string>()
       const isBlank = documentText(told.view.state.doc).trim() === '' && !editor.snapshot.isRecording
@@ -168,7 +170,7 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
         if (earlier.has(key)) return () => `${index + 1}: an earlier call has done this already`
         const repeats = changes.slice(index).filter(other => Object(other).old === wanted.old).length
         try {
-          const { words, place } = make(editor, told, wanted, { ...signature, isBlank, additions, renamed, repeats })
+          const { words, place } = make(editor, told, wanted, { ...signature, references, isBlank, additions, renamed, repeats })
           if (place) onOutcome?.({ isDone: true, place, old: wanted.old ?? '' })
           made.add(key)
           return () => `${index + 1}: ${words()}`
@@ -190,6 +192,10 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
           }
           outcomes.push(suggest(change, index))
         }
+        for (const reference of references) {
+          const tr = rewrittenReference(editor, reference)
+          if (tr) editor.suggest(tr, signature.author, answer?.())
+        }
         if (editor.view.state.doc !== told.view.state.doc && !isBlank) onSuggested()
         const wrong = wrongTypedNumber(editor)
         const isNew = wrong && !wrongTypedNumber(signature.given?.() ?? told)
@@ -208,6 +214,7 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
 }
 
 interface Call {
+  references: ChangedReference[]
   isBlank: boolean
   additions: Additions
   renamed: Renamed[]
@@ -220,7 +227,7 @@ function make(
   editor: EditedDocument,
   told: ToldDocument,
   { old, new: given, add_after: follow = [], html, clause, everywhere, look: wantedLook, footnote, comment }: WantedChange,
-  { author, answer, readHtml, given: givenText, isBlank, additions, renamed, repeats }: Signature & Call,
+  { author, answer, readHtml, given: givenText, references, isBlank, additions, renamed, repeats }: Signature & Call,
 ): { words: () => string; place?: () => string } {
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = follow.length > 0 || !!html
@@ -251,8 +258,9 @@ function make(
     ? { found: rowsGone, more: [] }
     : withParagraphs(editor, wordsFor(editor, versions, { old, now, clause, everywhere }, { renamed, repeats }))
   const added = [...more, ...follow].map(one => ({ ...one, text: plain(one.text, old) }))
+  const referencesBefore = references.length
   for (const words of found.toReversed()) {
-    reword(tr, editor, words)
+    references.push(...reword(tr, editor, words))
     const { node, at, follow: texts = [] } = words
     const place = { node, at, end: tr.mapping.map(at + node.nodeSize) }
     if (texts.length > 0) {
@@ -291,6 +299,11 @@ function make(
   const blocks = html ? readHtml(html) : undefined
   if (end !== undefined && blocks)
     addedCount += addBlocks(tr, { ...(table ?? last ?? before!), end }, blocks, old.trim() === '', isReplaced)
+  if (!tr.docChanged && references.length > referencesBefore) {
+    const { doc } = editor.view.state
+    const place = (): number => movedPlace(doc, editor.view.state.doc, first!.at, 1) ?? first!.at
+    return { words: () => `suggested in ${placeName(editor, place())}`, place: () => placeForUser(editor, place()) }
+  }
   if (!tr.docChanged) {
     if (now !== undefined && /\n\s*\n|^\s*\n|\n\s*$/.test(old) && old.trim() !== '') {
       throw new NotFound(
@@ -508,28 +521,35 @@ function atCursor({ view }: ToldDocument, now: string | undefined): FoundWords {
   return { node: parent, at: $head.before(), old: '', now: now || undefined }
 }
 
-function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, hasOtherBlanks, start: known }: FoundWords): void {
-  if (now === undefined) return
+/** Answers the references that are to say something else. */
+function reword(
+  tr: Transaction,
+  { view }: ToldDocument,
+  { node, at, old, now, hasOtherBlanks, start: known }: FoundWords,
+): ChangedReference[] {
+  if (now === undefined) return []
   if (node.type.name === 'table_row') {
     const $row = tr.doc.resolve(at)
     if ($row.parent.childCount > 1) tr.delete(at, at + node.nodeSize)
     else tr.delete($row.before(), $row.after())
-    return
+    return []
   }
-  const { text, rangeOf, isWhole } = liveText(node, wordsIn(view.state.doc))
+  const live = liveText(node, wordsIn(view.state.doc))
+  const { text, rangeOf, isWhole } = live
   if (text.trim() === '') {
     if (now) tr.insert(at + 1 + node.content.size, writtenText(node.type.schema, now, tr.storedMarks ?? []))
     else if (view.state.doc.resolve(at).parent.childCount > 1) tr.delete(at, at + node.nodeSize)
-    return
+    return []
   }
   const start = known ?? wordsAt(view.state.selection.from - at, placesOf(text, old), old, rangeOf)
   if (now === '' && areAllWords(text, start, start + old.length) && view.state.doc.resolve(at).parent.childCount > 1) {
     tr.delete(at, at + node.nodeSize)
-    return
+    return []
   }
-  const changes = wordChanges(text.slice(start, start + old.length), now, wordingOf({ hasOtherBlanks })).map(change =>
+  const all = wordChanges(text.slice(start, start + old.length), now, wordingOf({ hasOtherBlanks })).map(change =>
     besidePieces(text.slice(start, start + old.length), change, (from, to) => isWhole(start + from, start + to)),
   )
+  const { changes, references } = apartFromPieces(node, live, start, all)
   if (changes.some(({ from, to }) => !isWhole(start + from, start + to))) {
     throw new NotFound('a part of these words is a reference or a field, which changes by itself. Leave it as it is')
   }
@@ -545,6 +565,7 @@ function reword(tr: Transaction, { view }: ToldDocument, { node, at, old, now, h
   const before = notOffered(view.state.doc, at)
   const other = notOffered(tr.doc, at).find(({ text }) => !before.some(one => one.text === text))
   if (other) throw new NotFound(`"${other.text}" is none of what this field offers: ${other.items.map(item => `"${item}"`).join(', ')}`)
+  return references.map(({ offset, text: says }) => ({ doc: view.state.doc, at: at + 1 + offset, text: says }))
 }
 
 /** Between "3.º" and "3.º and 4.º" either ".º and 4" is new or " and 4.º": only one of them leaves the reference whole. */

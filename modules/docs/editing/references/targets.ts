@@ -1,7 +1,7 @@
 // What a cross-reference can name, as people look for it: by number or by a word.
 
 import type { Node } from 'prosemirror-model'
-import type { Command, EditorState } from 'prosemirror-state'
+import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import { searchedText } from '../../../../common'
 import type { ShownDocument } from '../../records/messages'
 import type { ClauseNumbers } from '../../layout/numbers/clause-numbers'
@@ -86,23 +86,29 @@ export function findTargets(targets: readonly Target[], text: string): Target[] 
     .map(({ target }) => target)
 }
 
-export function insertReference({ kind, at, number, ownNumber, words, noteAt, bookmark }: Target): Command {
+/** What a reference to it holds. The target gets a bookmark if it has none. */
+export function referenceTo({ kind, at, number, ownNumber, words, noteAt, bookmark }: Target, tr: Transaction): PieceFields {
+  const { doc } = tr
+  const paragraph = doc.nodeAt(at)!
+  const name = bookmark ?? markedName(doc, paragraph, noteAt === undefined ? undefined : noteAt - at - 1)
+  if (!(paragraph.attrs.bookmarks as readonly Bookmark[]).some(one => one.name === name)) {
+    const piece = noteAt === undefined ? undefined : pieceAt(paragraph, noteAt - at - 1)
+    tr.setNodeAttribute(at, 'bookmarks', [...paragraph.attrs.bookmarks, { name, ...(piece && { piece }) }] satisfies Bookmark[])
+  }
+  const isNote = noteAt !== undefined
+  const isNumber = kind === 'clause'
+  return {
+    text: isNumber || isNote ? (ownNumber ?? number) : words,
+    refField: name,
+    refInstr: ` ${isNote ? 'NOTEREF' : 'REF'} ${name} ${isNumber ? (ownNumber ? '\\n ' : '\\r ') : ''}\\h `,
+  }
+}
+
+export function insertReference(target: Target): Command {
   return (state, dispatch) => {
-    const { doc, schema, selection, tr } = state
+    const { schema, selection, tr } = state
     if (!selection.$from.parent.isTextblock) return false
-    const paragraph = doc.nodeAt(at)!
-    const name = bookmark ?? markedName(doc, paragraph, noteAt === undefined ? undefined : noteAt - at - 1)
-    if (!(paragraph.attrs.bookmarks as readonly Bookmark[]).some(one => one.name === name)) {
-      const piece = noteAt === undefined ? undefined : pieceAt(paragraph, noteAt - at - 1)
-      tr.setNodeAttribute(at, 'bookmarks', [...paragraph.attrs.bookmarks, { name, ...(piece && { piece }) }] satisfies Bookmark[])
-    }
-    const isNote = noteAt !== undefined
-    const isNumber = kind === 'clause'
-    const fields: PieceFields = {
-      text: isNumber || isNote ? (ownNumber ?? number) : words,
-      refField: name,
-      refInstr: ` ${isNote ? 'NOTEREF' : 'REF'} ${name} ${isNumber ? (ownNumber ? '\\n ' : '\\r ') : ''}\\h `,
-    }
+    const fields = referenceTo(target, tr)
     const marks = (state.storedMarks ?? selection.$from.marks()).filter(({ type }) => type.name !== 'link')
     dispatch?.(tr.replaceSelectionWith(schema.node('piece', { fields }, undefined, marks), false).scrollIntoView())
     return true
