@@ -74,7 +74,7 @@ test('further pages come from the query on show, and an answer that a newer one 
   await showView()
   await waitFor(() => expect(answers).toHaveLength(1))
   act(() => answers[0]!(found({ items: [subjectOf('Alfa')], total: 3 })))
-  await row('Alfa')
+  expect((await row('Alfa')).textContent).toContain('Checked Mar 5, 2026')
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'be' } })
   // Nothing was asked for "be" yet, and the list is still that of all.
   fireEvent.click(screen.getByRole('button', { name: 'Show more' }))

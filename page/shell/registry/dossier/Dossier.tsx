@@ -6,9 +6,8 @@ import type { RegistryLimits } from '../../../../main/service/records/limits'
 import type { RegistryFlag, RegistrySubject } from '../../../../main/service/records/registry'
 import { useI18n } from '../../strings'
 import { Button } from '../../../ui'
-import { BackButton, Bars, Card, PageView, showToast } from '../../patterns'
+import { BackButton, Bars, Card, PageView, formatDate, showToast } from '../../patterns'
 import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
-import { registryDay } from '../formats'
 import { REGISTRY_LANG as lang } from '../language'
 import { answerOf } from '../../requests'
 import { ProblemNotice } from '../problems'
@@ -50,7 +49,7 @@ const AFTER_ATTACHING = {
 } as const
 
 export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDeleted }: DossierProps) {
-  const { t } = useI18n()
+  const { t, dateLocale } = useI18n()
   const dossier = useDossier(id, initial, onLimits)
   const { subject, problem, busy, take, refuse, isFollowLost, retry } = dossier
   const [dialog, setDialog] = useState<OpenDialog>()
@@ -102,7 +101,7 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
         <>
           <span lang={lang}>{[registryWord(SUBJECT_KIND_WORDS, kind, lang), ...subjectIds(subject, lang)].join(' · ')}</span>
           <br />
-          {checkedAt ? t('ktRgCheckedAt', { date: registryDay(checkedAt, lang) }) : t('ktRgNeverChecked')}
+          {checkedAt ? t('ktRgCheckedAt', { date: formatDate(checkedAt, dateLocale) }) : t('ktRgNeverChecked')}
         </>
       }
       actions={
