@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -27,6 +27,7 @@ const options = {
   dialogs,
   texts: () => ENGLISH,
   openPath: async () => undefined,
+  looksAfterMs: [0, 0, 0],
 }
 const printing = createPrinting(options)
 
@@ -35,6 +36,7 @@ beforeEach(() => {
 })
 
 afterEach(() => {
+  shown.length = 0
   vi.unstubAllEnvs()
   rmSync(folder, { recursive: true, force: true })
 })
@@ -136,6 +138,31 @@ test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies, 
   expect(shown.splice(0)).toMatchObject([{}, { message: '“Office” does not take the document.' }])
   order = undefined
   expect(await print('Brief')).toBe(false)
+})
+
+test.runIf(process.platform !== 'win32')('a document that waits at its printer is told of', async () => {
+  vi.stubEnv('PATH', `${folder}:/bin:/usr/bin`)
+  order = { printer: 'Office', copies: 1, pages: '' }
+  install('lp', 'echo "o ID do pedido é Office-12 (1 ficheiro(s))"')
+  const other = 'Office-1 ana 1024 Sat\n\tAlerts: printer-stopped'
+  const looks = (alerts: string): string => `Office-12 ana 1024 Sat\n\tStatus: \n\tAlerts: ${alerts}\n\tqueued for Office`
+  for (const [first, second, isTold] of [
+    [looks('job-printing'), looks('resources-are-not-ready'), true],
+    [looks('job-printing'), '', false],
+    [looks('none'), other, false],
+  ] as const) {
+    writeFileSync(join(folder, 'first'), first)
+    writeFileSync(join(folder, 'second'), second)
+    const queue = `cat '${folder}/first'; cp '${folder}/second' '${folder}/first'; echo >> '${folder}/asked'`
+    install('lpstat', `case "$1" in -e) echo Office;; -l) ${queue};; esac`)
+    expect(await printing.toPaper(undefined, { title: 'Brief', pdf: Buffer.from('%PDF') })).toBe(true)
+    const asked = (): string => (existsSync(join(folder, 'asked')) ? readFileSync(join(folder, 'asked'), 'utf8') : '')
+    await vi.waitFor(() => expect(asked()).toBe('\n\n'))
+    rmSync(join(folder, 'asked'))
+    const told = { message: '“Office” has not printed “Brief” yet.' }
+    await vi.waitFor(() => expect(shown).toMatchObject(isTold ? [{}, told] : [{}]))
+    shown.length = 0
+  }
 })
 
 function install(name: string, script: string): void {

@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { OwnDialogs } from './dialogs'
 import type { PrintOrder } from './frame/print-dialog'
+import { askPrintSystem, jobIn, waitsForHelp } from './print-jobs'
 import { partsByPaper, usualPaper } from './printed-pages'
 import { type Browser, type Session, ignoreGone, startBrowser } from './protocol'
 import { runProgram } from './run-program'
@@ -23,6 +24,8 @@ export interface PrintingOptions {
   openPath: (path: string) => Promise<void>
   /** How long the browser waits for the next document. */
   idleMs?: number
+  /** How long after each other printers are asked what has become of a document. */
+  looksAfterMs?: readonly number[]
 }
 
 export interface OwnPrinting extends Printing {
@@ -43,6 +46,7 @@ interface Printer {
 const A4 = { width: 8.27, height: 11.69 }
 const NOTHING = '<span></span>'
 const IDLE_MS = 60_000
+const LOOKS_AFTER_MS = [3_000, 7_000, 20_000, 60_000]
 /** With more the queue would belong to nobody else. */
 const MOST_JOBS = 100
 /** Of documents and of their PDFs, in letters and bytes. */
@@ -50,7 +54,15 @@ const PIECE = 2_000_000
 
 const FLAGS = ['--no-startup-window', '--host-resolver-rules=MAP * ~NOTFOUND', '--disable-gpu']
 
-export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs = IDLE_MS }: PrintingOptions): OwnPrinting {
+export function createPrinting({
+  name,
+  fonts,
+  dialogs,
+  texts,
+  openPath,
+  idleMs = IDLE_MS,
+  looksAfterMs = LOOKS_AFTER_MS,
+}: PrintingOptions): OwnPrinting {
   let printer: Promise<Printer> | undefined
   let running = 0
   let idle: NodeJS.Timeout | undefined
@@ -87,6 +99,13 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
     return undefined
   }
 
+  const tellWhenStuck = async (window: AppWindow | undefined, printer: string, jobs: readonly string[], title: string): Promise<void> => {
+    if (!(await waitsForHelp(printer, jobs, looksAfterMs)) || window?.isDestroyed) return
+    const { printerWaits, printerWaitsHelp } = texts()
+    const message = printerWaits.replace('{printer}', () => printer).replace('{title}', () => title)
+    await dialogs.message(window, { type: 'warning', message, detail: printerWaitsHelp })
+  }
+
   return {
     async toPdf(html, options = {}) {
       clearTimeout(idle)
@@ -117,6 +136,7 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
       const order = await dialogs.print(window, { title, printers: printers.names, usualPrinter: printers.usual, pageCount })
       if (!order) return false
       const folder = await mkdtemp(join(tmpdir(), 'printing-'))
+      const taken: (string | undefined)[] = []
       try {
         const file = join(folder, 'document.pdf')
         for (const { pdf: printed, copies, paper, pages: wanted } of await jobsOf(document, order)) {
@@ -128,8 +148,15 @@ export function createPrinting({ name, fonts, dialogs, texts, openPath, idleMs =
             ...(paper ? ['-o', `media=${paper}`] : []),
             ...(wanted ? ['-P', wanted] : []),
           ]
-          await runProgram('lp', ['-d', order.printer, '-n', String(copies), ...options, '-t', title, file])
+          const answer = await runProgram('lp', ['-d', order.printer, '-n', String(copies), ...options, '-t', title, file])
+          taken.push(jobIn(answer))
         }
+        void tellWhenStuck(
+          window,
+          order.printer,
+          taken.filter(job => job !== undefined),
+          title,
+        )
         return true
       } catch (error) {
         // It was removed meanwhile, or takes nothing at present: an office's broken printer.
@@ -242,11 +269,6 @@ async function printByViewer(pdf: Uint8Array, openPath: PrintingOptions['openPat
   await writeFile(file, pdf)
   await openPath(file)
   return true
-}
-
-/** Nothing where the system has no print program. */
-function askPrintSystem(...args: string[]): Promise<string> {
-  return runProgram('lpstat', args, { env: { LC_ALL: 'C' }, timeoutMs: 10_000 }).catch(() => '')
 }
 
 /** Then it knows of no printers, however many there are. */

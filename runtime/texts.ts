@@ -59,6 +59,8 @@ export interface RuntimeTexts {
   pagesOfDocument: string
   printerRefuses: string
   printerRefusesHelp: string
+  printerWaits: string
+  printerWaitsHelp: string
   noPrintService: string
   noPrintServiceHelp: string
 
@@ -120,6 +122,8 @@ export const ENGLISH: RuntimeTexts = {
   pagesOfDocument: 'Pages of this document: {pages}',
   printerRefuses: '“{printer}” does not take the document.',
   printerRefusesHelp: 'Look after the printer, or choose another one.',
+  printerWaits: '“{printer}” has not printed “{title}” yet.',
+  printerWaitsHelp: 'The document waits there. Look after the printer: it may be switched off or need paper.',
   noPrintService: 'The print service of this computer is not running.',
   noPrintServiceHelp: 'Start it, or restart the computer, then print again.',
 

@@ -98,6 +98,8 @@ export const WORDS: HostWords = {
     pagesOfDocument: 'صفحات هذا المستند: {pages}',
     printerRefuses: 'الطابعة “{printer}” لا تقبل المستند.',
     printerRefusesHelp: 'تحقق من الطابعة أو اختر طابعة أخرى.',
+    printerWaits: 'لم تطبع “{printer}” المستند “{title}” بعد.',
+    printerWaitsHelp: 'المستند في الانتظار. تحقق من الطابعة: قد تكون مطفأة أو بلا ورق.',
     noPrintService: 'خدمة الطباعة في هذا الكمبيوتر لا تعمل.',
     noPrintServiceHelp: 'شغّلها أو أعد تشغيل الكمبيوتر، ثم اطبع من جديد.',
     notOpened: 'لا يوجد برنامج على هذا الكمبيوتر يفتح هذا. يمكنك نسخ العنوان وفتحه بنفسك.',

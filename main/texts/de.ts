@@ -99,6 +99,8 @@ export const WORDS: HostWords = {
     pagesOfDocument: 'Seiten dieses Dokuments: {pages}',
     printerRefuses: '„{printer}“ nimmt das Dokument nicht an.',
     printerRefusesHelp: 'Sehen Sie nach dem Drucker, oder wählen Sie einen anderen.',
+    printerWaits: '„{printer}“ hat „{title}“ noch nicht gedruckt.',
+    printerWaitsHelp: 'Das Dokument wartet dort. Sehen Sie nach dem Drucker: Vielleicht ist er ausgeschaltet oder braucht Papier.',
     noPrintService: 'Der Druckdienst dieses Computers läuft nicht.',
     noPrintServiceHelp: 'Starten Sie ihn oder den Computer neu, und drucken Sie dann noch einmal.',
     notOpened: 'Kein Programm auf diesem Computer öffnet das. Sie können die Adresse kopieren und selbst öffnen.',

@@ -98,6 +98,8 @@ export const WORDS: HostWords = {
     pagesOfDocument: 'Páginas de este documento: {pages}',
     printerRefuses: '“{printer}” no acepta el documento.',
     printerRefusesHelp: 'Revise la impresora o elija otra.',
+    printerWaits: '“{printer}” aún no ha imprimido “{title}”.',
+    printerWaitsHelp: 'El documento está en espera. Revise la impresora: puede estar apagada o sin papel.',
     noPrintService: 'El servicio de impresión de este equipo no está en marcha.',
     noPrintServiceHelp: 'Inícielo o reinicie el equipo y vuelva a imprimir.',
     notOpened: 'Ningún programa de este equipo abre esto. Puede copiar la dirección y abrirla usted mismo.',

@@ -99,6 +99,8 @@ export const WORDS: HostWords = {
     pagesOfDocument: 'Pages de ce document : {pages}',
     printerRefuses: '« {printer} » n’accepte pas le document.',
     printerRefusesHelp: 'Vérifiez l’imprimante ou choisissez-en une autre.',
+    printerWaits: '« {printer} » n’a pas encore imprimé « {title} ».',
+    printerWaitsHelp: 'Le document est en attente. Vérifiez l’imprimante : elle est peut-être éteinte ou manque de papier.',
     noPrintService: 'Le service d’impression de cet ordinateur ne fonctionne pas.',
     noPrintServiceHelp: 'Démarrez-le ou redémarrez l’ordinateur, puis imprimez de nouveau.',
     notOpened: 'Aucun programme de cet ordinateur ne peut ouvrir ceci. Vous pouvez copier l’adresse et l’ouvrir vous-même.',

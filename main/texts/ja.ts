@@ -98,6 +98,8 @@ export const WORDS: HostWords = {
     pagesOfDocument: 'この文書のページ: {pages}',
     printerRefuses: '「{printer}」は文書を受け付けていません。',
     printerRefusesHelp: 'プリンターを確認するか、別のプリンターを選んでください。',
+    printerWaits: '「{printer}」は「{title}」をまだ印刷していません。',
+    printerWaitsHelp: '文書は待機中です。プリンターの電源や用紙を確認してください。',
     noPrintService: 'このコンピューターの印刷サービスが動作していません。',
     noPrintServiceHelp: 'サービスを開始するかコンピューターを再起動して、もう一度印刷してください。',
     notOpened: 'このコンピューターには、これを開くプログラムがありません。アドレスをコピーしてご自分で開いてください。',

@@ -98,6 +98,8 @@ export const WORDS: HostWords = {
     pagesOfDocument: 'Pagina’s van dit document: {pages}',
     printerRefuses: '‘{printer}’ neemt het document niet aan.',
     printerRefusesHelp: 'Controleer de printer of kies een andere.',
+    printerWaits: '‘{printer}’ heeft ‘{title}’ nog niet afgedrukt.',
+    printerWaitsHelp: 'Het document wacht daar. Controleer de printer: die staat misschien uit of heeft papier nodig.',
     noPrintService: 'De afdrukservice van deze computer is niet actief.',
     noPrintServiceHelp: 'Start de service of de computer opnieuw en druk dan nog een keer af.',
     notOpened: 'Geen programma op deze computer opent dit. U kunt het adres kopiëren en zelf openen.',

@@ -98,6 +98,8 @@ export const WORDS: HostWords = {
     pagesOfDocument: 'Strony tego dokumentu: {pages}',
     printerRefuses: '„{printer}” nie przyjmuje dokumentu.',
     printerRefusesHelp: 'Sprawdź drukarkę lub wybierz inną.',
+    printerWaits: 'Drukarka „{printer}” jeszcze nie wydrukowała dokumentu „{title}”.',
+    printerWaitsHelp: 'Dokument czeka w kolejce. Sprawdź drukarkę: może być wyłączona lub bez papieru.',
     noPrintService: 'Usługa drukowania na tym komputerze nie działa.',
     noPrintServiceHelp: 'Uruchom ją lub uruchom ponownie komputer, a potem wydrukuj jeszcze raz.',
     notOpened: 'Żaden program na tym komputerze tego nie otwiera. Możesz skopiować adres i otworzyć go samodzielnie.',
