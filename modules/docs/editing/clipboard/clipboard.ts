@@ -12,6 +12,7 @@ import { storyAt } from '../../model/stories'
 import { styleNamed } from '../../records/styles'
 import { withMovedComments, withoutComments } from '../comments'
 import { insertPictures } from '../pictures'
+import { freeName } from '../references/targets'
 import { eraseCells } from '../tables'
 import { writtenText } from '../words-in-place'
 import { htmlWithPictures } from '../../../clipboard'
@@ -191,7 +192,13 @@ function cutCells(view: EditorView, event: ClipboardEvent): boolean {
 /** Of one pasted text: its lists become lists of the document, each one time. */
 function pasteTarget({ shown, lists, look, textTwips }: ClipboardOptions, state: EditorState): PasteTarget {
   const made = new Map<string, string>()
+  const bookmarks = new Map<string, string>()
   return {
+    newBookmark(name) {
+      const known = bookmarks.get(name) ?? freeName(state.doc, '_Ref', new Set(bookmarks.values()))
+      bookmarks.set(name, known)
+      return known
+    },
     headingStyle: level => shown.headingStyleIds.get(level),
     tableIndent: look.tableIndent,
     textTwips: textTwips(),

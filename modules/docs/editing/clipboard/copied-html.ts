@@ -10,6 +10,7 @@ import type { ParagraphAttrs } from '../../look/paragraph-look'
 import type { DocsSchema } from '../../model/schema'
 import type { Lists } from '../lists'
 import { noteBodies, noteLink, type CopiedNotes } from './copied-notes'
+import { bookmarkNames, referenceSpan } from './copied-references'
 import type { CopiedText } from './copied-text'
 
 const INNER_LISTS = [undefined, { type: 'a', format: 'lowerLetter' }, { type: 'i', format: 'lowerRoman' }]
@@ -52,7 +53,12 @@ export class CopySerializer extends DOMSerializer {
           const sort = attrs.list && lists.sortOf(attrs.list)
           const isItem = attrs.list && (sort === 'bullet' || (number && sort !== 'legal') || marker === undefined)
           const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
-          const given = { style, 'data-style': styleName, 'data-list': attrs.list && `${attrs.list.numId} ${attrs.list.ilvl}` }
+          const given = {
+            style,
+            'data-style': styleName,
+            'data-list': attrs.list && `${attrs.list.numId} ${attrs.list.ilvl}`,
+            'data-bookmarks': bookmarkNames(node),
+          }
           // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there, and counts on in documents of ours.
           const clause = { ...given, 'data-clause': sort === 'legal' ? attrs.list.ilvl : null }
           if (!isItem)
@@ -60,7 +66,7 @@ export class CopySerializer extends DOMSerializer {
           return [name, { ...given, ...number, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
         },
         kept: node => chartTable(node, shown) ?? nodes.kept!(node),
-        piece: node => noteLink(node, copied()?.notes ?? NO_NOTES) ?? nodes.piece!(node),
+        piece: node => noteLink(node, copied()?.notes ?? NO_NOTES) ?? referenceSpan(node) ?? nodes.piece!(node),
         tab: () => ['span', { style: 'white-space:pre' }, '\t'],
         break: () => ['br'],
       },

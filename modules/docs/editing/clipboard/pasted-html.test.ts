@@ -23,6 +23,7 @@ function pasted(html: string): unknown[] {
     newList: (sort, start = 1, letters) => `${start === 1 ? `new ${sort}` : `${sort} from ${start}`}${letters ? ` in ${letters}` : ''}`,
     headingStyle: level => `Heading${level}`,
     styleNamed: name => styles[name],
+    newBookmark: name => name,
   })
   const doc = EditorParser.fromSchema(schema).parse(element, { preserveWhitespace: 'full' })
   const shown: unknown[] = []
@@ -50,6 +51,7 @@ const PLAIN = {
   newList: (sort: string) => sort,
   headingStyle: () => undefined,
   styleNamed: () => undefined,
+  newBookmark: (name: string) => name,
 }
 
 test.each([

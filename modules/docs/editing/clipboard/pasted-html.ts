@@ -9,9 +9,11 @@ import { TWIPS_PER_PX } from '../../look/lengths'
 import { HIGHLIGHTS } from '../../look/text-css'
 import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
+import type { PieceFields } from '../../records/runs'
 import type { ListLetters, ListSort } from '../lists'
 import type { PastedNumber } from '../notes'
 import { CELL_TEXT, NO_BORDERS, TABLE_BORDERS } from '../tables'
+import { namesOf, pastedReference, referredBookmarks } from './copied-references'
 import { markClauses, type PastedItem } from './pasted-clauses'
 import { takeNotes, type NoteInPage } from './pasted-notes'
 
@@ -26,6 +28,8 @@ export interface PasteTarget {
   textTwips: number
   /** Another document of ours often has the same styles, made of the same template. Its numbers are then those of this document. */
   styleNamed(name: string): OwnStyle | undefined
+  /** The name here of a bookmark that comes with its clause. */
+  newBookmark(name: string): string
 }
 
 export interface OwnStyle {
@@ -42,6 +46,7 @@ interface Place {
   align?: ParagraphFormat['align']
   heading?: number
   own?: OwnStyle
+  bookmarks?: readonly string[]
   isPre?: boolean
   isInTable?: boolean
 }
@@ -73,7 +78,7 @@ export function readableHtml(html: string, target: PasteTarget): string {
   const notes = takeNotes(page)
   const items = markClauses(page)
   const out = page.implementation.createHTMLDocument()
-  new Reader(out, target, { starts, notes, items }).read(page.body, out.body, { format: {} })
+  new Reader(out, target, { starts, notes, items, bookmarks: referredBookmarks(page) }).read(page.body, out.body, { format: {} })
   return out.body.innerHTML
 }
 
@@ -81,6 +86,8 @@ interface FoundInPage {
   starts: ReadonlyMap<HTMLTableCellElement, number>
   notes: ReadonlyMap<Element, NoteInPage>
   items: ReadonlyMap<Element, PastedItem>
+  /** To which something refers. */
+  bookmarks: ReadonlySet<string>
 }
 
 class Reader {
@@ -90,12 +97,14 @@ class Reader {
   readonly #starts: ReadonlyMap<HTMLTableCellElement, number>
   readonly #notes: ReadonlyMap<Element, NoteInPage>
   readonly #items: ReadonlyMap<Element, PastedItem>
+  readonly #bookmarks: ReadonlySet<string>
   #paragraph: HTMLElement | undefined
   /** The last numbered list. */
   #numbers: { numId?: string; next: number; letters: ListLetters | undefined } | undefined
 
-  constructor(out: Document, target: PasteTarget, { starts, notes, items }: FoundInPage) {
+  constructor(out: Document, target: PasteTarget, { starts, notes, items, bookmarks }: FoundInPage) {
     this.#notes = notes
+    this.#bookmarks = bookmarks
     this.#items = items
     this.#out = out
     this.#target = target
@@ -125,6 +134,10 @@ class Reader {
         name === 'UL' ? { sort: 'bullet' as const, ilvl } : { sort: 'ordered' as const, ilvl, ...this.#numbersOf(element, outer) }
       return this.#block(() => this.read(element, to, { ...place, list }))
     }
+    if (this.#bookmarks.has(element.dataset.reference ?? '')) {
+      const bookmark = this.#target.newBookmark(element.dataset.reference!)
+      return this.#piece(pastedReference(element, bookmark), to, place)
+    }
     if (!BLOCKS.test(name)) {
       const tabs = tabsOf(element)
       return tabs ? this.#tabs(tabs, to, place) : this.read(element, to, place)
@@ -138,6 +151,7 @@ class Reader {
     place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
     // Files of other programs often have no style for it.
     if (level && !place.own && !this.#headingStyle(place)) place.format = { bold: true, ...place.format }
+    place.bookmarks = namesOf(element).filter(bookmark => this.#bookmarks.has(bookmark))
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
     if (clause !== undefined) place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(clause) ? Number(clause) : 0, item }
@@ -208,7 +222,7 @@ class Reader {
     return heading === undefined ? undefined : this.#target.headingStyle(heading)
   }
 
-  #open(to: HTMLElement, { list, align, heading, own, isInTable }: Place): HTMLElement {
+  #open(to: HTMLElement, { list, align, heading, own, bookmarks = [], isInTable }: Place): HTMLElement {
     if (this.#paragraph) return this.#paragraph
     const headingStyle = this.#headingStyle({ heading })
     const attrs = {
@@ -219,6 +233,7 @@ class Reader {
         ...(align && align !== 'left' && { align }),
         ...(heading && !own && !headingStyle && { keepNext: true }),
       },
+      ...(bookmarks.length > 0 && { bookmarks: bookmarks.map(name => ({ name: this.#target.newBookmark(name) })) }),
     }
     this.#paragraph = this.#make('p', attrs)
     to.append(this.#paragraph)
@@ -228,13 +243,21 @@ class Reader {
   /** Its text comes with the number, and a note is made of it in the document (see notes.ts). */
   #note(link: HTMLElement, { kind, body }: NoteInPage, to: HTMLElement, place: Place): void {
     const read = this.#make('div')
-    new Reader(this.#out, this.#target, { starts: this.#starts, notes: new Map(), items: this.#items }).read(body, read, { format: {} })
+    new Reader(this.#out, this.#target, { starts: this.#starts, notes: new Map(), items: this.#items, bookmarks: new Set() }).read(
+      body,
+      read,
+      { format: {} },
+    )
     const number = (link.textContent ?? '').replaceAll(/[[\]\s]/g, '')
     const id = `pasted-${Array.from(this.#notes.keys()).indexOf(link) + 1}`
     const fields: PastedNumber = { text: number || '*', noteRef: { kind, id }, pastedNote: Array.from(read.querySelectorAll('p'), runsIn) }
+    this.#piece(fields, to, { ...place, format: { ...place.format, vertAlign: 'superscript' } })
+  }
+
+  #piece(fields: PieceFields, to: HTMLElement, place: Place): void {
     const piece = this.#make('span', { fields })
     piece.className = 'piece'
-    this.#inline(piece, to, { ...place, format: { ...place.format, vertAlign: 'superscript' } })
+    this.#inline(piece, to, place)
   }
 
   #picture(image: HTMLImageElement, to: HTMLElement, place: Place): void {
@@ -243,9 +266,7 @@ class Reader {
     if (!/^data:image\/(?:png|jpeg|gif);base64,/.test(url)) return
     const { widthPx, heightPx } = this.#onPage(...sizePx(image))
     if (place.isInTable || image.closest(PARAGRAPHS)?.textContent?.trim()) {
-      const piece = this.#make('span', { fields: linePicture(url, widthPx, heightPx) })
-      piece.className = 'piece'
-      return this.#inline(piece, to, { ...place, format: {} })
+      return this.#piece(linePicture(url, widthPx, heightPx), to, { ...place, format: {} })
     }
     this.#block(() => to.append(this.#make('figure', { url, widthPx, heightPx })))
   }

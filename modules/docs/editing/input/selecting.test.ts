@@ -118,26 +118,60 @@ test('two clicks on a reference select it, and nothing beside it', async () => {
   })
 })
 
+/** All but the last paragraph, as the clipboard gets it. */
+const copyAbove = (page: Page): Promise<string> =>
+  page.evaluate(() => {
+    // An empty page has none.
+    Object.assign(crypto, { randomUUID: () => 'a-b-c-d-e' })
+    const { view } = globalThis.shown
+    const { tr, doc, selection } = view.state
+    const text = selection.constructor as unknown as { create(doc: unknown, from: number, to: number): never }
+    view.dispatch(tr.setSelection(text.create(doc, 1, doc.content.size - doc.lastChild!.nodeSize + 1)))
+    return view.serializeForClipboard(view.state.selection.content()).dom.innerHTML
+  })
+
+const paste = (page: Page, html: string): Promise<string[]> =>
+  page.evaluate(copied => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', copied)
+    globalThis.shown.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    const { doc } = globalThis.shown.view.state
+    return doc.children.map(node => node.textBetween(0, node.content.size, '', piece => piece.attrs.fields?.text ?? ''))
+  }, html)
+
 test('clauses of another document are put in above the heading at whose start they are pasted', async () => {
   await inDocsPage(async page => {
     await show(page, p('Rent') + p('The rent is due.') + p('Next'))
-    const html = await page.evaluate(() => {
-      // An empty page has none.
-      Object.assign(crypto, { randomUUID: () => 'a-b-c-d-e' })
-      const { view } = globalThis.shown
-      const { tr, doc, selection } = view.state
-      const text = selection.constructor as unknown as { create(doc: unknown, from: number, to: number): never }
-      view.dispatch(tr.setSelection(text.create(doc, 1, doc.content.size - doc.lastChild!.nodeSize + 1)))
-      return view.serializeForClipboard(view.state.selection.content()).dom.innerHTML
-    })
+    const html = await copyAbove(page)
     await show(page, p('Final terms', '<w:outlineLvl w:val="0"/>'))
-    const texts = await page.evaluate(copied => {
-      const clipboardData = new DataTransfer()
-      clipboardData.setData('text/html', copied)
-      globalThis.shown.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-      return globalThis.shown.view.state.doc.children.map(node => node.textContent)
-    }, html)
-    expect(texts).toEqual(['Rent', 'The rent is due.', 'Final terms'])
+    expect(await paste(page, html)).toEqual(['Rent', 'The rent is due.', 'Final terms'])
+  })
+})
+
+test('references between the clauses of another document follow the numbers that these get', async () => {
+  const field = (name: string, text: string): string =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> REF ${name} \\r \\h </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>${text}</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`
+  const marked = (name: string, text: string): string =>
+    `<w:bookmarkStart w:id="1" w:name="${name}"/><w:r><w:t>${text}</w:t></w:r><w:bookmarkEnd w:id="1"/>`
+  await inDocsPage(async page => {
+    const clauses = async (...texts: string[]): Promise<void> => {
+      await show(page, texts.map(text => `<w:p>${text}</w:p>`).join('') + p('End'))
+      await page.evaluate(() => {
+        const { view, lists } = globalThis.shown
+        const numId = lists.make('legal')
+        const { tr, doc } = view.state
+        doc.forEach((node, at) => {
+          if (node !== doc.lastChild) tr.setNodeAttribute(at, 'list', { numId, ilvl: 0 })
+        })
+        view.dispatch(tr)
+      })
+    }
+    await clauses(marked('_Ref1', 'Rent'), `<w:r><w:t xml:space="preserve">See </w:t></w:r>${field('_Ref1', '1')}${field('_Ref9', '7')}`)
+    const html = await copyAbove(page)
+    await clauses(marked('_Ref1', 'Parties'), `<w:r><w:t xml:space="preserve">As in </w:t></w:r>${field('_Ref1', '1')}`)
+    await page.locator('.text p').last().click()
+    await page.keyboard.press('Home')
+    expect(await paste(page, html)).toEqual(['Parties', 'As in 1', 'Rent', 'See 37', 'End'])
   })
 })
 
