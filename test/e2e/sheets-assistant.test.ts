@@ -261,6 +261,7 @@ test('cells that are named or filled wrongly change nothing, and the model hears
     [{ cells: 'F2', rows: [['23%']] }, '{"F2":"23%"}'],
     [{ cells: 'X1:Z1', rows: [['Name', 'Ana', '']] }, 'Y1 is merged into X1:Y1, of which only X1 is seen. The cell beside it is Z1'],
     [{ cells: 'Rates!X10', rows: [['Sim']] }, 'X10 only takes one of these: "Yes", "No". Nothing was written'],
+    [{ cells: 'Rates!X10', rows: [['Yes']] }, '{"X10":"Yes"}'],
     [{ cells: 'F2', rows: [['0.24']] }, 'F2 shows percentages. Write "24%"'],
   ]
   const toolCalls = cases.map(([input], at) => ({ id: `wrong${at}`, name: 'write_cells', input }))
@@ -272,7 +273,7 @@ test('cells that are named or filled wrongly change nothing, and the model hears
   expect(messages[0]!.content).toContain('\nMerged cells, where forms have their fields: X1:Y1\n')
   const told = messages.flatMap(({ role, content }) => (role === 'tool' ? content : [])).slice(-cases.length)
   for (const [at, [input, expected]] of cases.entries()) expect(told[at], JSON.stringify(input)).toContain(expected)
-  await page.getByText('Changed: Rates!F1, Rates!F2', { exact: true }).waitFor()
+  await page.getByText('Changed: Rates!F1, Rates!F2, Rates!X10', { exact: true }).waitFor()
 })
 
 test('a table grows by what is written below it; it keeps its columns, and the model hears so before it writes into one', async () => {

@@ -420,7 +420,8 @@ async function refuseOthers(
       const rule = field && !field.startsWith('=') ? validationAt(onSheet, place) : undefined
       if (rule?.ruleType !== 'list' || !rule.showErrorMessage || (rule.errorStyle ?? 'stop') !== 'stop') continue
       const choices = await allowedValues(onSheet, rule, place)
-      if (isAmong(onSheet, choices, field)) continue
+      // An apostrophe only says that it is a text.
+      if (isAmong(onSheet, choices, field.replace(/^'/, ''))) continue
       const told = choices.slice(0, MOST_CHOICES).map(choice => JSON.stringify(choice))
       throw new Error(`${toA1Address(place.row, place.column)} only takes one of these: ${told.join(', ')}. Nothing was written`)
     }
