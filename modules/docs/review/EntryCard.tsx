@@ -96,7 +96,14 @@ function CommentCard({ desk: { editor, actions }, entry: { comment, answers } }:
       {[comment, ...answers].map(words)}
       {canComment && (
         <>
-          <CommentField label={t('reply')} onSend={text => actions.run(answerComment(comment.id, text, editor.comments))} />
+          <CommentField
+            label={t('reply')}
+            subject={comment.id}
+            onSend={text => {
+              const isThere = commentsOf(editor.view.state.doc, editor.shown.comments).some(({ id }) => id === comment.id)
+              if (isThere) actions.run(answerComment(comment.id, text, editor.comments))
+            }}
+          />
           <div className="comment-actions">
             <Button size="small" onClick={() => editor.run(resolveComment(comment.id, !comment.done, editor.comments))}>
               {comment.done ? <RotateCcw /> : <Check />}

@@ -1,10 +1,10 @@
 // Where a comment or an answer is written. Ctrl+Enter sends it, Escape gives it up.
 
-import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useLayoutEffect, useRef, type KeyboardEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, TextArea } from '../../../page/ui'
 import { EDITOR_STRINGS } from '../strings'
-import { useDraft } from './drafts'
+import { useDraft, type SendComment } from './drafts'
 import './comment-field.css'
 
 export interface CommentFieldProps {
@@ -12,25 +12,21 @@ export interface CommentFieldProps {
   label: string
   /** No answer: it has the keys, and its button from the start. */
   isFirst?: boolean
-  /** False when it was not taken: then it stays in the field. */
-  onSend: (text: string) => boolean | void | Promise<boolean>
+  /** What the comment is about, by a name that nothing else has: the words wait there while the user looks elsewhere. */
+  subject?: string
+  /** May be called when the field is gone. */
+  onSend: SendComment
   onCancel?: () => void
 }
 
-export function CommentField({ label, isFirst = false, onSend, onCancel }: CommentFieldProps) {
+export function CommentField({ label, isFirst = false, subject, onSend, onCancel }: CommentFieldProps) {
   const t = useStrings(EDITOR_STRINGS)
-  const [text, setText] = useState('')
+  const { text, write, send } = useDraft(subject, onSend)
   const field = useRef<HTMLTextAreaElement>(null)
   // The field's owner may still have to give it its place.
   useLayoutEffect(() => {
     if (isFirst) field.current?.focus({ preventScroll: true })
   }, [isFirst])
-  const send = async (): Promise<boolean> => {
-    if (!text.trim() || (await onSend(text.trim())) === false) return false
-    setText(known => (known === text ? '' : known))
-    return true
-  }
-  useDraft({ isBegun: () => text.trim() !== '', send })
   const onKeyDown = (event: KeyboardEvent): void => {
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) void send()
     else if (event.key === 'Escape' && onCancel) onCancel()
@@ -47,7 +43,7 @@ export function CommentField({ label, isFirst = false, onSend, onCancel }: Comme
         aria-label={label}
         placeholder={label}
         value={text}
-        onChange={event => setText(event.target.value)}
+        onChange={event => write(event.target.value)}
         onKeyDown={onKeyDown}
       />
       {(isFirst || text) && (

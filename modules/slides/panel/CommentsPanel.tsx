@@ -44,7 +44,11 @@ export function CommentsPanel({ desk: { editor }, onClose }: { desk: SlidesDesk;
         <CommentField
           label={t('comment')}
           isFirst
-          onSend={async text => (await editor.edit([{ op: 'addComment', target: { slide }, text }])).applied}
+          subject={slide}
+          onSend={async text => {
+            const isGone = editor.snapshot.deck.slides.every(({ id }) => id !== slide)
+            return isGone || (await editor.edit([{ op: 'addComment', target: { slide }, text }])).applied
+          }}
         />
       </div>
     </SidePanel>
