@@ -109,7 +109,7 @@ export { addTable, buildTableGridXml, type TableCellSpec, type TableGridBorder, 
 export { TABLE_STYLE_PRESETS, type TableStylePreset } from './tables/table-presets'
 export { bringTableStyles, ensureTableStyle, tableStylesOf } from './tables/style-list'
 export { CELL_ORDER, editTableStyle, type TableStyleEdit } from './tables/table-styles'
-export { defaultTextStyle, sizesOf, withStatedStyle } from './text/default-style'
+export { defaultTextStyle, withStatedStyle, type Stated } from './text/default-style'
 export { withLevelStyles } from './text/level-styles'
 export { withScaledLetters } from './text/scaled-letters'
 export { BODY_ORDER, patchBodyPrAutofit, patchTextBody, patchTextElementXml } from './text/text-body'

@@ -17,13 +17,14 @@ import {
 } from '../../../office-graphics/markup'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { relationshipKind, relativeTarget, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
-import type { Offset, OpenedDeck, PackageArchive, Slide, SlideElement } from '../../model'
+import { PRESENTATION_PATH, type Offset, type OpenedDeck, type PackageArchive, type Slide, type SlideElement } from '../../model'
 import {
   addNumberedPart,
   addRelationship,
   appendRawElements,
   bringTableStyles,
   collectPart,
+  defaultTextStyle,
   editShapePart,
   editShapeProperty,
   hasOwnPlace,
@@ -35,6 +36,7 @@ import {
   patchedElementXml,
   pictureXml,
   tableStylesOf,
+  withStatedStyle,
   withoutLinks,
   type PartBundle,
 } from '../../writer'
@@ -47,6 +49,8 @@ export interface ElementClipboardItem extends Partial<PartBundle> {
   rels: ClipboardRelationship[]
   /** What the styles of its tables look like. */
   tableStyles?: string[]
+  /** Of the presentation that the element comes from, whose texts look so where they say nothing else. */
+  defaultTextStyle?: string
   /** The id of the package that the element comes from. */
   deckId?: string
 }
@@ -95,7 +99,15 @@ export function copyElementData({ archive }: OpenedDeck, slide: Slide, element: 
   }
   const tableStyles = tableStylesOf(archive, xml)
   const hasParts = Object.keys(bundle.parts).length > 0
-  return { xml, rels, deckId: archive.id, ...(tableStyles.length > 0 && { tableStyles }), ...(hasParts && bundle) }
+  const textStyle = defaultTextStyle(archive.readText(PRESENTATION_PATH) ?? '')
+  return {
+    xml,
+    rels,
+    deckId: archive.id,
+    ...(textStyle && { defaultTextStyle: textStyle }),
+    ...(tableStyles.length > 0 && { tableStyles }),
+    ...(hasParts && bundle),
+  }
 }
 
 /** Embedded objects have a form for older programs, which looks for its picture in a drawing that stays with the slide. */
@@ -142,10 +154,12 @@ export function pasteElements(
       .toReversed()
       .map(({ old, id }) => [old, id]),
   )
+  const ownStyle = defaultTextStyle(opened.archive.readText(PRESENTATION_PATH) ?? '')
   const xmls = items.map((item, index) => {
+    const { xml, defaultTextStyle: style = ownStyle } = item
     bringTableStyles(opened.archive, item.xml, item.tableStyles)
     const ids = { relIds: relate(opened.archive, slide.path, item, landed), shapeIds: shapeIds[index]!.map(({ id }) => id), glued }
-    return moved(withNewIds(item.xml, ids), dx, dy)
+    return moved(withNewIds(style === ownStyle ? xml : withStatedStyle(xml, style, 'places'), ids), dx, dy)
   })
   return appendRawElements(opened, slideIndex, xmls)
 }

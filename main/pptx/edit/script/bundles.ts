@@ -15,7 +15,7 @@ export function isSlideBundle(value: unknown): value is SlideBundle {
   const { rels, slideSize, defaultTextStyle, chain, deckId, path, tableStyles, notes, comments } = value
   const hasChain = chain === undefined || (isFields(chain) && holdsParts(chain) && isText(chain.layoutPath) && isText(chain.masterPath))
   const isWhole = isList(rels, isRelationship) && holdsParts(value) && isPageSize(slideSize) && isText(deckId) && isText(path)
-  const hasStyles = holdsStyles(tableStyles) && (defaultTextStyle === undefined || isElementXml(defaultTextStyle, 'p:defaultTextStyle'))
+  const hasStyles = holdsStyles(tableStyles) && isTextStyle(defaultTextStyle)
   const hasNotes = notes === undefined || typeof notes === 'string'
   return isWhole && hasChain && hasStyles && hasNotes && (comments === undefined || areComments(comments))
 }
@@ -23,7 +23,8 @@ export function isSlideBundle(value: unknown): value is SlideBundle {
 export function isClipboardItem(value: unknown): value is ElementClipboardItem {
   if (!isFields(value) || !isElementXml(value.xml, ...SHAPE_TAGS)) return false
   const isOwn = (rel: unknown): boolean => isFields(rel) && isText(rel.rid) && isRelationship({ ...rel, id: rel.rid })
-  return isList(value.rels, isOwn) && (value.parts === undefined || holdsParts(value)) && holdsStyles(value.tableStyles)
+  const hasStyles = holdsStyles(value.tableStyles) && isTextStyle(value.defaultTextStyle)
+  return isList(value.rels, isOwn) && (value.parts === undefined || holdsParts(value)) && hasStyles
 }
 
 function areComments(value: unknown): boolean {
@@ -39,6 +40,10 @@ function areComments(value: unknown): boolean {
 
 function holdsStyles(value: unknown): boolean {
   return value === undefined || isList(value, style => isElementXml(style, 'a:tblStyle'))
+}
+
+function isTextStyle(value: unknown): boolean {
+  return value === undefined || isElementXml(value, 'p:defaultTextStyle')
 }
 
 function isRelationship(rel: unknown): boolean {

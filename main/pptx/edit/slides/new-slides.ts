@@ -24,7 +24,6 @@ import {
   returnBelongings,
   setSections,
   setSlideNotes,
-  sizesOf,
   sourcePlace,
   type SlideBundle,
 } from '../../writer'
@@ -149,7 +148,8 @@ function insertBundle(
   const isSameStyle = style === defaultTextStyle(archive.readText(PRESENTATION_PATH) ?? '')
   if (!slide || (isSameStyle && size.cx === deck.size.cx && size.cy === deck.size.cy)) return slide
   const newParts = partPaths().filter(part => !known.includes(part))
-  return fitPastedSlide(opened, slide, { size, textStyle: keepsLook && !isSameStyle ? style : sizesOf(style) }, newParts)
+  const stated = isSameStyle ? 'sizes' : keepsLook ? 'look' : 'places'
+  return fitPastedSlide(opened, slide, { size, textStyle: style, stated }, newParts)
 }
 
 function insertSlide(opened: OpenedDeck, index: number, path: string): Slide | null {

@@ -6,10 +6,10 @@ import {
   defaultTextStyle,
   isBackgroundLikeElement,
   patchSlideXml,
-  sizesOf,
   withScaledLetters,
   withStatedStyle,
   writeFitted,
+  type Stated,
 } from '../../writer'
 import { stretchDiagram } from '../elements/diagrams'
 import { resizeTable } from '../tables/sizes'
@@ -30,7 +30,7 @@ export function setSlideSize(opened: OpenedDeck, width: number, height: number):
     editFirst(presentation, 'p:sldSz', size => setAttrs(size, { cx, cy, type: null })),
   )
   deck.size = { cx, cy }
-  const source = { size: from, textStyle: sizesOf(defaultTextStyle(presentation)) }
+  const source = { size: from, textStyle: defaultTextStyle(presentation), stated: 'sizes' as const }
   for (const slide of deck.slides) stretch(opened, slide, from)
   // Layouts before their masters, from which they may have their places.
   for (const { partPath } of listMasterParts(archive).toReversed()) fitPart(opened, partPath, source)
@@ -41,8 +41,9 @@ export function setSlideSize(opened: OpenedDeck, width: number, height: number):
 /** What a slide was made for. */
 interface Source {
   size: SlideSize
-  /** What texts have to state of themselves that are no placeholders. */
+  /** Of the presentation. Texts that are no placeholders have to state some of it themselves. */
   textStyle: string
+  stated: Stated
 }
 
 /**
@@ -70,9 +71,9 @@ function fitLetters(opened: OpenedDeck, index: number, source: Source): Slide {
   return (deck.slides[index] = parseSlideFromArchive(archive, slide.path)!)
 }
 
-function withFittedLetters({ deck }: OpenedDeck, slide: Slide, { size, textStyle }: Source): string {
+function withFittedLetters({ deck }: OpenedDeck, slide: Slide, { size, textStyle, stated }: Source): string {
   const factor = Math.min(deck.size.cx / size.cx, deck.size.cy / size.cy)
-  return withScaledLetters(withStatedStyle(patchSlideXml(slide), textStyle), factor)
+  return withScaledLetters(withStatedStyle(patchSlideXml(slide), textStyle, stated), factor)
 }
 
 /** `from` is the size of the page for which the slide was made. */

@@ -540,17 +540,17 @@ test('a slide whose place is no number is not pasted: it would be the first one 
 })
 
 test('texts that no layout knows look as the presentation wants it that they come from', async () => {
-  const presentation = async (defaults: string): Promise<OpenedDeck> => {
+  const presentation = async (defaults: string, side: string): Promise<OpenedDeck> => {
     const opened = await openPptx(await pptxBytes({ slides: [text('a') + shapeXml({ id: 3, style: FONT, text: WORD })] }))
     const path = 'ppt/presentation.xml'
-    const styled = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr ${defaults}</a:defRPr></a:lvl1pPr></p:defaultTextStyle></p:presentation>`
+    const styled = `<p:defaultTextStyle><a:lvl1pPr${side}><a:defRPr ${defaults}</a:defRPr></a:lvl1pPr></p:defaultTextStyle></p:presentation>`
     opened.archive.writeText(path, opened.archive.readText(path)!.replace('</p:presentation>', styled))
     return openPptx(await savePptx(opened))
   }
   const FONT = '<a:fontRef idx="minor"><a:srgbClr val="FF0000"/></a:fontRef>'
   const WORD = '<a:p><a:r><a:t>b</a:t></a:r></a:p>'
   const fill = (colour: string): string => `<a:solidFill><a:srgbClr val="${colour}"/></a:solidFill>`
-  const bundle = copySlide(await presentation(`sz="1400" i="1">${fill('00FF00')}`), 0)
+  const bundle = copySlide(await presentation(`sz="1400" i="1">${fill('00FF00')}`, ''), 0)
   for (const [mode, expected] of [
     [
       'source',
@@ -567,10 +567,26 @@ test('texts that no layout knows look as the presentation wants it that they com
       ],
     ],
   ] as const) {
-    const { opened } = await editDeck(await presentation(`sz="2000">${fill('0000FF')}`), { op: 'pasteSlide', afterIndex: 0, bundle, mode })
+    const { opened } = await editDeck(await presentation(`sz="2000">${fill('0000FF')}`, ' algn="ctr"'), {
+      op: 'pasteSlide',
+      afterIndex: 0,
+      bundle,
+      mode,
+    })
     const runs = opened.deck.slides[1]!.elements.flatMap(el => ('text' in el ? (el.text?.paragraphs[0]?.runs ?? []) : []))
     expect(runs.map(({ fontSize, italic, color }) => [fontSize, italic, color])).toEqual(expected)
+    // In their boxes they stand where they stood.
+    const sides = opened.deck.slides.map(({ elements }) => elements.map(el => 'text' in el && el.text?.paragraphs[0]?.align))
+    expect(sides).toEqual([Array(2).fill('center'), Array(2).fill('left')])
   }
+  const source = await presentation('sz="1400">', ' algn="r"')
+  const items = source.deck.slides[0]!.elements.map(el => copyElementData(source, source.deck.slides[0]!, el))
+  const { opened } = await editDeck(await presentation('sz="2000">', ''), { op: 'pasteElements', ...at(0), items, dx: 0, dy: 0 })
+  const texts = opened.deck.slides[0]!.elements.map(el => 'text' in el && el.text?.paragraphs[0])
+  expect(texts.map(one => one && [one.align, one.runs[0]?.fontSize])).toEqual([
+    ...Array(2).fill([undefined, 20]),
+    ...Array(2).fill(['right', 14]),
+  ])
 })
 
 test('a theme reaches every slide, also those that had no background', async () => {

@@ -11,6 +11,7 @@ import {
   hasTag,
   intAttr,
   rawAttrs,
+  readAttr,
   setAttrs,
   startTagOf,
   type MarkupElement,
@@ -28,37 +29,40 @@ export function defaultTextStyle(presentationXml: string): string {
   return firstElement(presentationXml, 'p:defaultTextStyle') ?? ''
 }
 
-/** The same with nothing but its sizes. */
-export function sizesOf(style: string): string {
-  const levels = LEVELS.map(level => element(level, {}, element('a:defRPr', { sz: sizeOf(levelOf(style, level)) })))
-  return element('p:defaultTextStyle', {}, levels.join(''))
-}
+/** What texts have to tell of themselves: how large they are, on which side of their box they stand too, or all that the style says. */
+export type Stated = 'sizes' | 'places' | 'look'
 
-/** In the XML of a slide, layout or master. Styles of tables and shapes come before all of it but the sizes. */
-export function withStatedStyle(xml: string, style: string): string {
+/** In the XML of a slide, layout or master. Styles of tables and shapes come before the look. */
+export function withStatedStyle(xml: string, style: string, stated: Stated): string {
   const finder = new ElementFinder(xml)
-  const sizes = sizesOf(style)
-  const statedIn = ({ contentFrom, contentTo }: MarkupElement, name: string, stated: string): Splice[] => {
+  const besideStyle = stated === 'look' ? 'places' : stated
+  const statedIn = ({ contentFrom, contentTo }: MarkupElement, name: string, what: Stated): Splice[] => {
     const body = finder.next(name, contentFrom, contentTo)
-    return body ? [{ from: body.from, to: body.to, insert: withLevels(xml.slice(body.from, body.to), stated) }] : []
+    return body ? [{ from: body.from, to: body.to, insert: withLevels(xml.slice(body.from, body.to), style, what) }] : []
   }
   const shapes = Array.from(finder.all('p:sp')).flatMap(shape => {
     const text = xml.slice(shape.from, shape.to)
-    return hasTag(text, 'p:ph') ? [] : statedIn(shape, 'p:txBody', hasTag(text, 'p:style') ? sizes : style)
+    return hasTag(text, 'p:ph') ? [] : statedIn(shape, 'p:txBody', hasTag(text, 'p:style') ? besideStyle : stated)
   })
-  const cells = Array.from(finder.all('a:tc')).flatMap(cell => statedIn(cell, 'a:txBody', sizes))
+  const cells = Array.from(finder.all('a:tc')).flatMap(cell => statedIn(cell, 'a:txBody', besideStyle))
   return applySplices(xml, [...shapes, ...cells])
 }
 
 /** Those that the text uses. */
-function withLevels(body: string, style: string): string {
+function withLevels(body: string, style: string, stated: Stated): string {
   const levels = new Set(elementsOf(body, 'a:p').map(paragraph => LEVELS[intAttr(firstTag(paragraph, 'a:pPr'), 'lvl') ?? 0] ?? LEVELS[0]!))
   return editChild(body, BODY_ORDER, 'a:lstStyle', (styles = '<a:lstStyle/>') =>
     [...levels].reduce(
-      (edited, level) => editChild(edited, STYLE_ORDER, level, (own = `<${level}/>`) => withLevel(own, levelOf(style, level))),
+      (edited, level) =>
+        editChild(edited, STYLE_ORDER, level, (own = `<${level}/>`) => withLevel(own, statedLevel(levelOf(style, level), stated))),
       styles,
     ),
   )
+}
+
+function statedLevel(style: string, stated: Stated): string {
+  const algn = stated === 'sizes' ? undefined : (readAttr(startTagOf(style), 'algn') ?? 'l')
+  return stated === 'look' ? setAttrs(style, { algn }) : element('a:lvl1pPr', { algn }, element('a:defRPr', { sz: sizeOf(style) }))
 }
 
 function withLevel(own: string, style: string): string {
