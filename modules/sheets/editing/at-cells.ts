@@ -2,12 +2,11 @@
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
-import { linkNow } from '../formula/links'
 import type { CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Note } from '../model/features/notes'
 import { contains } from '../model/selection'
-import type { Place } from '../model/steps'
+import { linkNow, type Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 
 export type Links = ReadonlyMap<string, string>
@@ -23,9 +22,10 @@ export function linksIn(book: Book, sheet: Sheet, area: CellArea): Links {
     const place = { row: sheet.rows.placeOf(row) ?? -1, column: sheet.columns.placeOf(column) ?? -1 }
     return contains(area, place) ? place : undefined
   }
+  const { steps } = book.workbook
   const inFile = book.fileSheet(sheet)
   for (const { range, target } of inFile?.hyperlinks.toReversed() ?? []) {
-    const link = linkNow(book, sheet, target)
+    const link = linkNow({ target, steps: 0 }, steps, sheet.id)
     for (let row = range.startRow; row <= Math.min(range.endRow, inFile!.record.rowCount); row++) {
       for (let column = range.startColumn; column <= Math.min(range.endColumn, inFile!.record.columnCount); column++) {
         const place = placeOf(row, column)
@@ -35,7 +35,7 @@ export function linksIn(book: Book, sheet: Sheet, area: CellArea): Links {
   }
   for (const { row, column, value } of sheet.cells) {
     const place = value.link === undefined ? undefined : placeOf(row, column)
-    if (place && value.link) links.set(placeKey(place), value.link)
+    if (place && value.link) links.set(placeKey(place), linkNow(value.link, steps, sheet.id))
     else if (place) links.delete(placeKey(place))
   }
   return links

@@ -211,6 +211,8 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
     ['=SOMA(Caso[[#cabeçalhos];[Dias]];Caso[#Totais])', '=SUM(Caso[[#Headers];[Dias]],Caso[#Totals])'],
     ['=SUBSTITUIR(A1;"a";"b")&SUBSTITUIR(A1;2;1;B1)', '=SUBSTITUTE(A1,"a","b")&REPLACE(A1,2,1,B1)'],
     ['=PRI.MAIÚSCULA(A1)&VP(0,1;2;3)', '=PROPER(A1)&PV(0.1,2,3)'],
+    // As many in Portugal still write.
+    ['=FRACÇÃOANO(A1;B1)*EXACTO(A1;B1)', '=YEARFRAC(A1,B1)*EXACT(A1,B1)'],
   ] as const)
     expect(englishWriting(typed, ',')).toBe(english)
   for (const [english, shown] of [

@@ -4,7 +4,7 @@ import type { WorkbookStyleEdit } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
 import { themeColors } from '../book/theme'
 import { formulaTokens } from './tokens'
-import { formulaNow, type Place } from '../model/steps'
+import { linkNow, type Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
 import { contains } from '../model/selection'
 
@@ -17,14 +17,10 @@ const FILE_NAME =
 export function linkAt(book: Book, sheet: Sheet, { row, column }: Place): string | undefined {
   const place = { row: sheet.rows.idAt(row), column: sheet.columns.idAt(column) }
   const changed = sheet.cells.get(place.row, place.column)?.link
-  if (changed !== undefined) return changed ?? undefined
+  const { steps } = book.workbook
+  if (changed !== undefined) return changed ? linkNow(changed, steps, sheet.id) : undefined
   const inFile = book.fileSheet(sheet)?.hyperlinks.find(({ range }) => contains(range, place))
-  return inFile && linkNow(book, sheet, inFile.target)
-}
-
-/** The file's link by now: cells of this workbook may have moved, and sheets been renamed. */
-export function linkNow({ workbook }: Book, { id }: Sheet, target: string): string {
-  return target.startsWith('#') ? `#${formulaNow({ text: target.slice(1), steps: 0 }, workbook.steps, id)}` : target
+  return inFile && linkNow({ target: inFile.target, steps: 0 }, steps, sheet.id)
 }
 
 /** Where a formula leads, as a formula of its own: the first argument of its HYPERLINK, which may stand inside of others. */

@@ -83,13 +83,16 @@ test('cells, formulas, notes and merged cells follow rows that are inserted abov
   })
 })
 
-test('what was entered in rows that are gone is not saved, and formulas follow moves and new names', () => {
+test('what was entered in rows that are gone is not saved, and formulas and links follow moves and new names', () => {
   let workbook = editCells(OPENED, '1', [value(2, 0, 'gone'), value(5, 0, 'moved'), formula(0, 0, 'A6+Sums!B1', OPENED)])
+  workbook = editCells(workbook, '2', [{ row: 0, column: 0, link: '#Data!A6' }])
+  workbook = editCells(workbook, '2', [{ row: 1, column: 0, link: '#Sums!A6' }])
   workbook = renameSheet(moveRows(removeLines(workbook, '1', 'rows', 2, 1), '1', 4, 1, 1), '2', "Ana's")
   expect(sent(workbook).edits).toEqual([
     { sheetId: '1', row: 1, column: 0, writeValue: true, value: 'moved' },
     { sheetId: '1', row: 0, column: 0, writeValue: true, value: null, formula: "A2+'Ana''s'!B1" },
   ])
+  expect(sent(workbook).hyperlinkEdits?.map(({ target }) => target)).toEqual(['#Data!A2', "#'Ana''s'!A6"])
   expect(formulaNow({ text: 'Data!A6', steps: 0 }, workbook.steps, '2')).toBe('Data!A2')
 })
 

@@ -14,7 +14,7 @@ import type { ShiftingOp } from '../../../main/xlsx/package'
 import { placedLooks, type Lines } from './edits/lines'
 import { BLANK_SHEET, type FileSheet } from './feature'
 import { FEATURE_NAMES, featureOf } from './features'
-import { followerOf, formulaForSave } from './steps'
+import { followerOf, formulaForSave, linkNow } from './steps'
 import { copyIdOf, type LineLook, type Sheet, type Workbook } from './workbook'
 
 export interface FileWorkbook {
@@ -142,7 +142,7 @@ function addCells(request: WorkbookSaveRequest, { id, rows, columns, cells }: Sh
     const [row, column] = [rows.placeOf(rowId), columns.placeOf(columnId)]
     if (row === undefined || column === undefined) continue
     const { content, style, isStyleReset, link } = change
-    if (link !== undefined) request.hyperlinkEdits.push({ sheetId: id, row, column, target: link })
+    if (link !== undefined) request.hyperlinkEdits.push({ sheetId: id, row, column, target: link && linkNow(link, steps, id) })
     if (!content && !style && !isStyleReset) continue
     const edit: WorkbookCellEdit = { sheetId: id, row, column, writeValue: content !== undefined, value: content?.value ?? null }
     if (content?.formula) edit.formula = formulaForSave(content.formula, steps, id)

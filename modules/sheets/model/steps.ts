@@ -96,6 +96,11 @@ export function formulaNow({ text, steps: from }: FormulaText, steps: readonly S
   return from === steps.length ? text : steps.slice(from).reduce((old, step) => followStep(old, step, sheetId), text)
 }
 
+/** Where a link leads by now: cells of this workbook may have moved, and sheets been renamed. */
+export function linkNow({ target, steps: from }: { target: string; steps: number }, steps: readonly Step[], sheetId: string): string {
+  return target.startsWith('#') ? `#${formulaNow({ text: target.slice(1), steps: from }, steps, sheetId)}` : target
+}
+
 /**
  * The same for a save, which gives the columns of the file's own tables their new names when all else is written: the old ones may by then be
  * those of others.

@@ -55,7 +55,13 @@ export interface CellChange {
   /** `style` counts from the default format. */
   isStyleReset?: true
   /** A new link; null takes the old one away. */
-  link?: string | null
+  link?: CellLink | null
+}
+
+/** To a page, or with "#" to cells of this workbook, which it names as they were called after so many steps. */
+export interface CellLink {
+  target: string
+  steps: number
 }
 
 export interface CellContent {

@@ -17,7 +17,7 @@ export interface CellEdit {
 
 export function editCells(workbook: Workbook, sheetId: string, edits: Iterable<CellEdit>): Workbook {
   const { cells, rows, columns } = sheetOf(workbook, sheetId)
-  const merged = changeMerger()
+  const merged = changeMerger(workbook.steps.length)
   const changes = function* (): Generator<PlacedValue<CellChange>> {
     for (const edit of edits) {
       const [row, column] = [rows.idAt(edit.row), columns.idAt(edit.column)]
@@ -28,7 +28,7 @@ export function editCells(workbook: Workbook, sheetId: string, edits: Iterable<C
 }
 
 /** Thousands of cells that get the same format share one record. */
-function changeMerger(): (old: CellChange | undefined, edit: CellEdit) => CellChange {
+function changeMerger(steps: number): (old: CellChange | undefined, edit: CellEdit) => CellChange {
   const styles = new Map<WorkbookStyleEdit | undefined, Map<WorkbookStyleEdit, WorkbookStyleEdit>>()
   const mergedStyle = (old: WorkbookStyleEdit | undefined, style: WorkbookStyleEdit): WorkbookStyleEdit => {
     const known = styles.get(old) ?? new Map<WorkbookStyleEdit, WorkbookStyleEdit>()
@@ -37,14 +37,15 @@ function changeMerger(): (old: CellChange | undefined, edit: CellEdit) => CellCh
     known.set(style, merged)
     return merged
   }
-  return (old = {}, { content = old.content, style, isStyleReset, link = old.link }) => {
+  return (old = {}, { content = old.content, style, isStyleReset, link }) => {
     const before = isStyleReset ? undefined : old.style
     const after = style ? mergedStyle(before, style) : before
     const change: CellChange = {}
     if (content) change.content = content
     if (isStyleReset || old.isStyleReset) change.isStyleReset = true
     if (after) change.style = after
-    if (link !== undefined) change.link = link
+    const linked = link ? { target: link, steps } : link === null ? null : old.link
+    if (linked !== undefined) change.link = linked
     return change
   }
 }
