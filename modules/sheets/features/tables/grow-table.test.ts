@@ -121,3 +121,16 @@ test('rows that are pasted below a table or filled over its end belong to it, ho
   expect(areaOfTable(typed)).toBe('A1:C6')
   expect(await formulasOf(typed)).toContain('B6*100')
 })
+
+test('a date that comes below those of a table looks as they do', async () => {
+  const editor = await openSheetsEditor(
+    desk,
+    desk.file('days.xlsx', await buildXlsx({ sheets: { Fees: `<sheetData>${ROWS.join('')}</sheetData>` } })),
+  )
+  const day = (row: number, numberFormat: string) => ({ row, column: 1, content: { value: 46_000 + row }, style: { numberFormat } })
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [day(1, 'dd/mm/yyyy'), day(2, 'dd/mm/yyyy')]))
+  await addTable(editor, { area: TABLE, name: 'Work', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [day(3, 'm/d/yyyy')]))
+  await growTableOver(editor, parseA1Area('B4')!, false)
+  expect(editor.book.cell(editor.sheet, { row: 3, column: 1 }).style.numberFormat).toBe('dd/mm/yyyy')
+})

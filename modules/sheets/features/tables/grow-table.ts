@@ -5,7 +5,7 @@ import type { CellArea, CellScalar } from '../../../../main/xlsx/contract'
 import { overlaps, parseA1Area } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
 import { readEntered, type EnteredCell } from '../../book/read-cells'
-import { styleEditOf } from '../../book/styles'
+import { isDateFormat, styleEditOf } from '../../book/styles'
 import { copiedContent } from '../../editing/fill'
 import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from '../../editing/rewritten-formulas'
 import type { SheetsEditor } from '../../editor/sheets-editor'
@@ -140,7 +140,9 @@ function newCells(
       const found = row.get(column)
       if (found && isWhole) return []
       const place = { row: endRow + 1 + at, column }
-      const { numberFormat } = found?.style ?? {}
+      // A date looks as those above it: other countries would read "1/2/2027" below "30/12/2026" otherwise.
+      const isDate = isDateFormat(found?.style.numberFormat) && isDateFormat(cell.style.numberFormat)
+      const numberFormat = isDate ? undefined : found?.style.numberFormat
       const style = { ...styleEditOf(cell.style), ...(numberFormat && { numberFormat }) }
       const content = hasFormula && !found ? copied(cell, above, place) : undefined
       return [{ ...place, ...(Object.keys(style).length > 0 && { style }), ...(content && { content }) }]
