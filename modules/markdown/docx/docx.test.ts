@@ -72,10 +72,11 @@ test('columns of a table are as wide as what stands in them, and the table as th
 test('paragraphs run in the direction of their script', async () => {
   const { blocks } = await converted('שלום world\n\n- 1. مرحبا\n\nhello שלום')
   const paragraphs = blocks.flatMap(block => (!block.hidden && 'runs' in block ? [block] : []))
-  expect(paragraphs.map(({ format, runs }) => [format?.bidi, runs[0]!.rtl])).toEqual([
-    [true, true],
-    [true, true],
-    [undefined, true],
+  const textsFromRight = (runs: readonly DocRun[]): string[] => runs.flatMap(({ rtl, text }) => (rtl ? text : []))
+  expect(paragraphs.map(({ format, runs }) => [format?.bidi, ...textsFromRight(runs)])).toEqual([
+    [true, 'שלום'],
+    [true, 'مرحبا'],
+    [undefined, 'שלום'],
   ])
 })
 

@@ -135,6 +135,23 @@ test('a run keeps every property that its fields do not contradict', () => {
   }
 })
 
+test('names that are written from the right say so, and only they', () => {
+  const RIGHT = '<w:rPr><w:rtl/></w:rPr>'
+  const r = (text: string, rPr = ''): string => `<w:r>${rPr}${t(text)}</w:r>`
+  const rows: [run: DocRun, expected: string][] = [
+    [{ text: 'Ms שרה כהן (12).' }, r('Ms ') + r('שרה כהן', RIGHT) + r(' (12).')],
+    [{ text: 'محمد بن سلمان' }, r('محمد بن سلمان', RIGHT)],
+    // Written on behind one that was saved.
+    [{ text: 'שרה כהן, tenant', rtl: true, cs: true, rawRPr: RIGHT }, r('שרה כהן', RIGHT) + r(', tenant')],
+    // As the file has it.
+    [{ text: 'שרה כהן (12).', rtl: true, cs: true, rawRPr: RIGHT }, r('שרה כהן (12).', RIGHT)],
+    [{ text: 'שרה כהן', rtl: false, rawRPr: '<w:rPr><w:rtl w:val="0"/></w:rPr>' }, r('שרה כהן', '<w:rPr><w:rtl w:val="0"/></w:rPr>')],
+  ]
+  for (const [run, expected] of rows) expect(write({ runs: [run] }), run.text).toBe(`<w:p>${expected}</w:p>`)
+  const bold = write({ runs: [{ text: 'כהן', bold: true, rawRPr: '<w:rPr><w:b/><w:lang w:val="pt-PT"/></w:rPr>' }] })
+  expect(bold).toContain('<w:b/><w:bCs/><w:rtl/>')
+})
+
 test('new run properties and a tracked change of them', () => {
   const run: DocRun = {
     text: 'x',

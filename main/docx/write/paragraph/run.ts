@@ -21,6 +21,11 @@ const CHARACTER_ELEMENTS = tableOf<string>({
 /** Characters that stand for a number of every page. */
 export const PAGE_FIELDS = tableOf({ [PAGE_MARK]: ' PAGE ', [TOTAL_PAGES_MARK]: ' NUMPAGES ' })
 
+/** Words in letters that are written from the right, with what stands between them. */
+const FROM_RIGHT = /([\p{Script=Arabic}\p{Script=Hebrew}](?:\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}])*)/u
+
+const FROM_LEFT = /(?![\p{Script=Arabic}\p{Script=Hebrew}])\p{L}/u
+
 const CHECKBOXES = tableOf<number>({ '\u2610': 0, '\u2612': 1 })
 
 /** A field with its instruction and the result that shows until it is computed. Each reader takes its look from another of the runs. */
@@ -60,7 +65,20 @@ function liveFragmentXml(run: DocRun, inHyperlink: boolean): string {
     return resultFieldXml(run, ` ${run.instrField} `, text, inHyperlink)
   }
   const entry = run.xeTerm === undefined ? '' : BEGIN + instructionXml(` XE "${unquoted(run.xeTerm)}" `) + END
-  return (text && textRunXml(run, text, inHyperlink)) + entry
+  return textRunsXml(run, text, inHyperlink) + entry
+}
+
+/**
+ * Word processors read blanks from the left unless their run says otherwise: a name of several words would stand the wrong way round. What
+ * is written on behind one has its format, and is read from the left again.
+ */
+function textRunsXml(run: DocRun, text: string, inHyperlink: boolean): string {
+  const isOfStyle = run.rtl === undefined && run.cs
+  const isMixed = run.rtl ? FROM_LEFT.test(text) : FROM_RIGHT.test(text)
+  if (!isMixed || isOfStyle || run.rtl === false) return text && textRunXml(run, text, inHyperlink)
+  const [left, right] = [undefined, true as const].map((rtl): DocRun => ({ ...run, rtl, cs: rtl }))
+  const parts = text.split(FROM_RIGHT)
+  return parts.map((part, index) => part && textRunXml(index % 2 === 0 ? left! : right!, part, inHyperlink)).join('')
 }
 
 /** Deleted text has names of its own. */
