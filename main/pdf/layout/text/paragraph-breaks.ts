@@ -2,6 +2,7 @@
 
 import { approxEq, median, rectCenterX, type Rect } from '../measures'
 import type { IrLine } from '../records'
+import { isAddressLine } from './address-lines'
 import { beginsItem, countsOn, readLabels } from './labels'
 import { lineFontSize, lineText, roomForFirstWord } from './line-measures'
 
@@ -162,7 +163,7 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   const line = page.text[index]!
   const previous = page.text[index - 1]!
   const em = Math.max(line.em, previous.em)
-  if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO) return true
+  if (isOfOtherSize(line, previous) || isOfAddress(line, previous)) return true
   if (isFarther(page, index) && !isLoose(page, index, em)) return true
   if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
@@ -189,7 +190,20 @@ function hasNextLabel({ line }: Line, previous: Line, first: Line): boolean {
 function isEndedByHand(page: Page, index: number): boolean {
   const [previous, line] = [page.text[index - 1]!, page.text[index]!]
   const needed = roomForFirstWord(line.line, line.em)
+  if (isOfOtherSize(line, previous) || isOfAddress(line, previous)) return true
   return isFarther(page, index) || (previous.room >= needed && farthestEnd(page, index) - previous.end >= needed)
+}
+
+function isOfOtherSize({ em }: Line, previous: Line): boolean {
+  return Math.max(em, previous.em) / Math.min(em, previous.em) >= SIZE_BREAK_RATIO
+}
+
+/** Addresses in sentences have a comma before the town, or go on in small letters. */
+function isOfAddress({ line }: Line, previous: Line): boolean {
+  const [text, before] = [lineText(line), lineText(previous.line)]
+  if (/[,;]\s*$/.test(before)) return false
+  const [isOne, isBelowOne] = [isAddressLine(text), isAddressLine(before)]
+  return SENTENCE_START.test(text) ? isOne || isBelowOne : isOne && isBelowOne
 }
 
 /** Lines of a text that is set wider than others: a full one goes on in the next, and what stands around them is no nearer. */

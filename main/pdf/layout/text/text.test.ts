@@ -18,6 +18,18 @@ test('paragraphs end where their text shows it', async () => {
     ['and "2" before a dash', [`1 – ${FULL} in`, `${FULL} in time.`, `2 – ${FULL} in`, 'time.'], 2],
     ['an abbreviation is no label', [FULL, FULL, 'pp. 12 to 18.'], 1],
     ['an address has a paragraph for each line', ['Mr Smith', '12 High Street, Second Floor', 'London'], 3],
+    [
+      'also in a narrow column',
+      [
+        'The Harbour Street Solicitors and Notaries of Portsmouth and the Isle of Wight, with Offices in Southampton',
+        '1000-100 Lisboa',
+        'Tel. +351 210 000 000',
+        'office@firm.example',
+        'VAT 1',
+      ],
+      5,
+    ],
+    ['but not in a sentence', [`${FULL.slice(0, -4)} 12,`, '1000-100 Lisboa'], 1],
     ['so has a line that reaches further than those around it', [FULL, FULL, 'It ends.', FULL.slice(0, 70), 'and so on.'], 3],
     ['so have lines as short as each other', ['First section', 'First section', 'First section', 'First section'], 4],
   ] as const) {
