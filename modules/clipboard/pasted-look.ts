@@ -44,8 +44,8 @@ export function pastedLook({ style, tagName }: HTMLElement): PastedLook {
 
 const CELL_LOOKS = ['font-weight', 'font-style', 'text-decoration', 'color', 'background-color', 'text-align']
 
-/** Spreadsheets put the looks of their cells into classes. Afterwards the cells have them themselves. */
-export function writeOutCellLooks(page: Document): void {
+/** Spreadsheets put the looks of their cells into classes. Afterwards the cells have them themselves, and those in `more`. */
+export function writeOutCellLooks(page: Document, more: readonly string[] = []): void {
   const rules = [...page.querySelectorAll('style')].map(style => (style.textContent ?? '').replaceAll(/<!--|-->/g, '')).join('\n')
   if (rules === '') return
   const sheet = new CSSStyleSheet()
@@ -54,7 +54,7 @@ export function writeOutCellLooks(page: Document): void {
     [...sheet.cssRules].flatMap(rule => (rule instanceof CSSStyleRule ? [[rule.selectorText, rule.style] as const] : [])),
   )
   for (const cell of page.querySelectorAll<HTMLElement>('td[class], th[class]')) {
-    for (const name of CELL_LOOKS) {
+    for (const name of [...CELL_LOOKS, ...more]) {
       const told = [...cell.classList].map(one => looks.get(`.${one}`)?.getPropertyValue(name)).find(Boolean)
       if (told && !cell.style.getPropertyValue(name)) cell.style.setProperty(name, told)
     }

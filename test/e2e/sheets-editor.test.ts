@@ -50,9 +50,13 @@ beforeAll(async () => {
   const formats = ['dd/mm/yyyy', '0.00'].map((code, at) => `<numFmt numFmtId="${at + 200}" formatCode="${code}"/>`).join('')
   const rows =
     '<row r="1"><c r="A1" s="1"><v>46204</v></c><c r="B1" t="inlineStr"><is><t>007</t></is></c></row>' +
-    '<row r="2"><c r="A2" s="2"><v>0.123456</v></c><c r="B2"><f>A2*$A$2</f><v>0.015241383936</v></c></row>'
-  const styles = `<numFmts count="2">${formats}</numFmts><cellXfs count="3"><xf/><xf numFmtId="200"/><xf numFmtId="201"/></cellXfs>`
-  writeFileSync(rates, await buildXlsx({ sheets: { Rates: rows }, styles }))
+    '<row r="2"><c r="A2" s="2"><v>0.123456</v></c><c r="B2"><f>A2*$A$2</f><v>0.015241383936</v></c></row>' +
+    '<row r="3"><c r="A3" s="3" t="inlineStr"><is><t>As of July</t></is></c><c r="B3" s="3"/></row>'
+  const borders = '<borders count="2"><border/><border><bottom style="double"><color rgb="FFFF0000"/></bottom></border></borders>'
+  const looks = '<xf/><xf numFmtId="200"/><xf numFmtId="201"/><xf borderId="1"><alignment vertical="top" wrapText="1"/></xf>'
+  const styles = `<numFmts count="2">${formats}</numFmts>${borders}<cellXfs count="4">${looks}</cellXfs>`
+  const merged = '<mergeCells count="1"><mergeCell ref="A3:B3"/></mergeCells>'
+  writeFileSync(rates, await buildXlsx({ sheets: { Rates: `<sheetData>${rows}</sheetData>${merged}` }, styles }))
   const forTexts = [1, 2, 3, 4].map(row => `<row r="${row}"><c r="A${row}" s="1"/></row>`).join('')
   writeFileSync(texts, await buildXlsx({ sheets: { Texts: forTexts }, styles: '<cellXfs count="2"><xf/><xf numFmtId="49"/></cellXfs>' }))
   writeFileSync(empty, await buildXlsx({ sheets: { Empty: '' } }))
@@ -253,7 +257,7 @@ test('what is typed into cells for texts stays as it was written', async () => {
   expect(await savedCells(texts)).toEqual(['A1 0071', 'A2 31/12/2026', 'A3 -5+3', 'A4 1+1 2'])
 })
 
-test('cells copied into another workbook have their days, digits and formulas there', async () => {
+test('cells copied into another workbook have their days, digits, formulas, lines and merged areas there', async () => {
   const source = await program.open(rates)
   await expect.poll(() => activeCell(source)).toContain('01/07/2026')
   await program.press('Control+a', 'Control+c')
@@ -261,10 +265,15 @@ test('cells copied into another workbook have their days, digits and formulas th
   await expect.poll(() => activeCell(target)).toBe('empty, A1')
   await program.press('ArrowDown', 'ArrowRight', 'Control+v')
   await expect.poll(() => activeCell(target)).toContain('01/07/2026')
-  await program.press('Control+End')
+  await program.press('ArrowRight', 'ArrowDown')
   await expect.poll(() => activeCell(target)).toContain('0.015')
   await program.save()
-  expect(await savedCells(empty)).toEqual(['B2 46204', 'C2 007', 'B3 0.123456', 'C3 B3*$B$3 0.015241383936'])
+  expect(await savedCells(empty)).toEqual(['B2 46204', 'C2 007', 'B3 0.123456', 'C3 B3*$B$3 0.015241383936', 'B4 As of July'])
+  const saved = ZipArchive.open(new Uint8Array(readFileSync(empty)))
+  expect(await saved.text('xl/worksheets/sheet1.xml')).toContain('<mergeCell ref="B4:C4"/>')
+  const styles = await saved.text('xl/styles.xml')
+  expect(styles).toContain('<bottom style="double"><color rgb="FFFF0000"/></bottom>')
+  expect(styles).toMatch(/<alignment(?=[^>]* vertical="top")[^>]* wrapText="1"/)
 })
 
 test('an open workbook writes its numbers as new ones do when the user has chosen another language', async () => {

@@ -278,8 +278,17 @@ export function pasteForeign(
     rows.reduce((most, { length }) => Math.max(most, length), 0),
   )
   const pasted = { startRow, startColumn, endRow: rowAt(height - 1), endColumn: startColumn + width - 1 }
+  const spans = rows.flatMap((cells, row) =>
+    cells.flatMap(({ span }, column) => {
+      if (!span || !isStyled) return []
+      const [[top, left], [bottom, right]] = [turn(row, column), turn(row + span[0] - 1, column + span[1] - 1)]
+      return areaOf({ row: rowAt(top), column: startColumn + left }, { row: rowAt(bottom), column: startColumn + right })
+    }),
+  )
+  const joined = what === 'formats' ? [] : mergeable(editor.book, editor.sheet, spans)
   const refusal = refusalOf(editor, [pasted]) ?? (edits.some(({ content }) => isTooLong(content?.value)) ? 'too-long' : undefined)
-  if (!refusal) editor.edit(workbook => withPasted(editor, workbook, edits, { pasted }), { selection: { active: start, ranges: [pasted] } })
+  if (!refusal)
+    editor.edit(workbook => withPasted(editor, workbook, edits, { pasted, joined }), { selection: { active: start, ranges: [pasted] } })
   return refusal
 }
 

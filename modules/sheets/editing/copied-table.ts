@@ -59,6 +59,9 @@ function cellHtml(
   return `<td${attributes.filter(Boolean).join('')}>${escaped(text)}</td>`
 }
 
+/** Cells stand at the bottom where nothing is said. */
+const VERTICAL: Partial<Record<string, string>> = { top: 'vertical-align:top', center: 'vertical-align:middle' }
+
 function cssOf(value: CellScalar | undefined, style: CellStyle): string {
   const { bold, italic, underline, fontColor, fillColor, borderTop, borderBottom, borderLeft, borderRight } = style
   // Documents would show amounts at the left.
@@ -71,6 +74,8 @@ function cssOf(value: CellScalar | undefined, style: CellStyle): string {
     fontColor && `color:${fontColor}`,
     fillColor && `background:${fillColor}`,
     horizontalAlignment && `text-align:${horizontalAlignment}`,
+    style.wrapText && 'white-space:normal',
+    style.verticalAlignment && VERTICAL[style.verticalAlignment],
     ...Object.entries({ top: borderTop, bottom: borderBottom, left: borderLeft, right: borderRight }).map(
       ([side, edge]) => edge && `border-${side}:${lineOf(edge)}`,
     ),

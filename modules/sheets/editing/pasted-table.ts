@@ -1,6 +1,6 @@
 // A table from another program's HTML, with the formats that cells can have.
 
-import type { WorkbookStyleEdit } from '../../../main/xlsx/contract'
+import type { StyleEditBorder, WorkbookStyleEdit } from '../../../main/xlsx/contract'
 import type { CarriedCell } from './carried-cell'
 import { exactValueOf } from './exact-values'
 import { cellsOf, pastedTable, textOfCell, writeOutCellLooks } from '../../clipboard'
@@ -12,17 +12,34 @@ export interface PastedCell {
   carried?: string | undefined
   /** From another spreadsheet. */
   exact?: CarriedCell | undefined
+  /** Of a merged cell: so many rows and columns. */
+  span?: readonly [down: number, across: number]
 }
+
+const SIDES = ['Top', 'Bottom', 'Left', 'Right'] as const
+const OWN_LOOKS = [
+  'white-space',
+  'vertical-align',
+  ...SIDES.flatMap(side => ['style', 'width', 'color'].map(part => `border-${side.toLowerCase()}-${part}`)),
+]
+const PX_PER_PT = 4 / 3
 
 /** Undefined when there is more than a table, or none. */
 export function readHtmlTable(html: string): PastedCell[][] | undefined {
   const table = pastedTable(html)
   if (!table) return undefined
-  writeOutCellLooks(table.ownerDocument)
+  writeOutCellLooks(table.ownerDocument, OWN_LOOKS)
   const rows = cellsOf(table).map(row =>
     row.map((cell): PastedCell => {
       const [text, exact] = [cell ? textOfCell(cell) : '', cell && exactValueOf(cell)]
-      return { text, style: cell && styleOf(cell), carried: cell?.dataset.cell, exact }
+      const isMerged = cell && cell.rowSpan * cell.colSpan > 1
+      return {
+        text,
+        style: cell && styleOf(cell),
+        carried: cell?.dataset.cell,
+        exact,
+        ...(isMerged && { span: [cell.rowSpan, cell.colSpan] }),
+      }
     }),
   )
   // Who tells the numbers has texts in all other cells, "0012" too.
@@ -45,8 +62,20 @@ function styleOf(cell: HTMLElement): WorkbookStyleEdit | undefined {
     ...(fontColor && fontColor !== '#000000' && { fontColor }),
     ...(fillColor && fillColor !== '#ffffff' && { fillColor }),
     ...(align && { horizontalAlignment: align }),
+    ...(/^(?:normal|pre-wrap)$/.test(read('white-space')) && { wrapText: true }),
+    ...(/^(?:top|middle)$/.test(read('vertical-align')) && { verticalAlignment: read('vertical-align') === 'top' ? 'top' : 'center' }),
+    ...Object.fromEntries(SIDES.flatMap(side => edgeOf(side, read))),
   }
   return Object.keys(style).length > 0 ? style : undefined
+}
+
+function edgeOf(side: (typeof SIDES)[number], read: (name: string) => string): [string, StyleEditBorder][] {
+  const told = (part: string): string => read(`border-${side.toLowerCase()}-${part}`)
+  const [line, width, color] = [told('style'), told('width'), hexOf(told('color'))]
+  const widthPx = Number.parseFloat(width) * (width.endsWith('pt') ? PX_PER_PT : 1)
+  if (!/^(?:solid|double|dashed|dotted)$/.test(line) || widthPx === 0) return []
+  const style = line !== 'solid' ? (line as 'double' | 'dashed' | 'dotted') : widthPx >= 3 ? 'thick' : widthPx >= 2 ? 'medium' : 'thin'
+  return [[`border${side}`, { style, ...(color && { color }) }]]
 }
 
 /** Named colours, hexadecimal ones and `rgb()`; nothing for none, or for what lets the ground through. */
