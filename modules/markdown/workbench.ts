@@ -17,6 +17,7 @@ import { imageAddress } from './preview/image-address'
 import { Links } from './preview/links'
 import { Preview } from './preview/preview'
 import { Renderer } from './rendering/renderer'
+import { fitTables } from './saving/fit-tables'
 import { printablePages } from './saving/printable-pages'
 import { DocumentSession } from './saving/document-session'
 import { lineEndsOf } from './saving/line-ends'
@@ -244,7 +245,7 @@ export class Workbench {
     await this.#renderer.settled()
     if (this.store.snapshot.isStuck) throw new ToldError(this.#options.texts()('previewStuck'))
     const suggestedName = this.#exportName()
-    return { html: await printablePages(suggestedName, await this.#preview.allHtml()), suggestedName }
+    return { html: await printablePages(suggestedName, await this.#preview.allHtml(fitTables)), suggestedName }
   }
 
   async #wordCopy({ signal, tell }: LongTask): Promise<WordCopy & { leftOut: string[] }> {

@@ -10,6 +10,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx } from '../../main/docx'
 import { ZipArchive } from '../../main/files/zip'
 import { inText } from '../fakes/document-text'
+import { firstPageOf, rightmostLetterOf } from '../fakes/pdfium'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { pageInSight } from '../fakes/steered-browser'
 import { testFolder } from '../fakes/test-folder'
@@ -115,6 +116,20 @@ test('an export has the pictures that stand in the text itself, and tells which 
   }
   const { blocks } = await parseDocx(new Uint8Array(readFileSync(join(folder, 'wall.docx'))))
   expect(blocks.filter(({ hidden }) => !hidden).map(({ type }) => type)).toEqual(['paragraph', 'image'])
+})
+
+test('a table that is wider than the paper is printed with all of its columns', async () => {
+  const address = `https://example.pt/${'abcdefghij'.repeat(10)}`
+  const head = Array.from({ length: 9 }, (_, number) => `Responsible ${number}`).join('|')
+  writeFileSync(join(folder, 'wide.md'), `|${head}|Fee|\n${'|--'.repeat(9)}|--:|\n|${`${address}|words|words|`.repeat(3)}9.876,54|`)
+  await open('wide.md')
+  await program.choose('File', 'Export as PDF…')
+  await saveTo('wide.pdf')
+  await expect.poll(() => existsSync(join(folder, 'wide.pdf')) && read('wide.pdf').endsWith('%%EOF\n')).toBe(true)
+  const pdf = new Uint8Array(readFileSync(join(folder, 'wide.pdf')))
+  expect((await firstPageOf(pdf)).text).toContain('9.876,54')
+  // Of 595 points the right margin has 43.
+  expect(await rightmostLetterOf(pdf)).toBeLessThan(552)
 })
 
 test('boxes and links of the preview work, and the keys still reach the text', async () => {

@@ -58,3 +58,21 @@ export async function firstPageOf(bytes: Uint8Array): Promise<{ size: number[]; 
   })
   return { size, text: linesOfPdf(pdfium, bytes).join('') }
 }
+
+/** Where the letters of the first page begin that stand furthest to the right, in points. */
+export async function rightmostLetterOf(bytes: Uint8Array): Promise<number> {
+  const pdfium = await testPdfium()
+  return withPdfDocument(pdfium, bytes, doc => {
+    const page = pdfium.FPDF_LoadPage(doc, 0)
+    const text = pdfium.FPDFText_LoadPage(page)
+    const rightmost = withAlloc(pdfium, 16, place => {
+      const places = Array.from({ length: pdfium.FPDFText_CountChars(text) }, (_, at) =>
+        pdfium.FPDFText_GetCharOrigin(text, at, place, place + 8) ? pdfium.memory.HEAPF64[place / 8]! : 0,
+      )
+      return Math.max(...places)
+    })
+    pdfium.FPDFText_ClosePage(text)
+    pdfium.FPDF_ClosePage(page)
+    return rightmost
+  })
+}

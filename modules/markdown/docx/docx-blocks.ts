@@ -182,7 +182,7 @@ class BlockWriter {
   }
 
   /** A picture that stands alone has a paragraph of its own. */
-  #inline(given: readonly Inline[], fields: Partial<ParagraphBlock> = {}): void {
+  #inline(given: readonly Inline[], fields: Partial<ParagraphBlock> = {}, format: ParagraphFormat = {}): void {
     const inline = given.filter(part => !('picture' in part) || part.text !== '' || this.#pictures.has(part.picture))
     const seen = inline.filter(isSeen)
     const [first] = seen
@@ -193,22 +193,27 @@ class BlockWriter {
       this.#paragraph(
         inline.map(part => ('picture' in part ? this.#pictureRun(part) : part)),
         fields,
+        format,
       )
     }
   }
 
   readonly #pictureRun = (picture: PictureHere, roomPx?: number): DocRun => pictureRun(picture, this.#pictures, this.#pictureId++, roomPx)
 
-  /** Only headings, lists, tables and the ends of paragraphs count of the structure of HTML. */
+  /** Only headings, lists, tables, and the ends and sides of paragraphs count of the structure of HTML. */
   #html(content: string): void {
     let fields: Partial<ParagraphBlock> = {}
     const outerLists = this.#lists.length
     const rows: Cell[][] = []
+    /** Of the innermost element that has one. */
+    let side: { tag: string; align: 'left' | 'center' | 'right' } | undefined
     for (const part of content.replace(UNSEEN_HTML, '').split(BLOCK_TAG)) {
       const [, slash, name = ''] = BLOCK_TAG.test(part) ? (/^<(\/?)(\w+)/.exec(part) ?? []) : []
       const tag = name.toLowerCase()
       const isList = tag === 'ul' || tag === 'ol'
       const cell = rows.at(-1)?.at(-1)
+      if (slash && tag === side?.tag) side = undefined
+      else if (tag && !slash) side = sideOf(part, tag) ?? side
       if (tag === 'tr') {
         if (!slash) rows.push([])
       } else if (tag === 'td' || tag === 'th') {
@@ -218,7 +223,7 @@ class BlockWriter {
       } else if (cell) {
         if (!tag) cell.inline.push(...htmlRuns(this.#markdown, part, this.#places, cell.isHeader ? { bold: true } : {}))
         else if (slash) cell.inline.push({ text: '\n' })
-      } else if (!tag) this.#inline(htmlRuns(this.#markdown, part, this.#places), fields)
+      } else if (!tag) this.#inline(htmlRuns(this.#markdown, part, this.#places), fields, side && { align: side.align })
       else if (slash) {
         fields = {}
         if (isList && this.#lists.length > outerLists) this.#lists.pop()
@@ -282,6 +287,12 @@ class BlockWriter {
       for (const row of rows) this.#inline(row.flatMap(({ inline }, index) => [...(index > 0 ? [{ text: '\t' }] : []), ...inline]))
     }
   }
+}
+
+function sideOf(part: string, tag: string): { tag: string; align: 'left' | 'center' | 'right' } | undefined {
+  const written = tag === 'center' ? tag : attributeOf(part, 'align') || /text-align:\s*(\w+)/.exec(attributeOf(part, 'style'))?.[1]
+  const align = (['left', 'center', 'right'] as const).find(one => one === written?.toLowerCase())
+  return align && { tag, align }
 }
 
 /** The text begins where that of a list does, also in its further lines. */

@@ -69,6 +69,32 @@ test('columns of a table are as wide as what stands in them, and the table as th
   expect(clause! / number!).toBeGreaterThan(4)
 })
 
+test('no word of a crowded table is broken while there is room, and a word without end takes no room from others', async () => {
+  const long = 'The tenant pays the rent for each month in advance. '.repeat(3)
+  const { blocks } = await converted(
+    `| Date | Responsible | Text | More | Amount |\n|-|-|-|-|-|\n| 12/01/2027 | Ana | ${long} | ${'x'.repeat(200)} | 1.234,56 |`,
+  )
+  const widths = blocks.flatMap(block => (block.type === 'table' && block.table?.colWidthsTwips) || [])
+  // Of Calibri at 11 points a letter takes some 105 twips, and the cell's margins 216.
+  const fits = ['12/01/2027', 'Responsible', 'The tenant pays', 'xxx', '1.234,56'].map((word, at) => widths[at]! > word.length * 105 + 216)
+  expect(fits).toEqual(Array(5).fill(true))
+})
+
+test('signatures and dates stand on the side where HTML has put them', async () => {
+  const html =
+    '<center>a</center>\n<p align="right">b</p><p>c</p><div style="text-align: right"><p>d</p><p>e</p></div><h2 align="center">f</h2>'
+  const { blocks } = await converted(html)
+  const paragraphs = blocks.flatMap(block => (!block.hidden && 'runs' in block ? [block] : []))
+  expect(paragraphs.map(({ format, runs }) => `${runs[0]!.text} ${format?.align}`)).toEqual([
+    'a center',
+    'b right',
+    'c undefined',
+    'd right',
+    'e right',
+    'f center',
+  ])
+})
+
 test('paragraphs run in the direction of their script', async () => {
   const { blocks } = await converted('שלום world\n\n- 1. مرحبا\n\nhello שלום')
   const paragraphs = blocks.flatMap(block => (!block.hidden && 'runs' in block ? [block] : []))

@@ -23,10 +23,16 @@ const BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LIN
 const MOST_COLUMNS = 63
 /** A longer text is broken into lines before it takes more room from other columns. */
 const WIDEST_COLUMN_CHARS = 50
+const TEXT_HALF_POINTS = 22
+/** Smaller letters cannot be read. */
+const SMALLEST_SCALE = 0.6
+/** Longer ones are broken. */
+const LONGEST_WORD_CHARS = 20
 /** The room around a text. */
 const CELL_MARGIN_CHARS = 3
 /** On average. */
 const LETTER_PX = 7
+const TEXT_WIDTH_CHARS = TEXT_WIDTH_TWIPS / TWIPS_PER_PX / LETTER_PX
 
 /** By rows. */
 export function cellsOf(tokens: readonly Token[], places: Places): Cell[][] {
@@ -70,10 +76,11 @@ export function tableModel(
   pictures: Pictures,
   pictureRun: (picture: PictureHere, roomPx: number) => DocRun,
 ): TableModel {
-  const widths = widthsOf(rows, pictures)
+  const { widths, scale } = widthsOf(rows, pictures)
+  const sized = (run: DocRun): DocRun => (scale < 1 ? { sizeHalfPoints: Math.round(TEXT_HALF_POINTS * scale), ...run } : run)
   const cellModel = ({ inline, isHeader, align, columns = 1, rows: height = 1, isCovered }: Cell, widthTwips: number): TableCellModel => {
     const roomPx = widthTwips / TWIPS_PER_PX - CELL_MARGIN_CHARS * LETTER_PX
-    const runs = withoutBlankEnds(inline).map(part => directed('picture' in part ? pictureRun(part, roomPx) : part))
+    const runs = withoutBlankEnds(inline).map(part => sized(directed('picture' in part ? pictureRun(part, roomPx) : part)))
     return {
       paras: [],
       richParas: [{ runs, ...(beginsFromRight(runs) && { bidi: true }), ...(align && { align }), spaceAfter: 0 }],
@@ -112,19 +119,44 @@ function withoutBlankEnds(inline: readonly Inline[]): readonly Inline[] {
   return first < 0 ? [] : inline.slice(first, inline.findLastIndex(isSeen) + 1)
 }
 
-/** Numbers and names need less room than what is said of them. */
-function widthsOf(rows: readonly (readonly Cell[])[], pictures: Pictures): number[] {
-  const chars: number[] = []
+/**
+ * Numbers and names need less room than what is said of them. No word is broken as long as there is room for all, which smaller
+ * letters make. */
+function widthsOf(rows: readonly (readonly Cell[])[], pictures: Pictures): { widths: number[]; scale: number } {
+  const wanted: number[] = []
+  const least: number[] = []
   for (const row of rows) {
     let column = 0
     for (const { inline, columns = 1 } of row) {
       const needed = columns > 1 ? 0 : inline.reduce((sum, part) => sum + lettersOf(part, pictures), 0)
-      for (const end = column + columns; column < end; column++)
-        chars[column] = Math.max(chars[column] ?? 0, CELL_MARGIN_CHARS + Math.min(WIDEST_COLUMN_CHARS, needed))
+      const longest = columns > 1 ? 0 : longestWord(inline)
+      for (const end = column + columns; column < end; column++) {
+        wanted[column] = Math.max(wanted[column] ?? 0, CELL_MARGIN_CHARS + Math.min(WIDEST_COLUMN_CHARS, needed))
+        least[column] = Math.max(least[column] ?? 0, CELL_MARGIN_CHARS + Math.min(LONGEST_WORD_CHARS, longest))
+      }
     }
   }
-  const all = chars.reduce((sum, count) => sum + count, 0)
-  return chars.map(count => (TEXT_WIDTH_TWIPS * count) / all)
+  const all = sumOf(wanted)
+  const spare = TEXT_WIDTH_CHARS - sumOf(least)
+  const chars =
+    all <= TEXT_WIDTH_CHARS
+      ? wanted
+      : spare <= 0
+        ? least
+        : least.map((count, at) => count + (spare * (wanted[at]! - count)) / (all - sumOf(least)))
+  return {
+    widths: chars.map(count => (TEXT_WIDTH_TWIPS * count) / sumOf(chars)),
+    scale: Math.max(SMALLEST_SCALE, Math.min(1, TEXT_WIDTH_CHARS / sumOf(least))),
+  }
+}
+
+function sumOf(numbers: readonly number[]): number {
+  return numbers.reduce((sum, number) => sum + number, 0)
+}
+
+function longestWord(inline: readonly Inline[]): number {
+  const text = inline.map(part => ('picture' in part ? ' ' : part.text)).join('')
+  return text.split(/\s+/).reduce((longest, { length }) => Math.max(longest, length), 0)
 }
 
 function lettersOf(part: Inline, pictures: Pictures): number {

@@ -143,7 +143,7 @@ export class Preview {
    * The whole text, for print. The page stays usable meanwhile. Its sections are groups, because the browser takes a time for a PDF with
    * headings and paragraphs that grows with the square of how many follow each other in one.
    */
-  async allHtml(): Promise<string> {
+  async allHtml(prepare: (element: HTMLElement) => void = () => undefined): Promise<string> {
     // The user may write on meanwhile.
     const sections = this.#sections.map(({ blocks }) => [...blocks])
     const parts: string[] = []
@@ -151,7 +151,9 @@ export class Preview {
     for (const blocks of sections) {
       parts.push('<section role="group">')
       for (const block of blocks) {
-        parts.push(this.#elementOf(block, { isWhole: true }).outerHTML)
+        const element = this.#elementOf(block, { isWhole: true })
+        prepare(element)
+        parts.push(element.outerHTML)
         if (performance.now() - rested < 30) continue
         await new Promise(resolve => setTimeout(resolve))
         rested = performance.now()
