@@ -2,11 +2,11 @@
 
 import { DOMSerializer, type Fragment, type Node } from 'prosemirror-model'
 import { copiedChartHtml } from '../../../../main/charts/edit'
-import type { PassthroughBlock } from '../../../../main/docx'
+import type { ParagraphFormat, PassthroughBlock } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
 import type { ShownDocument } from '../../records/messages'
 import type { DocumentLook } from '../../look/document-look'
-import type { ParagraphAttrs } from '../../look/paragraph-look'
+import type { ParagraphAttrs, ParagraphLook } from '../../look/paragraph-look'
 import type { DocsSchema } from '../../model/schema'
 import type { Lists } from '../lists'
 import { noteBodies, noteLink, type CopiedNotes } from './copied-notes'
@@ -15,6 +15,7 @@ import type { CopiedText } from './copied-text'
 
 const INNER_LISTS = [undefined, { type: 'a', format: 'lowerLetter' }, { type: 'i', format: 'lowerRoman' }]
 const MOST_LETTERED = 50
+const TWIPS_PER_POINT = 20
 const NO_NOTES: CopiedNotes = new Map()
 
 /** What was copied last. */
@@ -46,8 +47,9 @@ export class CopySerializer extends DOMSerializer {
         paragraph: node => {
           const { attrs } = node
           const { headingLevel: level, name: styleName } = shown.styles.get(attrs.styleId ?? '') ?? {}
-          const { align } = look.paragraph(attrs as ParagraphAttrs)
-          const style = align ? `text-align:${align}` : null
+          const shownLook = look.paragraph(attrs as ParagraphAttrs)
+          const { align } = shownLook
+          const style = [align ? `text-align:${align}` : '', attrs.list ? '' : indentsCss(shownLook)].filter(Boolean).join(';') || null
           const marker = copied()?.markers.get(node)
           const number = attrs.list && itemNumber(marker ?? '', attrs.list.ilvl)
           const sort = attrs.list && lists.sortOf(attrs.list)
@@ -58,6 +60,7 @@ export class CopySerializer extends DOMSerializer {
             'data-style': styleName,
             'data-list': attrs.list && `${attrs.list.numId} ${attrs.list.ilvl}`,
             'data-bookmarks': bookmarkNames(node),
+            'data-indented': hasOwnIndents(attrs.format) ? '' : null,
           }
           // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there, and counts on in documents of ours.
           const clause = { ...given, 'data-clause': sort === 'legal' ? attrs.list.ilvl : null }
@@ -115,6 +118,19 @@ function chartTable(node: Node, { charts }: ShownDocument): HTMLElement | undefi
   const holder = document.createElement('template')
   holder.innerHTML = html
   return holder.content.firstElementChild as HTMLElement
+}
+
+/** Not those of its style, which other documents may have, too. */
+function hasOwnIndents({ indentLeft, indentRight, indentFirstLine }: ParagraphFormat): boolean {
+  return [indentLeft, indentRight, indentFirstLine].some(indent => indent !== undefined)
+}
+
+/** Quotations stand further in. */
+function indentsCss({ isRightToLeft, indentLeft, indentRight, firstLine }: ParagraphLook): string {
+  const lengths = isRightToLeft ? {} : { 'margin-left': indentLeft, 'margin-right': indentRight, 'text-indent': firstLine }
+  return Object.entries(lengths)
+    .flatMap(([name, twips]) => (twips ? `${name}:${twips / TWIPS_PER_POINT}pt` : []))
+    .join(';')
 }
 
 /** "1." at any level, and what numbered lists usually have inside of others. */

@@ -288,6 +288,25 @@ test('a pasted table stands within the margins, as the file will have it', () =>
   expect([Math.round(table.columns.reduce((sum: number, width: number) => sum + width) / 100), picture.widthPx]).toEqual([45, 300])
 })
 
+test('quotations stand as far in as where they come from', () => {
+  const indents = (html: string): unknown[] => {
+    const element = document.createElement('div')
+    element.innerHTML = readableHtml(html, { ...PLAIN, styleNamed: name => (name === 'Normal' ? { styleId: 'Normal' } : undefined) })
+    return EditorParser.fromSchema(schema)
+      .parse(element)
+      .children.map(({ attrs }) => attrs.format)
+  }
+  const far = 'margin-left:36pt;margin-right:1cm;text-indent:-18pt'
+  const quoted = { indentLeft: 720, indentRight: 567, indentFirstLine: -360 }
+  expect(indents(`<p style="${far}">a</p><p>b</p>`)).toEqual([quoted, {}])
+  // Those of a style that this document has, too, are its own.
+  expect(indents(`<p data-style="Normal" style="${far}">a</p><p data-style="Normal" data-indented style="${far}">b</p>`)).toEqual([
+    {},
+    quoted,
+  ])
+  expect(indents('<ul><li><p style="margin-left:36pt">a</p></li></ul><p style="margin-left:400px">b</p>')).toEqual([{}, {}])
+})
+
 test('notes of word processors come with their numbers, and links inside a page are none', () => {
   const office =
     `<p>rent<a style='mso-footnote-id:ftn1' href="#_ftn1" name="_ftnref1"><span>[1]</span></a> due</p>` +

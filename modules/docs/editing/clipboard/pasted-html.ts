@@ -47,12 +47,15 @@ interface Place {
   heading?: number
   own?: OwnStyle
   bookmarks?: readonly string[]
+  indents?: ParagraphFormat
   isPre?: boolean
   isInTable?: boolean
 }
 
 const BLOCKS = /^(?:P|DIV|H[1-6]|LI|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|ADDRESS|FIGURE|FIGCAPTION|CENTER)$/
 const PARAGRAPHS = 'p, li, dt, dd, h1, h2, h3, h4, h5, h6'
+const PARAGRAPH = /^(?:P|H[1-6])$/
+const TWIPS: Record<string, number> = { pt: 20, px: TWIPS_PER_PX, in: 1440, cm: 567, mm: 56.7 }
 const ALIGNS: Record<string, ParagraphFormat['align']> = {
   center: 'center',
   right: 'right',
@@ -151,6 +154,7 @@ class Reader {
     place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
     // Files of other programs often have no style for it.
     if (level && !place.own && !this.#headingStyle(place)) place.format = { bold: true, ...place.format }
+    if (PARAGRAPH.test(name) && (!place.own || element.dataset.indented !== undefined)) place.indents = this.#indentsOf(element)
     place.bookmarks = namesOf(element).filter(bookmark => this.#bookmarks.has(bookmark))
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
@@ -218,11 +222,23 @@ class Reader {
     this.#open(to, { format, ...place }).append(wrapped)
   }
 
+  /** Of quotations, for example. What leaves too little room for words is the layout of a web page. */
+  #indentsOf({ style }: HTMLElement): ParagraphFormat {
+    const [indentLeft, indentRight, indentFirstLine] = [style.marginLeft, style.marginRight, style.textIndent].map(twipsOf)
+    const inner = [indentLeft, indentRight].map(indent => Math.max(0, indent!)) as [number, number]
+    if (inner[0] + inner[1] > this.#target.textTwips / 2 || inner[0] + indentFirstLine! < 0) return {}
+    return {
+      ...(inner[0] > 0 && { indentLeft: inner[0] }),
+      ...(inner[1] > 0 && { indentRight: inner[1] }),
+      ...(indentFirstLine !== 0 && { indentFirstLine }),
+    }
+  }
+
   #headingStyle({ heading }: Pick<Place, 'heading'>): string | undefined {
     return heading === undefined ? undefined : this.#target.headingStyle(heading)
   }
 
-  #open(to: HTMLElement, { list, align, heading, own, bookmarks = [], isInTable }: Place): HTMLElement {
+  #open(to: HTMLElement, { list, align, heading, own, bookmarks = [], indents, isInTable }: Place): HTMLElement {
     if (this.#paragraph) return this.#paragraph
     const headingStyle = this.#headingStyle({ heading })
     const attrs = {
@@ -231,6 +247,7 @@ class Reader {
       format: {
         ...(isInTable && !own && CELL_TEXT),
         ...(align && align !== 'left' && { align }),
+        ...(!list && !own?.list && indents),
         ...(heading && !own && !headingStyle && { keepNext: true }),
       },
       ...(bookmarks.length > 0 && { bookmarks: bookmarks.map(name => ({ name: this.#target.newBookmark(name) })) }),
@@ -401,6 +418,12 @@ function endsWithBreak(paragraph: Node): boolean {
   let last = paragraph
   while (last.lastChild) last = last.lastChild
   return last.nodeName === 'BR'
+}
+
+/** 0 for all lengths that depend on others. */
+function twipsOf(length: string): number {
+  const [, number, unit] = /^(-?[\d.]+)(pt|px|in|cm|mm)$/.exec(length) ?? []
+  return Math.round(Number(number ?? 0) * (TWIPS[unit ?? ''] ?? 0)) || 0
 }
 
 function alignOf(element: HTMLElement): ParagraphFormat['align'] {
