@@ -30,7 +30,7 @@ export {
   type ColumnRenames,
 } from './references/column-names'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
-export { SheetMap, formatSheetQualifier, renameSheetInFormula, unquoteSheetName } from './references/sheet-names'
+export { SheetMap, formatSheetQualifier, renameSheetInFormula, unquoteSheetName, withoutSheetInRanges } from './references/sheet-names'
 export { unlessRefused, movePosition, moveRange, toSheetShifts, type Shift, type ShiftingOp } from './references/shifts'
 export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'
 export { formulaPartOf, rewriteAllFormulas, type FormulaPart } from './dependents/formula-texts'

@@ -1,6 +1,7 @@
 // Formulas of the whole workbook, written anew where cells that they name are moved or go.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import { withoutSheetInRanges } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
@@ -106,6 +107,21 @@ export function formulasWithout(editor: SheetsEditor, sheet: Sheet, isGone: (are
       sheetName.toLowerCase() === sheet.name.toLowerCase() && isGone(area) ? '#REF!' : written,
     ),
   )
+}
+
+/** Before a sheet goes. Answers what takes its name out of formulas, names, and what the user has made or changed. */
+export async function withoutSheetNamed(editor: SheetsEditor, gone: Sheet): Promise<(workbook: Workbook) => Workbook> {
+  const { book } = editor
+  const order = book.workbook.sheets.map(({ name }) => name)
+  const rewrite: RewriteSource = (formula, home) =>
+    withReferences(withoutSheetInRanges(formula, gone.name, order), ({ sheetName = home.name }, written) =>
+      sheetName.toLowerCase() === gone.name.toLowerCase() ? '#REF!' : written,
+    )
+  const orphans = await rewrittenFormulas(editor, (formula, home) => (home.id === gone.id ? formula : rewrite(formula, home)))
+  return workbook => {
+    const named = withRewrittenNames(book, withFormulas(workbook, orphans), rewrite)
+    return withRewrittenFeatures(book, named, rewrite, (home, name) => home.id !== gone.id && home.features[name] !== undefined)
+  }
 }
 
 /**

@@ -5,7 +5,7 @@ import { addSheet, blankSheet, duplicateSheet, freeSheetName, hideSheet, ownFoll
 import { sheetOf, type Sheet } from '../model/workbook'
 import { definedNames } from '../formula/defined-names'
 import { FIRST_CELL } from '../model/selection'
-import { formulasWithout, withFormulas } from './rewritten-formulas'
+import { withoutSheetNamed } from './rewritten-formulas'
 
 type NameOf = (number: number) => string
 
@@ -61,8 +61,8 @@ export function canCopySheet({ book }: SheetsEditor, sheet: Sheet): boolean {
 }
 
 export async function deleteSheet(editor: SheetsEditor, sheet: Sheet): Promise<void> {
-  const orphans = await formulasWithout(editor, sheet, () => true)
-  editor.edit(workbook => removeSheet(withFormulas(workbook, orphans), sheet.id), viewWithout(editor, sheet))
+  const unnamed = await withoutSheetNamed(editor, sheet)
+  editor.edit(workbook => removeSheet(unnamed(workbook), sheet.id), viewWithout(editor, sheet))
 }
 
 export function setSheetHidden(editor: SheetsEditor, sheet: Sheet, isHidden: boolean): void {

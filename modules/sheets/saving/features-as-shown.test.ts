@@ -16,7 +16,7 @@ import { figuresOf } from '../editing/figures'
 import { fillArea } from '../editing/fill'
 import { refusalOf, sheetRefusal } from '../editing/guard'
 import { deleteSelected, insertSelected } from '../editing/rows-columns'
-import { copySheet, insertSheet } from '../editing/sheets'
+import { copySheet, deleteSheet, insertSheet } from '../editing/sheets'
 import { sortSelection } from '../editing/sort'
 import { insertSum } from '../editing/sum'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -131,6 +131,25 @@ test('a copied sheet has charts, notes and names of its own, whether the file ha
     editor = await openSheetsEditor(desk, path)
     expect(told(editor)).toEqual(shown)
   }
+})
+
+test('nothing names a sheet that is gone, and a range of sheets goes on with those that are left', async () => {
+  const sheets = Object.fromEntries(['Jan', 'Feb', 'Mar'].map((name, at) => [name, `<row r="1"><c r="A1"><v>${at + 1}</v></c></row>`]))
+  const sums = '<row r="1"><c r="A1"><f>SUM(Jan:Mar!A1)</f></c></row>'
+  const path = desk.file('months.xlsx', await buildXlsx({ sheets: { ...sheets, Sums: sums } }))
+  const editor = await openSheetsEditor(desk, path)
+  insertSheet(editor, () => 'New')
+  const { sheet } = editor
+  editor.edit(workbook => ({ ...workbook, names: [{ name: 'rates', formula: 'New!$A$1:$A$9' }] }))
+  await deleteSheet(editor, sheet)
+  await deleteSheet(
+    editor,
+    editor.snapshot.workbook.sheets.find(({ name }) => name === 'Mar')!,
+  )
+  await saveSheetsEditor(editor)
+  const { book } = await openSheetsEditor(desk, path)
+  expect(definedNames(book)).toEqual([{ name: 'rates', formula: '#REF!' }])
+  expect(await csvText(readLast(book, book.workbook.sheets.at(-1)!))).toBe('3\n')
 })
 
 test('a pivot table of a table reads its cells, and goes on doing so after it has changed', async () => {

@@ -4,7 +4,14 @@ import { columnToLetters, lettersToColumn, toA1Address } from './a1'
 import { moveRefRange, shiftFormulaText, translateSharedFormula } from './formula-references'
 import { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './future-functions'
 import { isArrayFormula } from './array-formulas'
-import { SheetMap, formatSheetQualifier, formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula } from './sheet-names'
+import {
+  SheetMap,
+  formatSheetQualifier,
+  formulaReferencesSheet,
+  renameHyperlinkLocation,
+  renameSheetInFormula,
+  withoutSheetInRanges,
+} from './sheet-names'
 import { toSheetShifts, type ShiftingOp } from './shifts'
 
 const shift = (formula: string, ops: ShiftingOp[], home: string | undefined = 'Data', edited = 'Data'): string =>
@@ -179,6 +186,17 @@ test('a renamed sheet is renamed wherever a formula names it', () => {
     false,
     false,
   ])
+})
+
+test('a range of sheets goes on without the one at its end', () => {
+  const order = ['Jan', "Feb's", 'Mar', 'Apr']
+  for (const [formula, gone, left] of [
+    ['SUM(Jan:Mar!A1)+Mar!A1', 'Mar', "SUM('Jan:Feb''s'!A1)+Mar!A1"],
+    ['SUM(jan:Apr!A1)', 'Jan', "SUM('Feb''s:Apr'!A1)"],
+    ['SUM(Apr:Mar!A1)', 'Apr', 'SUM(Mar!A1)'],
+    ['SUM(Jan:Mar!A1)&"Jan:Mar!A1"', "Feb's", 'SUM(Jan:Mar!A1)&"Jan:Mar!A1"'],
+  ] as const)
+    expect(withoutSheetInRanges(formula, gone, order)).toBe(left)
 })
 
 test('functions younger than the file format are marked, and nothing that only looks like one', () => {

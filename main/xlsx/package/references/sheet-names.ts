@@ -41,13 +41,32 @@ export function unquoteSheetName(qualifier: string): string {
 
 /** Also before names ("Data!Rate") and in ranges of sheets ("Jan:Mar!A1"), which a rename would break as well. */
 export function renameSheetInFormula(formula: string, renames: SheetRenames): string {
+  return rewriteSheets(formula, sheets =>
+    sheets.some(sheet => renames.has(sheet)) ? sheets.map(sheet => renames.get(sheet) ?? sheet) : undefined,
+  )
+}
+
+/** Where a range of sheets begins or ends with the one that goes, its neighbour takes over. `order`: the names of all, as their tabs stand. */
+export function withoutSheetInRanges(formula: string, gone: string, order: readonly string[]): string {
+  const keys = order.map(name => name.toLowerCase())
+  const isGone = (name: string): boolean => name.toLowerCase() === gone.toLowerCase()
+  return rewriteSheets(formula, sheets => {
+    const [first, last] = sheets.map(name => keys.indexOf(name.toLowerCase()))
+    if (first === undefined || last === undefined || first < 0 || last < 0 || first === last || !sheets.some(isGone)) return undefined
+    const inwards = first < last ? 1 : -1
+    const [from, to] = isGone(sheets[0]!) ? [first + inwards, last] : [first, last - inwards]
+    return from === to ? [order[from]!] : [order[from]!, order[to]!]
+  })
+}
+
+/** `rewrite` gets one sheet, or the first and last of a range. What it does not answer stays. */
+function rewriteSheets(formula: string, rewrite: (sheets: readonly string[]) => readonly string[] | undefined): string {
   let out = ''
   let copiedTo = 0
   for (const { from, to, kind } of formulaWords(formula)) {
-    if (kind !== 'sheet') continue
-    const sheets = sheetsOf(formula.slice(from, to - 1))
-    if (!sheets.some(sheet => renames.has(sheet))) continue
-    out += `${formula.slice(copiedTo, from)}${formatSheets(sheets.map(sheet => renames.get(sheet) ?? sheet))}!`
+    const sheets = kind === 'sheet' ? rewrite(sheetsOf(formula.slice(from, to - 1))) : undefined
+    if (!sheets) continue
+    out += `${formula.slice(copiedTo, from)}${formatSheets(sheets)}!`
     copiedTo = to
   }
   return copiedTo === 0 ? formula : out + formula.slice(copiedTo)
