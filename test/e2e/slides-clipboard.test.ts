@@ -6,6 +6,8 @@ import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openPptx, type SlideElement } from '../../main/pptx'
 import { boxOf } from '../fakes/box-of'
+import { inText } from '../fakes/document-text'
+import { docxBytes } from '../fakes/docx'
 import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
@@ -115,4 +117,31 @@ test('words are replaced by keyboard alone', async () => {
   await program.type('Settle')
   await page.getByRole('button', { name: 'Replace all' }).click()
   await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Five', 'Settle', 'Sue'])
+})
+
+test('a letter gets the words that stand on copied slides', async () => {
+  const [talk, letter] = [join(userData, 'talk.pptx'), join(userData, 'letter.docx')]
+  const pageNumber = shapeXml({ id: 3, placeholder: 'type="sldNum"', text: '<a:p><a:r><a:t>7</a:t></a:r></a:p>' })
+  writeFileSync(talk, await pptxBytes({ slides: ['Facts', 'Claims', 'Costs'].map(words => box(words) + pageNumber) }))
+  writeFileSync(letter, await docxBytes('<w:p><w:r><w:t>Dear client</w:t></w:r></w:p>'))
+  const deck = await program.open(talk)
+  await deck.getByRole('option', { name: /^Slide 3/ }).click()
+  await deck.getByRole('option', { name: /^Slide 2/ }).click({ modifiers: ['Shift'] })
+  // The host is asked for the slides first.
+  const copied = deck.evaluate(
+    () =>
+      new Promise<string>(done =>
+        document.addEventListener('copy', ({ clipboardData }) => {
+          const words = clipboardData!.getData('text/plain')
+          if (words) done(words)
+        }),
+      ),
+  )
+  await program.press('Control+c')
+  expect(await copied).toBe('Claims\nCosts')
+  const page = await program.open(letter)
+  await inText(page, 'Dear client').click()
+  await program.press('End', 'Control+v')
+  await inText(page, 'Costs').waitFor()
+  expect(await inText(page, '7').count()).toBe(0)
 })

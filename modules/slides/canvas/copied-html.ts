@@ -18,13 +18,16 @@ const CHART = /\/relationships\/chart(?:Ex)?$/
 /** What the table of a chart comes from. */
 type CopiedPart = Pick<Parameters<typeof copiedChartHtml>[0], 'xml' | 'userShapes'>
 
+/** Of elements, or of a whole slide. */
+type CopiedParts = Pick<ElementClipboardItem, 'parts' | 'contentTypes'> & { rels: readonly { type: string; target: string }[] }
+
 /** `items` have the bytes of the pictures, whose addresses lead nowhere outside of the page, and the parts of charts. */
-export async function copiedHtml(nodes: readonly RenderNode[], items: readonly ElementClipboardItem[]): Promise<string> {
+export async function copiedHtml(nodes: readonly RenderNode[], items: readonly CopiedParts[]): Promise<string> {
   return htmlOf(nodes, items, await chartsOf(items))
 }
 
 /** Without any charts. */
-export function htmlOf(nodes: readonly RenderNode[], items: readonly ElementClipboardItem[] = [], charts: CopiedPart[] = []): string {
+export function htmlOf(nodes: readonly RenderNode[], items: readonly CopiedParts[] = [], charts: CopiedPart[] = []): string {
   return nodes
     .map(node => {
       if (node.type === 'group') return htmlOf(node.children, items, charts)
@@ -113,14 +116,14 @@ function tableHtml(table: TableNode): string {
 }
 
 /** All of the picture, as large as the part that the slide shows makes it. */
-function pictureHtml({ dataUrl = '', box, srcRect }: PictureNode, items: readonly ElementClipboardItem[]): string {
+function pictureHtml({ dataUrl = '', box, srcRect }: PictureNode, items: readonly CopiedParts[]): string {
   const url = dataUrl.startsWith('data:') ? dataUrl : copiedPicture(decodeURI(dataUrl), items)
   if (!url) return ''
   const { l, r, t, b } = srcRect ?? { l: 0, r: 0, t: 0, b: 0 }
   return `<img src="${escapeXmlAttr(url)}" width="${Math.round(box.w / (1 - l - r))}" height="${Math.round(box.h / (1 - t - b))}">`
 }
 
-function copiedPicture(address: string, items: readonly ElementClipboardItem[]): string | undefined {
+function copiedPicture(address: string, items: readonly CopiedParts[]): string | undefined {
   for (const { parts = {}, contentTypes = {} } of items) {
     const path = Object.keys(parts).find(one => address.endsWith(`/${one}`))
     const type = path && (contentTypes[path] ?? contentTypes[path.slice(path.lastIndexOf('.') + 1)])
@@ -130,7 +133,7 @@ function copiedPicture(address: string, items: readonly ElementClipboardItem[]):
 }
 
 /** In the order in which the elements show them. */
-function chartsOf(items: readonly ElementClipboardItem[]): Promise<CopiedPart[]> {
+function chartsOf(items: readonly CopiedParts[]): Promise<CopiedPart[]> {
   const read = items.flatMap(({ rels, parts = {} }) => {
     const bytesOf = (path: string): ReadonlyBytes | undefined => (parts[path] === undefined ? undefined : fromBase64(parts[path]))
     const charts = rels.filter(({ type }) => CHART.test(type))

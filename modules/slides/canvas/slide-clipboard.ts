@@ -1,16 +1,28 @@
-// Copying and pasting whole slides in their list, across decks too.
+// Copying and pasting whole slides in their list, across decks too. Letters and other programs get what stands on them.
 
 import type { SlideBundle } from '../../../main/hosts/slides/channels'
 import { isOtherTextField } from '../../editor'
 import { cutSlides, pasteSlides } from '../deck/slide-edits'
+import { ownNodes } from '../deck/nodes'
+import type { DeckEditor } from '../deck/deck-editor'
 import type { SlidesDesk } from '../desk/desk'
+import { copiedHtml, copiedLines } from './copied-html'
 
 export const SLIDES = 'application/x-slides'
+
+/** What every slide has at its lower edge says nothing elsewhere. */
+const AT_THE_EDGE = ['dt', 'ftr', 'sldNum']
+
+interface CopiedSlides {
+  bundles: SlideBundle[]
+  html: string
+  plain: string
+}
 
 /** Answers what ends it. */
 export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement): () => void {
   /** As with elements: they are fetched, and copied again. */
-  let fetched: SlideBundle[] | undefined
+  let fetched: CopiedSlides | undefined
   /** The slide that stands where others were cut: they come back before it, as long as nobody goes elsewhere. */
   let gap: string | undefined
   // Without selected words the events go to the whole page, whatever has the focus.
@@ -19,7 +31,7 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
   const copy = async (isCut: boolean): Promise<void> => {
     // Others may be selected by the time the host answers.
     const { slideIds } = editor.snapshot
-    fetched = await editor.api.copySlides([...slideIds])
+    fetched = await copiedSlides(editor, slideIds)
     document.execCommand('copy')
     if (isCut) gap = await cutSlides(editor, slideIds)
   }
@@ -27,7 +39,9 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
     if (!fetched && !isOurs()) return
     event.preventDefault()
     if (!fetched) return void copy(event.type === 'cut')
-    event.clipboardData!.setData(SLIDES, JSON.stringify(fetched))
+    event.clipboardData!.setData(SLIDES, JSON.stringify(fetched.bundles))
+    event.clipboardData!.setData('text/html', fetched.html)
+    event.clipboardData!.setData('text/plain', fetched.plain)
     fetched = undefined
   }
   const onPaste = (event: ClipboardEvent): void => {
@@ -49,4 +63,17 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
     endWatch()
     ending.abort()
   }
+}
+
+async function copiedSlides(editor: DeckEditor, slideIds: readonly string[]): Promise<CopiedSlides> {
+  const [bundles, shown] = await Promise.all([editor.api.copySlides([...slideIds]), editor.slides.readAll(slideIds)])
+  const contents = shown.map(async ({ slide }, index) => {
+    const nodes = ownNodes(slide).filter(node => !('placeholder' in node && AT_THE_EDGE.includes(node.placeholder ?? '')))
+    const { slideXml, rels, ...parts } = bundles[index]!
+    // The charts in the order in which they stand there.
+    const inOrder = rels.toSorted((a, b) => slideXml.indexOf(`"${a.id}"`) - slideXml.indexOf(`"${b.id}"`))
+    return { html: await copiedHtml(nodes, [{ ...parts, rels: inOrder }]), plain: copiedLines(nodes) }
+  })
+  const written = await Promise.all(contents)
+  return { bundles, html: written.map(({ html }) => html).join(''), plain: written.map(({ plain }) => plain).join('\n') }
 }

@@ -43,11 +43,12 @@ export class SlideReader {
     return reading
   }
 
-  /** Every slide as it is now, in the order of the deck. */
-  async readAll(): Promise<ShownSlide[]> {
-    for (const { id } of this.store.snapshot.deck.slides) if (this.#isOutdated(id)) await this.read(id)
+  /** Every slide as it is now, or some of them, in the order of the deck. */
+  async readAll(slideIds?: readonly string[]): Promise<ShownSlide[]> {
+    const isWanted = ({ id }: { id: string }): boolean => slideIds?.includes(id) ?? true
+    for (const { id } of this.store.snapshot.deck.slides.filter(isWanted)) if (this.#isOutdated(id)) await this.read(id)
     const { deck, drawings } = this.store.snapshot
-    return deck.slides.flatMap(({ id }) => drawings.get(id) ?? [])
+    return deck.slides.filter(isWanted).flatMap(({ id }) => drawings.get(id) ?? [])
   }
 
   /** An element gets its name for good when it is first edited. What it was called before leads there. */
