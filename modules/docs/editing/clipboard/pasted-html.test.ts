@@ -33,6 +33,7 @@ function pasted(html: string): unknown[] {
       shown.push([
         ...(list ? [`${list.numId} ${list.ilvl}`] : styleId ? [styleId] : []),
         ...(format.align ? [format.align] : []),
+        ...(format.indentLeft ? [`indent ${format.indentLeft}`] : []),
         ...runsOf(node.content).map(shownRun),
       ])
     else if (node.type.name === 'kept') {
@@ -115,6 +116,10 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     [
       '<p>one <b>two <i>three</i></b></p>\n<p>four</p>',
       [['one ', { 'two ': { bold: true } }, { three: { bold: true, italic: true } }], ['four']],
+    ],
+    [
+      '<p>The law says:</p><blockquote>Rent is due.</blockquote><p>So it is.</p>',
+      [['The law says:'], ['indent 720', 'Rent is due.'], ['So it is.']],
     ],
     ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
     ['<b style="font-weight:normal"><p>all <span style="font-weight:700">due</span></p></b>', [['all ', { due: { bold: true } }]]],

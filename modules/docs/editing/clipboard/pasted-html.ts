@@ -50,8 +50,11 @@ interface Place {
   indents?: ParagraphFormat
   isPre?: boolean
   isInTable?: boolean
+  isQuote?: boolean
 }
 
+/** Of a quotation, such as the words of a law. */
+const QUOTE_INDENT = 720
 const BLOCKS = /^(?:P|DIV|H[1-6]|LI|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|ADDRESS|FIGURE|FIGCAPTION|CENTER)$/
 const PARAGRAPHS = 'p, li, dt, dd, h1, h2, h3, h4, h5, h6'
 const PARAGRAPH = /^(?:P|H[1-6])$/
@@ -148,6 +151,7 @@ class Reader {
     const level = /^H([1-6])$/.exec(name)
     if (level) place.heading = Number(level[1])
     place.align = alignOf(element) ?? place.align
+    place.isQuote = name === 'BLOCKQUOTE' || place.isQuote
     place.isPre = name === 'PRE' || /pre/.test(element.style.whiteSpace) || place.isPre
     const item = this.#items.get(element)
     if (item) place.list = { sort: item.sort, ilvl: item.ilvl, item }
@@ -238,7 +242,7 @@ class Reader {
     return heading === undefined ? undefined : this.#target.headingStyle(heading)
   }
 
-  #open(to: HTMLElement, { list, align, heading, own, bookmarks = [], indents, isInTable }: Place): HTMLElement {
+  #open(to: HTMLElement, { list, align, heading, own, bookmarks = [], indents, isInTable, isQuote }: Place): HTMLElement {
     if (this.#paragraph) return this.#paragraph
     const headingStyle = this.#headingStyle({ heading })
     const attrs = {
@@ -246,6 +250,7 @@ class Reader {
       list: own?.list ?? (list ? { numId: list.numId ?? this.#target.listOf(list.sort, list.item), ilvl: list.ilvl } : null),
       format: {
         ...(isInTable && !own && CELL_TEXT),
+        ...(isQuote && !list && !own && { indentLeft: QUOTE_INDENT }),
         ...(align && align !== 'left' && { align }),
         ...(!list && !own?.list && indents),
         ...(heading && !own && !headingStyle && { keepNext: true }),
