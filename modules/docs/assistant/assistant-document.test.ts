@@ -6,6 +6,7 @@ import { docxBytes } from '../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { runTool } from '../../assistant'
 import { followPlaces } from '../editing/moved-places'
+import { settleChanges } from '../editing/tracking/settle-changes'
 import { suggested } from '../editing/tracking/tracked-changes'
 import { liveWords } from '../model/live-text'
 import { formatOf } from '../records/runs'
@@ -868,7 +869,13 @@ test('a table that is given anew takes the place of the old one, and of no table
   const rows = ['| Year | Rise |', LAST_ROW]
   expect(await suggestIn(file, { old: rows.join('\n'), new: '', html: '<table>' })).toBe('1: suggested: “Year Rise 2026 2 %” is replaced')
   for (const { editor } of [file, await file.reopened()]) {
-    expect(agreedText(editor)).toContain(['euros[^1]', '1.1(a) due on the first', '', ...rows, 'Signed'].join('\n'))
+    expect(agreedText(editor)).toContain(['euros[^1]', '1.1(a) due on the first', ...rows, 'Signed'].join('\n'))
+  }
+  for (const isAccepted of [true, false]) {
+    const decided = await file.reopened()
+    decided.run(settleChanges(isAccepted, true))
+    const blocks = decided.state.doc.children.map(({ type, textContent }) => (type.name === 'table' ? 'table' : textContent))
+    expect(blocks.slice(2, 5)).toEqual(['due on the first', 'table', 'Signed'])
   }
   const other = await openFile(await lease())
   await suggestIn(other, { old: LAST_ROW, new: '', html: '<table>' })

@@ -3,6 +3,7 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { loosely } from '../../../common'
+import type { RevisionRecord } from '../../../main/docx'
 import type { AssistantTool } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { notOffered, questionBehind } from '../editing/input/controls'
@@ -317,6 +318,7 @@ function make(
   // A letter that begins on an empty page replaces nothing on which somebody could decide.
   suggest(editor, isBlank ? alreadyRecorded(tr) : tr, { author, answer })
   const beforeAt = before && (movedPlace(doc, editor.view.state.doc, before.at, 1) ?? before.at)
+  if (isReplaced && beforeAt !== undefined) dropLineBelow(editor, beforeAt, { author, answer })
   const kept = before && editor.view.state.doc.nodeAt(beforeAt!)
   if (kept) additions.set(kept, earlier + addedCount)
   const whole = (): string => quoted(old)
@@ -360,6 +362,17 @@ function make(
     },
     place: () => (blocks ? wordsOfFirst(blocks) : changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', ')),
   }
+}
+
+/** The empty line that keeps two tables apart goes with the old one, whatever is decided. */
+function dropLineBelow(editor: EditedDocument, table: number, { author, answer }: Pick<Signature, 'author' | 'answer'>): void {
+  const { doc, tr } = editor.view.state
+  const at = table + doc.nodeAt(table)!.nodeSize
+  const line = doc.nodeAt(at)
+  const change = line?.attrs.change as RevisionRecord | null | undefined
+  if (!line?.isTextblock || line.content.size > 0 || change?.kind !== 'ins') return
+  const { kind: _, ...insertion } = change
+  editor.suggest(alreadyRecorded(tr.setNodeAttribute(at, 'change', { ...insertion, kind: 'del', insertion })), author, answer?.())
 }
 
 /** Of a few forms: a model that has not thought of them gives each in a change of its own. */
