@@ -106,7 +106,7 @@ export const WORDS: HostWords = {
   },
   files: {
     closeUnsavedMsg: 'Este documento tem alterações por guardar.',
-    closeUnsavedDetail: 'Quer guardá-las antes de fechar?',
+    closeUnsavedDetail: 'Quer guardar antes de fechar?',
     btnDontSave: 'Não guardar',
     extModifiedMsg: 'O ficheiro foi alterado por outro programa.',
     extModifiedDetail: 'Guardar mesmo assim e substituir as alterações no disco?',
