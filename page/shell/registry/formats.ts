@@ -1,6 +1,7 @@
 // Dates, amounts and numbers as the registers write them.
 
 import { pluralRules, type Lang } from '../../../common'
+import { formatDate } from '../patterns'
 import type { RegistryLang } from './words'
 
 const LOCALES = {
@@ -24,6 +25,11 @@ export function registryDay(value: string | null | undefined, lang: RegistryLang
     return moment.toLocaleDateString(locale, { timeZone, day: '2-digit', month: '2-digit', year: 'numeric' })
   }
   return text.replace(DAY, `$3${separator}$2${separator}$1`)
+}
+
+/** In a sentence of the program, which may speak another language than the register. */
+export function dayInSentence(value: string, register: RegistryLang, program: { lang: Lang; dateLocale: string }): string {
+  return program.lang === register ? registryDay(value, register) : formatDate(value, program.dateLocale)
 }
 
 export function registryMoment(value: string | null | undefined, lang: RegistryLang): string {

@@ -6,7 +6,8 @@ import type { RegistryLimits } from '../../../../main/service/records/limits'
 import type { RegistryFlag, RegistrySubject } from '../../../../main/service/records/registry'
 import { useI18n } from '../../strings'
 import { Button } from '../../../ui'
-import { BackButton, Bars, Card, PageView, formatDate, showToast } from '../../patterns'
+import { BackButton, Bars, Card, PageView, showToast } from '../../patterns'
+import { dayInSentence } from '../formats'
 import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
 import { REGISTRY_LANG as lang } from '../language'
 import { answerOf } from '../../requests'
@@ -49,7 +50,8 @@ const AFTER_ATTACHING = {
 } as const
 
 export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDeleted }: DossierProps) {
-  const { t, dateLocale } = useI18n()
+  const i18n = useI18n()
+  const { t } = i18n
   const dossier = useDossier(id, initial, onLimits)
   const { subject, problem, busy, take, refuse, isFollowLost, retry } = dossier
   const [dialog, setDialog] = useState<OpenDialog>()
@@ -101,7 +103,7 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
         <>
           <span lang={lang}>{[registryWord(SUBJECT_KIND_WORDS, kind, lang), ...subjectIds(subject, lang)].join(' · ')}</span>
           <br />
-          {checkedAt ? t('ktRgCheckedAt', { date: formatDate(checkedAt, dateLocale) }) : t('ktRgNeverChecked')}
+          {checkedAt ? t('ktRgCheckedAt', { date: dayInSentence(checkedAt, lang, i18n) }) : t('ktRgNeverChecked')}
         </>
       }
       actions={

@@ -6,7 +6,8 @@ import type { CounterpartySubjectKind } from '../../../../common/service-input'
 import type { RegistrySubject } from '../../../../main/service/records/registry'
 import { useI18n } from '../../strings'
 import { Button, Chips } from '../../../ui'
-import { Badge, Bars, EmptyBlock, SearchField, formatDate, showToast, useFocusOnReturn, useGrowingList } from '../../patterns'
+import { Badge, Bars, EmptyBlock, SearchField, showToast, useFocusOnReturn, useGrowingList } from '../../patterns'
+import { dayInSentence } from '../formats'
 import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
 import { REGISTRY_LANG as lang } from '../language'
 import { Counters } from '../parts'
@@ -91,7 +92,8 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
 }
 
 function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; onOpen: () => void; onDelete: () => void }) {
-  const { t, dateLocale } = useI18n()
+  const i18n = useI18n()
+  const { t } = i18n
   const { name, kind, checkedAt, openFlags, status } = subject
   return (
     <li className="section-row subject-row" data-opens="">
@@ -103,7 +105,7 @@ function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; o
           <span className="section-row-details">
             <span lang={lang}>{[registryWord(SUBJECT_KIND_WORDS, kind, lang), ...subjectIds(subject, lang)].join(' · ')}</span>
             {' · '}
-            {checkedAt ? t('ktRgCheckedAt', { date: formatDate(checkedAt, dateLocale) }) : t('ktRgNeverChecked')}
+            {checkedAt ? t('ktRgCheckedAt', { date: dayInSentence(checkedAt, lang, i18n) }) : t('ktRgNeverChecked')}
           </span>
         </span>{' '}
         <Counters counts={openFlags} />{' '}
