@@ -207,7 +207,7 @@ function pasteTarget({ shown, lists, look, textTwips }: ClipboardOptions, state:
       return style?.type === 'paragraph' ? { styleId: style.styleId, list: lists.ofStyle(style.styleId) } : undefined
     },
     listOf(sort, item) {
-      const key = sort === 'ordered' ? `${sort} ${item?.list}` : sort
+      const key = sort === 'bullet' ? sort : `${sort} ${item?.list}`
       const isFirst = Array.from(made.keys()).every(other => !other.startsWith(sort))
       const isUsual = sort !== 'ordered' || (item?.forms[0]?.numFmt ?? 'decimal') === 'decimal'
       const near = isFirst && isUsual ? lists.near(state, sort) : undefined

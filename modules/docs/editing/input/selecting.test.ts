@@ -1,5 +1,6 @@
 // What keys, presses and the clipboard do with selections, in a real browser.
 
+import type { TextSelection } from 'prosemirror-state'
 import { afterAll, expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
 import { pageBrowser } from '../../../../test/fakes/browser-page'
@@ -125,7 +126,7 @@ const copyAbove = (page: Page): Promise<string> =>
     Object.assign(crypto, { randomUUID: () => 'a-b-c-d-e' })
     const { view } = globalThis.shown
     const { tr, doc, selection } = view.state
-    const text = selection.constructor as unknown as { create(doc: unknown, from: number, to: number): never }
+    const text = selection.constructor as typeof TextSelection
     view.dispatch(tr.setSelection(text.create(doc, 1, doc.content.size - doc.lastChild!.nodeSize + 1)))
     return view.serializeForClipboard(view.state.selection.content()).dom.innerHTML
   })
@@ -169,9 +170,38 @@ test('references between the clauses of another document follow the numbers that
     await clauses(marked('_Ref1', 'Rent'), `<w:r><w:t xml:space="preserve">See </w:t></w:r>${field('_Ref1', '1')}${field('_Ref9', '7')}`)
     const html = await copyAbove(page)
     await clauses(marked('_Ref1', 'Parties'), `<w:r><w:t xml:space="preserve">As in </w:t></w:r>${field('_Ref1', '1')}`)
-    await page.locator('.text p').last().click()
-    await page.keyboard.press('Home')
+    await page.evaluate(() => {
+      const { view } = globalThis.shown
+      const { tr, doc, selection } = view.state
+      view.dispatch(
+        tr.setSelection((selection.constructor as typeof TextSelection).create(doc, doc.content.size - doc.lastChild!.nodeSize + 1)),
+      )
+    })
     expect(await paste(page, html)).toEqual(['Parties', 'As in 1', 'Rent', 'See 37', 'End'])
+  })
+})
+
+test('clauses in two columns still count for themselves in another document', async () => {
+  await inDocsPage(async page => {
+    const numbers = (): Promise<string[]> =>
+      page.locator('.text [data-marker]').evaluateAll(all => all.map(one => (one as HTMLElement).dataset.marker!))
+    const grid = '<w:tblGrid><w:gridCol w:w="2000"/><w:gridCol w:w="2000"/></w:tblGrid>'
+    await show(page, `${p('Lease')}<w:tbl>${grid}${row('Rent', 'Renda')}${row('Term', 'Prazo')}</w:tbl>${p('x')}${p('End')}`)
+    await page.evaluate(() => {
+      const { view, lists } = globalThis.shown
+      const columns = [lists.make('legal'), lists.make('legal')]
+      const { tr } = view.state
+      let cell = 0
+      view.state.doc.descendants((_, at, parent) => {
+        if (parent?.type.name === 'table_cell') tr.setNodeAttribute(at, 'list', { numId: columns[cell++ % 2], ilvl: 0 })
+      })
+      view.dispatch(tr)
+    })
+    await expect.poll(numbers).toEqual(['1.', '1.', '2.', '2.'])
+    const html = await copyAbove(page)
+    await show(page, p(''))
+    await paste(page, html)
+    await expect.poll(numbers).toEqual(['1.', '1.', '2.', '2.'])
   })
 })
 
