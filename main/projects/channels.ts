@@ -44,6 +44,8 @@ export interface ChatRecord {
   fileRef?: unknown
   tools?: ToolRecord[]
   attachments?: unknown
+  /** What the program told below an answer, such as which clauses were changed. The model reads none of it. */
+  notes?: readonly string[]
 }
 
 export interface LoadedChat {
@@ -53,7 +55,7 @@ export interface LoadedChat {
   isIncomplete?: true
 }
 
-export type NewChatRecord = Pick<ChatRecord, 'role' | 'text' | 'tools' | 'attachments'>
+export type NewChatRecord = Pick<ChatRecord, 'role' | 'text' | 'tools' | 'attachments' | 'notes'>
 
 /** What the page of an editor may ask: the chat is always that of the document that it shows. */
 export const CHAT = channelTable('chat', {

@@ -29,6 +29,7 @@ export interface ChatMessage {
   fileRef?: unknown
   tools?: readonly ToolRecord[]
   attachments?: unknown
+  notes?: readonly string[]
 }
 
 export interface ChatInfo {
@@ -256,7 +257,7 @@ function endsInNewline(path: string, size: number): boolean {
 }
 
 function recordOf(message: ChatMessage): ChatRecord {
-  const { ts = new Date().toISOString(), role, text, fileRef, tools, attachments } = message
+  const { ts = new Date().toISOString(), role, text, fileRef, tools, attachments, notes } = message
   return {
     seq: 0,
     ts,
@@ -265,6 +266,7 @@ function recordOf(message: ChatMessage): ChatRecord {
     ...(fileRef !== undefined && { fileRef }),
     ...(tools && tools.length > 0 && { tools: tools.map(cutTool) }),
     ...(attachments !== undefined && { attachments }),
+    ...(notes && notes.length > 0 && { notes }),
   }
 }
 

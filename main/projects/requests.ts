@@ -12,6 +12,7 @@ const newChatRecord = record<NewChatRecord>({
   text,
   tools: optional(list(value => recordOf(value) as ToolRecord)),
   attachments: value => value,
+  notes: optional(list(text)),
 })
 
 /** Years of questions; the page draws the last of them. */

@@ -45,7 +45,7 @@ function Question({ text, attachments = [] }: ChatMessage) {
 
 function Answer({ message, openLink, next }: MessageViewProps) {
   const t = useStrings(ASSISTANT_STRINGS)
-  const { text, reasoning, activity, state, failure, outcome } = message
+  const { text, reasoning, activity, state, failure, outcome, notes = [] } = message
   const html = useMemo(() => ({ __html: answerHtml(text) }), [text])
   const searches = searchesOf(message).join(' · ')
   const isWriting = state === 'writing'
@@ -100,6 +100,11 @@ function Answer({ message, openLink, next }: MessageViewProps) {
         </Failure>
       )}
       {outcome}
+      {notes.map(note => (
+        <p key={note} className="assistant-note">
+          {note}
+        </p>
+      ))}
       {!isWriting && (
         <div className="assistant-actions">
           {text && <CopyButton text={text} t={t} />}

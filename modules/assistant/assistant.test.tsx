@@ -140,6 +140,24 @@ test('the user sees what was looked up on the web, also later', async () => {
   await screen.findByText('Searched the web for: Maria Secret rent · a house')
 })
 
+test('what was changed stands below an answer, also later, and the model reads none of it', async () => {
+  const notes = ['Suggested in: 4.2', 'Not changed: “The *deposit*”']
+  const { api, requests } = program([
+    [say('Done.'), DONE],
+    [say('Yes.'), DONE],
+  ])
+  const { unmount } = show(api, { endAnswer: () => notes })
+  await ask('Change 4.2')
+  for (const note of notes) await screen.findByText(note)
+  expect(api.appendChat).toHaveBeenLastCalledWith({ role: 'assistant', text: 'Done.', notes })
+  unmount()
+  api.loadChat.mockResolvedValue({ records: api.appendChat.mock.calls.flat() as unknown as ChatRecord[] })
+  show(api)
+  for (const note of notes) await screen.findByText(note)
+  await ask('Is it done?')
+  expect(JSON.stringify(requests.at(-1)!.messages)).not.toContain('Suggested')
+})
+
 test('tasks of an answer have boxes', async () => {
   const { api } = program([[say('- [ ] Notice\n- [x] Rent [x] paid'), DONE]])
   show(api)

@@ -171,7 +171,9 @@ export class Conversation {
     }
     if (answer.state === 'writing') delete answer.state
     delete answer.activity
-    answer.outcome = document.endAnswer?.()
+    const outcome = document.endAnswer?.()
+    if (isNotes(outcome)) answer.notes = outcome.length > 0 ? outcome : undefined
+    else answer.outcome = outcome
     this.#change({ isWriting: false })
     this.#draft = undefined
     const isCleared = !this.store.snapshot.messages.some(({ id }) => id === answer.id)
@@ -271,9 +273,10 @@ export class Conversation {
     return { stopped: this.stopped, stop: () => this.stop(), say }
   }
 
-  #fromRecord({ role, text, tools, attachments }: ChatRecord): ChatMessage {
+  #fromRecord({ role, text, tools, attachments, notes }: ChatRecord): ChatMessage {
     const id = ++this.#lastId
-    if (role !== 'user') return { id, role: 'assistant', text, ...(tools && { tools: tools.map(keptUse) }) }
+    if (role !== 'user')
+      return { id, role: 'assistant', text, ...(tools && { tools: tools.map(keptUse) }), ...(isNotes(notes) && { notes }) }
     return { id, role, text, ...(Array.isArray(attachments) && { attachments: attachments as Attachment[] }) }
   }
 
@@ -284,7 +287,7 @@ export class Conversation {
   }
 
   /** An answer on show is worth more than its place in the file. */
-  async #remember({ role, text, tools, attachments }: ChatMessage): Promise<void> {
+  async #remember({ role, text, tools, attachments, notes }: ChatMessage): Promise<void> {
     this.#shownRecords++
     try {
       await this.api.appendChat({
@@ -292,6 +295,7 @@ export class Conversation {
         text,
         ...(tools && { tools: tools.map(use => ({ ...use })) }),
         ...(attachments && { attachments }),
+        ...(notes && { notes }),
       })
     } catch (error) {
       console.error('The conversation could not be kept.', error)
@@ -358,4 +362,8 @@ function addPiece(round: Round, piece: AnswerPiece): void {
       break
     case 'ping':
   }
+}
+
+function isNotes(outcome: unknown): outcome is readonly string[] {
+  return Array.isArray(outcome) && outcome.every(note => typeof note === 'string')
 }

@@ -22,8 +22,11 @@ export interface AssistantDocument {
   tools?: readonly AssistantTool[]
   /** What can be chosen for the next answer, under the question. `ask` asks a question. */
   choices?: (ask: (question: string) => void) => ReactNode
-  /** An answer has ended, however it did. What this gives stands below it: what was changed, and the way back. */
-  endAnswer?: () => ReactNode
+  /**
+   * An answer has ended, however it did. What this gives stands below it: what was changed, and the way back. Lines of text are kept with
+   * the answer.
+   */
+  endAnswer?: () => ReactNode | readonly string[]
 }
 
 /** A contract, as it stands against the rules of a playbook. */

@@ -25,8 +25,10 @@ export interface ChatMessage {
   activity?: string
   state?: 'writing' | 'stopped' | 'cut-off'
   failure?: { code?: AiErrorCode; text: string }
-  /** What the editor tells about it. */
+  /** What the editor tells about it, and shows itself. */
   outcome?: ReactNode
+  /** The same in words. */
+  notes?: readonly string[]
 }
 
 /** A call of a tool, as the chat keeps it. */

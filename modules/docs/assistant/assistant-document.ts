@@ -1,4 +1,3 @@
-import { createElement, Fragment, type ReactNode } from 'react'
 import { loosely } from '../../../common'
 import type { Texts } from '../../../page/strings'
 import { documentHtml, type AssistantDocument } from '../../assistant'
@@ -74,9 +73,7 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
       outcomes = []
       given?.leave()
       given = undefined
-      if (!places && !words) return undefined
-      const note = (text: string): ReactNode => createElement('p', { className: 'assistant-note' }, text)
-      return createElement(Fragment, {}, places && note(t('suggestedIn', { places })), words && note(t('notSuggested', { words })))
+      return [...(places ? [t('suggestedIn', { places })] : []), ...(words ? [t('notSuggested', { words })] : [])]
     },
   }
 }

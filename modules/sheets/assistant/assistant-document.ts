@@ -1,7 +1,6 @@
 // What the assistant knows of the workbook, and what it may do there: read any cells, write and format them as the user would, and add
 // pictures. All changes of an answer are undone as one.
 
-import { createElement } from 'react'
 import { getUiLang } from '../../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { columnToLetters, lettersToColumn, toA1Address } from '../../../main/xlsx/package'
@@ -128,7 +127,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       })
       const cells = [...new Set(places)].join(', ')
       changed = []
-      return cells && createElement('p', { className: 'assistant-note' }, desk.t('changedCells', { cells }))
+      return cells ? [desk.t('changedCells', { cells })] : []
     },
   }
 }
