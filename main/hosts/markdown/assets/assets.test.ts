@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -285,4 +285,7 @@ test('a text that goes alone has its pictures inside, wherever it speaks of them
     expect(Buffer.from(await withPicturesInside(at('arrived/note.md'), arrived)).toString(), 'sent back').toBe(whole ?? text)
   }
   expect(assets('arrived')).toEqual([`${nameA}.png`, `${nameB}.jpg`])
+  // Nobody has memory for a folder of photographs.
+  truncateSync(file('large.png', ''), 60_000_000)
+  await expect(withPicturesInside(at('note.md'), Buffer.from('![](large.png)'))).rejects.toMatchObject({ code: 'too-large' })
 })

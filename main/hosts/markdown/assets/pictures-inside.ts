@@ -3,11 +3,11 @@
 
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { imageTypeOf, type ReadonlyBytes } from '../../../../common'
+import { CodedError, imageTypeOf, type ReadonlyBytes } from '../../../../common'
 import { extensionOf, writeFileAtomic } from '../../../files'
 import { fromBase64, toBase64 } from '../../../office-graphics/base64'
 import { readText, writeText } from '../letters'
-import { sha256Hex } from '../../shared'
+import { readFileStatus, sha256Hex } from '../../shared'
 import { applyChanges, sourceChanges, type ShownImage } from '../sources'
 import { resolveSafeRelativeImagePath } from './local-source'
 import { ensureAssetsDir } from './manifest'
@@ -15,6 +15,11 @@ import { findShownImages } from './shown-images'
 
 /** Others are not shown when they stand inside of a text. */
 const TAKEN = ['png', 'jpg', 'jpeg', 'gif', 'webp']
+
+/** No text that is larger goes anywhere, and nobody has memory for folders of photographs. */
+const MOST_BYTES = 50 * 1024 * 1024
+/** Each would be a file. */
+const MOST_PUT_BESIDE = 1000
 
 const NAME = 'picture-'
 const DEFINITION = /^\[(picture-[\da-f]{8})\]: data:image\/(png|jpeg|gif|webp);base64,([\w+/=]+)[ \t]*(?:\r?\n|$)/gm
@@ -41,10 +46,14 @@ export async function withPicturesInside(documentPath: string, bytes: ReadonlyBy
 /** By the sources that name them. */
 async function readPictures(documentPath: string, sources: ReadonlySet<string>): Promise<Map<string, InnerPicture>> {
   const pictures = new Map<string, InnerPicture>()
+  let size = 0
   for (const source of sources) {
     const file = await resolveSafeRelativeImagePath(documentPath, source)
     const type = file && imageTypeOf(extensionOf(file), TAKEN)
-    const bytes = type ? await readFile(file).catch(() => undefined) : undefined
+    if (!type) continue
+    size += (await readFileStatus(file))?.size ?? 0
+    if (size > MOST_BYTES) throw new CodedError('too-large', 'the pictures of a text are too large to be taken along')
+    const bytes = await readFile(file).catch(() => undefined)
     if (!bytes) continue
     // The same picture has the same name in each version.
     pictures.set(source, { label: await nameOf(bytes), address: `data:${type};base64,${toBase64(bytes)}` })
@@ -61,6 +70,7 @@ export async function putPicturesBeside(documentPath: string): Promise<void> {
   const { text, letters } = readText(await readFile(documentPath))
   const sources = new Map<string, string>()
   for (const [, label, type, data] of text.matchAll(DEFINITION)) {
+    if (sources.size === MOST_PUT_BESIDE) break
     const bytes = fromBase64(data!)
     const name = `${label}.${type === 'jpeg' ? 'jpg' : type}`
     // Whoever gives a picture the name of another one would change that.
