@@ -74,7 +74,7 @@ function liveFragmentXml(run: DocRun, inHyperlink: boolean): string {
  */
 function textRunsXml(run: DocRun, text: string, inHyperlink: boolean): string {
   const isOfStyle = run.rtl === undefined && run.cs
-  const isMixed = run.rtl ? FROM_LEFT.test(text) : FROM_RIGHT.test(text)
+  const isMixed = FROM_RIGHT.test(text) && (!run.rtl || FROM_LEFT.test(text))
   if (!isMixed || isOfStyle || run.rtl === false) return text && textRunXml(run, text, inHyperlink)
   const [left, right] = [undefined, true as const].map((rtl): DocRun => ({ ...run, rtl, cs: rtl }))
   const parts = text.split(FROM_RIGHT)
