@@ -20,8 +20,9 @@ import { sortArea } from '../editing/sort'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import { growTableOver } from '../features/tables/grow-table'
-import { allowedValues, isAmong, validationAt } from '../features/validation/allowed'
+import { choicesOf, isAmong, validationAt } from '../features/validation/allowed'
 import type { CellEntry } from '../entry/cell-entry'
+import { readTyped, type TypingRules } from '../entry/typed-value'
 import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
 import { movedFormula, referenceText } from '../formula/references'
 import type { FormulaFault } from '../formula/tokens'
@@ -185,7 +186,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const target = { startRow, startColumn, endRow: startRow + written.length - 1, endColumn: startColumn + width - 1 }
         // The end of the last line keeps an empty one from being taken for nothing.
         const text = written.map(row => `${row.map(quoted).join('\t')}\n`).join('')
-        const rules = { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' } as const
+        const rules = modelRules(desk)
         const place = { sheetId, area: target }
         refuseCovered(desk, place, written)
         await refuseBareParts(desk, place, written)
@@ -407,24 +408,27 @@ function refuseCovered({ editor: { book } }: Desk, { sheetId, area }: SheetCells
 const MOST_CHOICES = 50
 
 /** What the user could not enter himself, since the cell only takes what stands in its list. */
-async function refuseOthers(
-  { editor: { book, calculation, format } }: Desk,
-  { sheetId, area }: SheetCells,
-  rows: readonly string[][],
-): Promise<void> {
+async function refuseOthers(desk: Desk, { sheetId, area }: SheetCells, rows: readonly string[][]): Promise<void> {
+  const { book, calculation, format } = desk.editor
   const onSheet = { book, calculation, format, sheet: book.sheet(sheetId) }
   for (const [down, fields] of rows.entries()) {
     for (const [across, field] of fields.entries()) {
       const place = { row: area.startRow + down, column: area.startColumn + across }
       const rule = field && !field.startsWith('=') ? validationAt(onSheet, place) : undefined
       if (rule?.ruleType !== 'list' || !rule.showErrorMessage || (rule.errorStyle ?? 'stop') !== 'stop') continue
-      const choices = await allowedValues(onSheet, rule, place)
-      // An apostrophe only says that it is a text.
-      if (isAmong(onSheet, choices, field.replace(/^'/, ''))) continue
-      const told = choices.slice(0, MOST_CHOICES).map(choice => JSON.stringify(choice))
+      const choices = await choicesOf(onSheet, rule, place)
+      if (isAmong(onSheet, choices, readTyped(field, modelRules(desk)).value)) continue
+      const told = choices.slice(0, MOST_CHOICES).map(({ value, numberFormat }) => {
+        return JSON.stringify(toldCell({ value, style: { numberFormat } }, format))
+      })
       throw new Error(`${toA1Address(place.row, place.column)} only takes one of these: ${told.join(', ')}. Nothing was written`)
     }
   }
+}
+
+/** As the descriptions of the tools tell it to write. */
+function modelRules(desk: Desk): TypingRules {
+  return { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' }
 }
 
 /** Where percentages are shown, a model means 24 % by 0.24 as often as by 24. */

@@ -1,5 +1,6 @@
 // A sheet as CSV, for new text files and for the assistant. One that was opened keeps its own separators (`main/xlsx/csv/update-csv.ts`).
 
+import type { CellScalar } from '../../../main/xlsx/contract'
 import { formatValue, type FormatSettings } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import type { CellsOfRow } from '../book/read-cells'
@@ -8,7 +9,11 @@ import { showsTime } from '../book/styles'
 const AMOUNT = /^[#,0]*0\.(0+)$/
 
 /** Fields that are separated by commas; where people write decimal commas, by semicolons, as their other programs expect it. */
-export async function csvText(rows: AsyncIterable<CellsOfRow>, settings: FormatSettings = {}, textOf = plainText): Promise<string> {
+export async function csvText(
+  rows: AsyncIterable<CellsOfRow>,
+  settings: FormatSettings = {},
+  textOf: (cell: Cell, settings: FormatSettings) => string = plainText,
+): Promise<string> {
   const separator = settings.separators?.decimal === ',' ? ';' : ','
   const lines: string[] = []
   for await (const { row, cells } of rows) {
@@ -21,8 +26,14 @@ export async function csvText(rows: AsyncIterable<CellsOfRow>, settings: FormatS
   return lines.map(line => `${line}\n`).join('')
 }
 
+/** A value with its number format. */
+export interface Formatted {
+  value: CellScalar
+  style: { numberFormat?: string }
+}
+
 /** Numbers as in formulas, but amounts with the zeros at their end; dates and the like as they are shown. */
-export function plainText({ value, style }: Cell, settings: FormatSettings): string {
+export function plainText({ value, style }: Formatted, settings: FormatSettings): string {
   const isPlainNumber = typeof value === 'number' && !showsTime(style.numberFormat ?? '')
   return isPlainNumber
     ? numberText(value, style.numberFormat ?? '').replace('.', settings.separators?.decimal ?? '.')

@@ -22,10 +22,17 @@ export function validationAt({ book, sheet }: OnSheet, place: Place): DataValida
   return book.feature(sheet, 'validation').find(({ ranges }) => ranges.some(range => contains(range, place)))
 }
 
+/** A value of a list, and how it is shown there. */
+export interface Choice {
+  text: string
+  value: CellScalar
+  numberFormat?: string
+}
+
 interface List {
-  texts: Promise<readonly string[]>
+  choices: Promise<readonly Choice[]>
   /** Once they have been read. */
-  known?: readonly string[]
+  known?: readonly Choice[]
 }
 
 /** What lists in cells say, by their formulas. An entry is held against them at once, so they are read when somebody comes to its cell. */
@@ -33,8 +40,12 @@ const lists = new WeakMap<Workbook, Map<string, List>>()
 
 /** The texts of a list, in its order; none for any other rule. */
 export async function allowedValues(editor: OnSheet, rule: DataValidationRecord, place: Place): Promise<readonly string[]> {
+  return (await choicesOf(editor, rule, place)).map(({ text }) => text)
+}
+
+export async function choicesOf(editor: OnSheet, rule: DataValidationRecord, place: Place): Promise<readonly Choice[]> {
   if (rule.ruleType !== 'list') return []
-  return writtenList(rule) ?? listInCells(editor, formulaAt(rule, rule.formulas[0] ?? '', place), place).texts
+  return writtenList(rule) ?? listInCells(editor, formulaAt(rule, rule.formulas[0] ?? '', place), place).choices
 }
 
 /** Undefined when only the calculation can tell. */
@@ -42,8 +53,8 @@ export function isAllowed(editor: SheetsEditor, rule: DataValidationRecord, plac
   const { ruleType, operator, formulas, allowBlank } = rule
   if (value === null || value === '') return allowBlank || undefined
   if (ruleType === 'list') {
-    const texts = writtenList(rule) ?? listInCells(editor, formulaAt(rule, formulas[0] ?? '', place), place).known
-    return texts && isAmong(editor, texts, value)
+    const choices = writtenList(rule) ?? listInCells(editor, formulaAt(rule, formulas[0] ?? '', place), place).known
+    return choices && isAmong(editor, choices, value)
   }
   if (ruleType === 'custom') return undefined
   if (ruleType === 'none') return true
@@ -56,7 +67,7 @@ export function isAllowed(editor: SheetsEditor, rule: DataValidationRecord, plac
 
 /** For whoever was not told at once. */
 export async function isAllowedLater(editor: SheetsEditor, rule: DataValidationRecord, place: Place, value: CellScalar): Promise<boolean> {
-  if (rule.ruleType === 'list') return isAmong(editor, await allowedValues(editor, rule, place), value)
+  if (rule.ruleType === 'list') return isAmong(editor, await choicesOf(editor, rule, place), value)
   const formulas = rule.formulas.map(formula => formulaAt(rule, formula, place))
   const answers = await Promise.all(
     formulas.map(formula => editor.calculation.ask({ sheetId: editor.snapshot.sheetId, row: place.row, formula })),
@@ -65,16 +76,22 @@ export async function isAllowedLater(editor: SheetsEditor, rule: DataValidationR
   return isAllowed(editor, { ...rule, formulas: answers.map(String) }, place, value) ?? true
 }
 
-function writtenList({ formulas: [formula = ''] }: DataValidationRecord): string[] | undefined {
+function writtenList({ formulas: [formula = ''] }: DataValidationRecord): Choice[] | undefined {
   const constant = formula === '' ? '' : constantOf(formula)
-  return typeof constant === 'string' ? constant.split(',').map(text => text.trim()) : undefined
+  if (typeof constant !== 'string') return undefined
+  return constant.split(',').map(part => {
+    const text = part.trim()
+    const [, share] = /^(\d+(?:\.\d+)?)%$/.exec(text) ?? []
+    return share === undefined ? { text, value: text } : { text, value: Number(share) / 100, numberFormat: '0%' }
+  })
 }
 
 /** A list without anything keeps nobody from writing: one that depends on another cell is so until that is filled. */
-export function isAmong({ format }: OnSheet, texts: readonly string[], value: CellScalar): boolean {
-  if (texts.length === 0) return true
+export function isAmong({ format }: Pick<OnSheet, 'format'>, choices: readonly Choice[], value: CellScalar): boolean {
+  if (choices.length === 0) return true
   const text = formatValue(value, undefined, format).trim().toLowerCase()
-  return texts.some(allowed => allowed.toLowerCase() === text)
+  // A date and a percentage are shown otherwise than they are kept.
+  return choices.some(one => one.value === value || one.text.toLowerCase() === text)
 }
 
 function listInCells(editor: OnSheet, formula: string, { row }: Place): List {
@@ -84,28 +101,30 @@ function listInCells(editor: OnSheet, formula: string, { row }: Place): List {
   const key = `${editor.sheet.id} ${editor.format.locale} ${formula}`
   const known = ofWorkbook.get(key)
   if (known) return known
-  const list: List = { texts: readTexts(editor, formula, row) }
+  const list: List = { choices: readChoices(editor, formula, row) }
   ofWorkbook.set(key, list)
-  list.texts.then(
-    texts => (list.known = texts),
+  list.choices.then(
+    choices => (list.known = choices),
     // Who asks again reads them again.
     () => ofWorkbook.delete(key),
   )
   return list
 }
 
-async function readTexts(editor: OnSheet, formula: string, row: number): Promise<string[]> {
+async function readChoices(editor: OnSheet, formula: string, row: number): Promise<Choice[]> {
   const { book, sheet, format } = editor
-  const texts: string[] = []
+  const choices: Choice[] = []
   for (const { sheetId, area } of (await findCells(editor, sheet.id, formula, row)) ?? []) {
     for await (const { cells } of readRows(editor, book.sheet(sheetId), area)) {
       for (const { cell } of cells) {
-        if (cell.value !== null && cell.value !== '') texts.push(formatValue(cell.value, cell.style.numberFormat, format).trim())
+        const { value, style } = cell
+        if (value === null || value === '') continue
+        choices.push({ text: formatValue(value, style.numberFormat, format).trim(), value, numberFormat: style.numberFormat })
       }
-      if (texts.length >= MOST_VALUES) return texts
+      if (choices.length >= MOST_VALUES) return choices
     }
   }
-  return texts
+  return choices
 }
 
 /** As the cell itself would have it: a rule counts from the first of its cells. */
