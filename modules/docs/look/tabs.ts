@@ -103,12 +103,11 @@ function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: n
   return Math.max(2, stop.at - at - following * (stop.align === 'center' ? 0.5 : 1))
 }
 
-/** The sign before the last digits of the first number stands at the stop; what has none ends there. */
+/** The first number ends at the stop but for its decimals; a text without one ends there itself. */
 function endAtPoint(range: Range): void {
-  const number = /\d[\d.,' \u00a0\u202f]*/.exec(range.toString())
-  const point = number ? /[.,](?=\d+\D*$)/.exec(number[0]) : null
-  if (!number || !point) return
-  let left = number.index + point.index
+  const number = /\d(?:[\d.,' \u00a0\u202f]*\d)?/.exec(range.toString())
+  if (!number) return
+  let left = number.index + wholeLength(number[0])
   const texts = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT)
   for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
     if (!range.intersectsNode(text)) continue
@@ -155,4 +154,14 @@ function stopAfter(at: number, stops: readonly Stop[], indent: number, defaultTa
   const hanging = indent > at + 1 ? { at: indent, align: 'left', leader: '' } : undefined
   if (own && (!hanging || own.at <= hanging.at)) return own
   return hanging ?? { at: (Math.floor((at + 1) / defaultTab) + 1) * defaultTab, align: 'left', leader: '' }
+}
+
+/** "1.200" and "1,200" are whole, "1.200,50" and "0,125" are not, in whatever language. */
+export function wholeLength(number: string): number {
+  const [, point, decimals] = /([.,])(\d+)$/.exec(number) ?? []
+  if (!point) return number.length
+  const start = number.length - decimals!.length - 1
+  const before = number.slice(0, start)
+  const isGroup = decimals!.length === 3 && before !== '0' && !before.includes(point === '.' ? ',' : '.')
+  return isGroup ? number.length : start
 }
