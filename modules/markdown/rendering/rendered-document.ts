@@ -3,7 +3,7 @@
 
 import type { ChangeSet, Text } from '@codemirror/state'
 import type { Env, MarkdownIt } from 'markdown-it'
-import { frontLinesOf } from '../../../main/hosts/markdown/language'
+import { frontLinesIn } from '../front-lines'
 import { renderBlocks, type Block } from './blocks'
 
 /** Takes the place of `remove` blocks from the one with the number `from` on. */
@@ -148,10 +148,6 @@ function meetingPoint(blocks: readonly Block[], around: Around): { inserted: num
     line += blocks[inserted]!.lines
   }
   return undefined
-}
-
-function frontLinesIn(text: Text): number {
-  return frontLinesOf(index => (index < text.lines ? text.line(index + 1).text : undefined))
 }
 
 function linesOf(text: Text, from: number, to: number): string {

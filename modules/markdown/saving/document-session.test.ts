@@ -130,6 +130,7 @@ test('a new document proposes its first words as its name', () => {
   for (const [text, name] of [
     ['\n\n# The **lease**\n\ntext', 'The lease'],
     ['![](a.png)\n\n- [x](y) first', 'x first'],
+    ['---\ntitle: Minutes\n---\n\nOf the board', 'Of the board'],
     ['---\n', undefined],
   ] as const)
     expect(openDesk(text).session.suggestedName(), text).toBe(name)

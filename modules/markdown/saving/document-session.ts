@@ -6,6 +6,7 @@ import type { MarkdownApi } from '../../../bridge'
 import type { FileChange, ImageRewrite } from '../../../main/hosts/markdown/channels'
 import { DocumentWork, type Reading, type SaveReply, type SaveTarget } from '../../editor'
 import { changeForGood } from '../source/source-editor'
+import { frontLinesIn } from '../front-lines'
 import { lineEndsOf, writtenText } from './line-ends'
 
 const NAME_LINES = 40
@@ -66,7 +67,8 @@ export class DocumentSession {
   /** The title, else the first words; nothing for an empty text. */
   suggestedName(): string | undefined {
     const { doc } = this.#view.state
-    for (let number = 1; number <= Math.min(doc.lines, NAME_LINES); number++) {
+    const above = frontLinesIn(doc)
+    for (let number = above + 1; number <= Math.min(doc.lines, above + NAME_LINES); number++) {
       const name = doc
         .line(number)
         .text.replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
