@@ -24,6 +24,7 @@ import { insertBlock } from './formats'
 import { breakLine, continueBlock, endSign, nestItems, unnestItems } from './lists'
 import { blocksSource } from './pasted-blocks'
 import { tableSource } from './pasted-table'
+import { hiddenBytes } from './hidden-bytes'
 import { readMarkdown } from './read-markdown'
 
 export interface SourceEditorOptions {
@@ -76,6 +77,7 @@ const LOOK = EditorView.theme({
     caretColor: 'var(--color-text)',
   },
   '.cm-line': { padding: '0', textAlign: 'start' },
+  '.hidden-bytes': { color: 'var(--color-muted)' },
   '.cm-placeholder': { color: 'var(--color-muted)' },
   '.cm-dropCursor': { borderInlineStartColor: 'var(--color-text)' },
   // The editor keeps what it scrolls to clear of its panels, so they need a place, though an empty one.
@@ -120,6 +122,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
     dropCursor(),
     EditorView.lineWrapping,
     ownDirections,
+    hiddenBytes,
     EditorView.perLineTextDirection.of(true),
     EditorView.contentAttributes.of({ 'aria-label': options.label, spellcheck: 'true' }),
     search({
