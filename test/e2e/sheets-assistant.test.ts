@@ -12,7 +12,8 @@ beforeAll(async () => {
   const protectedSheet = '<sheetData/><sheetProtection sheet="1"/>'
   const merged =
     '<sheetData/><mergeCells><mergeCell ref="X1:Y1"/></mergeCells>' +
-    '<dataValidations><dataValidation type="list" showErrorMessage="1" sqref="X9"><formula1>"Yes,No"</formula1></dataValidation></dataValidations>'
+    '<dataValidations><dataValidation type="list" showErrorMessage="1" sqref="X9"><formula1>"Yes,No"</formula1></dataValidation>' +
+    '<dataValidation type="whole" showErrorMessage="1" sqref="Y9"><formula1>1</formula1><formula2>31</formula2></dataValidation></dataValidations>'
   const text = (cell: string, words: string): string => `<c r="${cell}" t="inlineStr"><is><t>${words}</t></is></c>`
   const table = `<sheetData><row r="1">${text('A1', 'Name')}${text('B1', 'Letters')}</row><row r="2">${text('A2', 'Ana')}<c r="B2"><f>LEN(A2)</f><v>3</v></c></row></sheetData><tableParts><tablePart r:id="rId1"/></tableParts>`
   const columns = '<tableColumn id="1" name="Name"/><tableColumn id="2" name="Letters"/>'
@@ -262,6 +263,7 @@ test('cells that are named or filled wrongly change nothing, and the model hears
     [{ cells: 'X1:Z1', rows: [['Name', 'Ana', '']] }, 'Y1 is merged into X1:Y1, of which only X1 is seen. The cell beside it is Z1'],
     [{ cells: 'Rates!X10', rows: [['Sim']] }, 'X10 only takes one of these: "Yes", "No". Nothing was written'],
     [{ cells: 'Rates!X10', rows: [['Yes']] }, '{"X10":"Yes"}'],
+    [{ cells: 'Rates!Y10', rows: [['32']] }, 'Y10 only takes this: whole between 1 and 31. Nothing was written'],
     [{ cells: 'F2', rows: [['0.24']] }, 'F2 shows percentages. Write "24%"'],
   ]
   const toolCalls = cases.map(([input], at) => ({ id: `wrong${at}`, name: 'write_cells', input }))

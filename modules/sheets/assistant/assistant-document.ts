@@ -20,7 +20,7 @@ import { sortArea } from '../editing/sort'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import { growTableOver } from '../features/tables/grow-table'
-import { choicesOf, isAmong, validationAt } from '../features/validation/allowed'
+import { choicesOf, isAllowed, isAmong, validationAt } from '../features/validation/allowed'
 import type { CellEntry } from '../entry/cell-entry'
 import { readTyped, type TypingRules } from '../entry/typed-value'
 import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
@@ -415,9 +415,19 @@ async function refuseOthers(desk: Desk, { sheetId, area }: SheetCells, rows: rea
     for (const [across, field] of fields.entries()) {
       const place = { row: area.startRow + down, column: area.startColumn + across }
       const rule = field && !field.startsWith('=') ? validationAt(onSheet, place) : undefined
-      if (rule?.ruleType !== 'list' || !rule.showErrorMessage || (rule.errorStyle ?? 'stop') !== 'stop') continue
+      if (!rule?.showErrorMessage || (rule.errorStyle ?? 'stop') !== 'stop') continue
+      const { value } = readTyped(field, modelRules(desk))
+      if (rule.ruleType !== 'list') {
+        if (isAllowed(onSheet, rule, place, value) !== false) continue
+        const limits = rule.formulas.map(limit => {
+          const isDay = rule.ruleType === 'date' && /^\d+$/.test(limit)
+          return isDay ? toldCell({ value: Number(limit), style: { numberFormat: 'yyyy-mm-dd' } }, format) : limit
+        })
+        const wanted = [rule.ruleType, rule.operator ?? 'between', limits.join(' and '), rule.error && `(${rule.error})`]
+        throw new Error(`${toA1Address(place.row, place.column)} only takes this: ${wanted.filter(Boolean).join(' ')}. Nothing was written`)
+      }
       const choices = await choicesOf(onSheet, rule, place)
-      if (isAmong(onSheet, choices, readTyped(field, modelRules(desk)).value)) continue
+      if (isAmong(onSheet, choices, value)) continue
       const told = choices.slice(0, MOST_CHOICES).map(({ value, numberFormat }) => {
         return JSON.stringify(toldCell({ value, style: { numberFormat } }, format))
       })

@@ -49,7 +49,7 @@ export async function choicesOf(editor: OnSheet, rule: DataValidationRecord, pla
 }
 
 /** Undefined when only the calculation can tell. */
-export function isAllowed(editor: SheetsEditor, rule: DataValidationRecord, place: Place, value: CellScalar): boolean | undefined {
+export function isAllowed(editor: OnSheet, rule: DataValidationRecord, place: Place, value: CellScalar): boolean | undefined {
   const { ruleType, operator, formulas, allowBlank } = rule
   if (value === null || value === '') return allowBlank || undefined
   if (ruleType === 'list') {
@@ -132,7 +132,7 @@ export function formulaAt({ ranges }: DataValidationRecord, formula: string, pla
   return movedFormula(formula, firstCell(ranges), place)
 }
 
-function operandOf({ book, sheet, calculation }: SheetsEditor, formula: string): CellScalar | undefined {
+function operandOf({ book, sheet, calculation }: OnSheet, formula: string): CellScalar | undefined {
   const constant = constantOf(formula)
   if (constant !== undefined) return constant
   const [cell, ...more] = readRanges(book, sheet.id, formula) ?? []
