@@ -36,7 +36,7 @@ declare global {
   var keepKeys: (told: number) => void
   /** False when there was more by now, or is about to be, and keys are still kept. */
   var letKeysGo: (told: number) => boolean
-  /** When its user has left the page by the Tab key, if he has. */
+  /** When its user has left the page by the Tab key, if he has: 0 when the program has pressed that for him. */
   var leftByTab: () => number | undefined
 }
 
@@ -101,13 +101,17 @@ addEventListener(
     if (isPressedByProgram(event)) return takePressed(event)
     tellPress('')
     if (areKeysKept()) return
-    heard = event
-    leaving = event.key === 'Tab' ? event : undefined
+    hear(event)
     tellWriting(event)
     if (openAccent && event.isComposing && event.keyCode !== OF_INPUT_METHOD) writeAccented(event)
   },
   true,
 )
+
+function hear(event: KeyboardEvent): void {
+  heard = event
+  leaving = event.key === 'Tab' ? event : undefined
+}
 
 /**
  * When another document gets the keyboard just before a key that the program presses, the page hears of that and writes nothing. When the
@@ -116,7 +120,7 @@ addEventListener(
 function takePressed(event: KeyboardEvent): void {
   keysCome()
   const goesBack = hearing.goesBack(document.hasFocus())
-  if (!goesBack) heard = event
+  if (!goesBack) hear(event)
   const key = pressOf(event)
   if (!key || !goesBack) return
   event.preventDefault()

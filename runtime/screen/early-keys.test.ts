@@ -114,11 +114,10 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
       given = window.carriedOut
     },
     'walk to the tabs': async () => {
-      await look(isThere)
       window.press('Tab')
-      await look(() => window.keyboard === window.pages[0])
+      await pause(1 + random(80))
       const number = at
-      give('Escape', () => window.goTo(number))
+      give(`Escape to ${number}`, () => window.goTo(number))
     },
     close: () => {
       give('Control+W', () => window.close())

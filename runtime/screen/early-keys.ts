@@ -144,7 +144,6 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   }
 
   willAsk(page: LivePage, at?: number): void {
-    this.hasAsked(page)
     if (page.place.isVisible) this.#go({ from: page, onlyAsks: true }, this.#pressOf(page, at))
   }
 
@@ -210,17 +209,8 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   gained(page: LivePage): void {
     // A busy page may tell of it when the user has long gone on to another, and get no more keys.
     if (!page.place.isVisible) return
-    const { page: called, since, from } = this.#place
-    if (called?.keyboard.takesKeys && called !== page) {
-      const { hears } = called.keyboard
-      const last = this.#handoverTo(called).pressed.at(-1)
-      // A busy browser may give the keyboard back to where he has clicked to come here.
-      if (hears === 'all' && from === page && called.place.isVisible) return void this.#followByTab(page, called)
-      const hasWalked = hears === 'all' || (last && nameOf(last.key) === 'Tab' && timeOf(last) >= timeOf(since))
-      // A click tells of itself, and else the page has taken the keyboard by script.
-      if (!hasWalked) return this.#giveBack()
-      this.#go({ page }, later(since, last))
-    }
+    const { page: called } = this.#place
+    if (called?.keyboard.takesKeys && called !== page) return void this.#follow(page, called)
     this.window.lastPage = page
     this.#hear({ kind: 'changes' })
   }
@@ -255,11 +245,12 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     return id
   }
 
-  async #followByTab(page: LivePage, before: LivePage): Promise<void> {
-    const at = await before.keyboard.leftByTab()
+  /** A click tells of itself. Without the Tab key the page has taken the keyboard by script, or a busy browser has given it back. */
+  async #follow(page: LivePage, before: LivePage): Promise<void> {
+    const press = await this.leftByTab(before)
     if (this.#place.page !== before) return
-    if (at === undefined) return this.#giveBack()
-    this.#go({ page }, { at, heardBy: before.keyboard.clock })
+    if (!press) return this.#giveBack()
+    this.#go({ page }, press)
     this.window.lastPage = page
   }
 
@@ -318,6 +309,13 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     return this.#place.page === page && page.keyboard.takesKeys && page.place.isVisible
   }
 
+  async leftByTab(page: LivePage): Promise<Press | undefined> {
+    const at = await page.keyboard.leftByTab()
+    if (at === undefined) return undefined
+    const press = at > 0 ? { at, heardBy: page.keyboard.clock } : this.#handoverTo(page).pressed.at(-1)
+    return press && timeOf(press) >= timeOf(this.#place.since) ? press : undefined
+  }
+
   keysFor(page: LivePage): readonly KeptKey[] {
     return keysFor(this.#keyboard, visit => visit.page === page)
   }
@@ -374,8 +372,4 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     const signs = [...pages].map(page => page?.isDestroyed === false && page.answerSign())
     await Promise.race([Promise.allSettled([this.window.frame.ask('sign'), ...signs]), wait(PATIENCE_MS)])
   }
-}
-
-function nameOf(key: EarlyKey | undefined): string | undefined {
-  return key && 'key' in key ? key.key : undefined
 }

@@ -13,6 +13,8 @@ export interface KeyDesk {
   readonly window: { readonly frame: FrameLink; hasKeyboardIn(page: LivePage): boolean }
   /** The user is there, or on his way, and the page is ready. */
   isAwaited(page: LivePage): boolean
+  /** The press by which he has gone on from there, if he has. */
+  leftByTab(page: LivePage): Promise<Press | undefined>
   keysFor(page: LivePage): readonly KeptKey[]
   drop(keys: readonly KeptKey[]): void
   /** Resolves when all documents have told of the keys that were pressed before. */
@@ -69,7 +71,7 @@ export class Handover {
     if (page.keyboard.hears !== 'pressed') await Promise.race([page.keyboard.keepKeys(), wait(PATIENCE_MS)])
     // Its field has it as well then.
     const hasKeyboard = desk.window.hasKeyboardIn(page) && (await desk.window.frame.ask('pageHasKeyboard', page.id))
-    if (!hasKeyboard) return this.#giveKeyboard()
+    if (!hasKeyboard) return (await desk.leftByTab(page)) ? undefined : this.#giveKeyboard()
     this.isDue = false
     await wait(ON_THE_WAY_MS)
     await desk.untilTold()

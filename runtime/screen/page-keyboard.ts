@@ -101,7 +101,7 @@ export class PageKeyboard {
     return areGone
   }
 
-  /** When its user has left it by the Tab key, if he has. */
+  /** When its user has left it by the Tab key, if he has: 0 when the program has pressed that for him. */
   async leftByTab(): Promise<number | undefined> {
     return (await this.#ask('leftByTab()')) as number | undefined
   }

@@ -152,10 +152,12 @@ class PlayedPage {
     return new Promise(resolve => this.#toPage.send(() => void this.#ask(run).then(resolve)))
   }
 
-  async #ask(run: () => Promise<unknown>): Promise<void> {
+  /** As `whileAsking` does around longer work, which comes to its question only then, and says so again. */
+  async #ask(run: () => Promise<unknown>, hasWork = this.window.random(2) === 0): Promise<void> {
     const { keys } = this.window
     this.#leave(at => keys.willAsk(this.live, at))
-    await this.#toMain.ask(run, this.#toPage)
+    if (hasWork) await this.window.pause().then(() => this.#ask(run, false))
+    else await this.#toMain.ask(run, this.#toPage)
     this.#tell(() => keys.hasAsked(this.live))
   }
 
@@ -190,7 +192,7 @@ class PlayedPage {
   }
 
   leftByTab(): Promise<number | undefined> {
-    return this.#toPage.ask(() => (this.hasWalked ? this.#atHand : undefined), this.#toMain)
+    return this.#toPage.ask(() => (this.hasWalked ? (this.#atHand ?? 0) : undefined), this.#toMain)
   }
 
   async take(): Promise<void> {
@@ -244,7 +246,7 @@ export class PlayedWindow {
   #keyboardPage: PlayedPage | undefined
 
   constructor(
-    private readonly random: Random,
+    readonly random: Random,
     private readonly slowestMs: number,
   ) {
     this.#toFrame = this.post()
@@ -293,7 +295,7 @@ export class PlayedWindow {
     this.giveKeyboard(own)
     own.click({ kind: 'leads', run })
     // A busy browser does so again when it has long gone on.
-    void this.#pause().then(() => this.giveKeyboard(own))
+    void this.pause().then(() => this.giveKeyboard(own))
   }
 
   /** In a menu: the page in sight asks him something. */
@@ -314,7 +316,7 @@ export class PlayedWindow {
   open(): Promise<void> {
     return this.#carryOut(() => {
       const page = this.#newPage()
-      void this.#pause().then(() => page.load())
+      void this.pause().then(() => page.load())
       return page
     })
   }
@@ -330,7 +332,7 @@ export class PlayedWindow {
       const pages = this.#openPages()
       const index = pages.findIndex(({ place }) => place.isVisible)
       const [page] = pages.length > 1 ? pages.splice(index, 1) : []
-      if (page) void this.#pause().then(() => this.#remove(page))
+      if (page) void this.pause().then(() => this.#remove(page))
       return pages[Math.max(0, index - 1)]!
     })
   }
@@ -350,7 +352,7 @@ export class PlayedWindow {
   /** Would lead away from the page in sight if that did not ask him first, and he did not stay. */
   async stay(): Promise<void> {
     await this.#pageInSight().ask(() => this.askName())
-    await this.#pause()
+    await this.pause()
   }
 
   /** Asks for a name, and answers when it is taken. */
@@ -385,7 +387,7 @@ export class PlayedWindow {
     let end = (): void => undefined
     this.#lastCommand = new Promise(resolve => (end = resolve))
     await before
-    await this.#pause()
+    await this.pause()
     const page = command()
     for (const other of this.pages.slice(1)) other.place.isVisible = other === page
     this.keys.focus(page.live)
@@ -393,7 +395,7 @@ export class PlayedWindow {
     end()
   }
 
-  #pause(): Promise<void> {
+  pause(): Promise<void> {
     return new Promise(resolve => setTimeout(resolve, this.random(4 * this.slowestMs)))
   }
 
@@ -461,7 +463,7 @@ export class PlayedWindow {
     return new Promise(answer => {
       this.#dialog = { name: '', holderBefore: () => holder ?? this.#keyboardPage, answer }
       this.giveKeyboard(undefined)
-      void this.#pause().then(
+      void this.pause().then(
         () =>
           this.#dialog &&
           this.#openPages()
@@ -481,7 +483,7 @@ export class PlayedWindow {
     if (!dialog) return
     if (name !== 'Enter') return void (dialog.name += name)
     this.#keepForDialog()
-    this.#work = this.#pause().then(() => {
+    this.#work = this.pause().then(() => {
       this.#isForDialog = false
       this.#tellMain('dialogsClosed', false)
       this.#dialog = undefined
