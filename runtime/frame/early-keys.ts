@@ -4,6 +4,7 @@
 import { catchKeys } from '../presses/catch-keys'
 import { type EarlyKey, pressOf } from '../presses/press'
 import { LEADS_AWAY, activityOf } from '../page-keys'
+import { giveFocus } from '../focus'
 import { answer, ask } from './document'
 
 const OF_BUTTONS = /^(?:Tab|Enter| |Escape|Arrow\w+)$/
@@ -29,8 +30,6 @@ let notice: HTMLDialogElement | undefined
 let writtenAt = 0
 /** In a dialog of this document, by the user or with what the program still had of his letters. */
 let writtenHereAt = -Infinity
-/** For the page below it. */
-let hasWritten = false
 
 export function startEarlyKeys(): void {
   for (const name of ['keydown', 'pointerdown', 'pointerup']) window.addEventListener(name, event => (atHand = event), true)
@@ -117,6 +116,13 @@ export function keyboardHolder(): () => Element | null {
   return () => (holder === field && keyboardPage?.isConnected ? keyboardPage : holder)
 }
 
+/** Called by a menu or dialog that goes. Given from here, the keyboard would belong to nobody on its way to a page. */
+export async function giveKeyboardBack(holder: Element | null): Promise<void> {
+  if (!(holder instanceof HTMLIFrameElement) || document.querySelector('dialog[open]')) return giveFocus(holder)
+  keepKeys()
+  void ask('keyboardFree')
+}
+
 /** Called by a dialog that has just taken the keyboard from here. `isMeant`: it has something to be chosen or filled in. */
 export function keysForDialog(isMeant: boolean, whenReady: Promise<unknown>): void {
   isForDialog = true
@@ -135,7 +141,6 @@ function isForPageBelow(event: KeyboardEvent): boolean {
   const now = performance.now()
   if (OF_BUTTONS.test(event.key) && now - writtenAt > REST_MS) return false
   writtenAt = now
-  hasWritten = true
   return true
 }
 
@@ -158,12 +163,8 @@ export function dialogAsks(): void {
   questionComes()
 }
 
-/** Answers whether the keyboard stays here: somebody has written on for the page below, which gets these letters first. */
-export function dialogCloses(): boolean {
-  const staysHere = hasWritten
+export function dialogCloses(): void {
   isForDialog = false
-  hasWritten = false
   // One over another leaves that open.
-  if (document.querySelectorAll('dialog[open]').length < 2) void ask('dialogsClosed', staysHere)
-  return staysHere
+  if (document.querySelectorAll('dialog[open]').length < 2) void ask('dialogsClosed')
 }

@@ -4,9 +4,8 @@
 import './tokens.css'
 import './menus.css'
 import { answer, ask } from './document'
-import { keepKeysAfter, keyboardHolder } from './early-keys'
+import { giveKeyboardBack, keepKeysAfter, keyboardHolder } from './early-keys'
 import { element } from './elements'
-import { giveFocus } from '../focus'
 import { isRightToLeft, setLanguage } from './language'
 import { type Anchor, type MenuEntry, type MenuList, openMenuList } from './menu-list'
 import { watchPresses } from '../pointer'
@@ -158,7 +157,7 @@ function finish(chosen?: MenuEntry): void {
   // What is typed at once is meant for the page that comes, and would change the old one unseen.
   if (chosen?.leadsAway) keepKeysAfter()
   // A page that has taken the keyboard meanwhile keeps it.
-  else if (!(document.activeElement instanceof HTMLIFrameElement)) void giveFocus(holderBefore())
+  else if (!(document.activeElement instanceof HTMLIFrameElement)) void giveKeyboardBack(holderBefore())
   if (waiting) {
     const entries = waiting
     waiting = undefined

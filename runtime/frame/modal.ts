@@ -6,8 +6,8 @@ import {
   areKeysKept,
   dialogAsks,
   dialogCloses,
+  giveKeyboardBack,
   keepForDialog,
-  keepKeys,
   keepKeysAfter,
   keyboardHolder,
   keysForDialog,
@@ -15,7 +15,6 @@ import {
 } from './early-keys'
 import { element } from './elements'
 import { editByMenu } from './field-menu'
-import { giveFocus } from '../focus'
 import { closeMenus } from './menus'
 
 export interface ModalOptions {
@@ -94,11 +93,10 @@ export function createModal({
     },
     close: async leadsAway => {
       window.removeEventListener('blur', keepKeyboardLater)
-      const staysHere = dialogCloses()
+      dialogCloses()
       box.remove()
       if (leadsAway) keepKeysAfter()
-      else if (staysHere) keepKeys()
-      else await giveFocus(holderBefore())
+      else await giveKeyboardBack(holderBefore())
     },
   }
 }

@@ -85,10 +85,8 @@ export class EarlyKeys implements PageKeys, KeyDesk {
       this.#asking = { id, isMeant: isMeant && !isUnread }
       this.#hear({ kind: 'asks', id })
     })
-    frame.listen('dialogsClosed', (isKeyboardFree: boolean) => {
-      this.#endAsking(({ hasAsked }) => hasAsked === true)
-      if (isKeyboardFree) this.#giveBack()
-    })
+    frame.listen('dialogsClosed', () => this.#endAsking(({ hasAsked }) => hasAsked === true))
+    frame.listen('keyboardFree', () => this.#giveBack())
     this.begin()
   }
 
@@ -157,9 +155,13 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     this.window.lastPage = page
     this.#goneAt = performance.now()
     this.#handoverTo(page).isDue = true
-    for (const id of [running.getStore()?.id, this.#beginning]) if (id !== undefined) this.#hear({ kind: 'opens', id, page })
+    const openers = [running.getStore()?.id, this.#beginning].filter(id => id !== undefined)
+    for (const id of openers) this.#hear({ kind: 'opens', id, page })
     this.#beginning = undefined
-    if (this.#place.page === page) this.#hear({ kind: 'changes' })
+    const { page: called } = this.#place
+    // He may have given the next command before this one was carried out.
+    const hasGoneOn = openers.length > 0 && !called
+    if (called === page || hasGoneOn) this.#hear({ kind: 'changes' })
     else this.#go({ page })
   }
 
