@@ -2,10 +2,13 @@
 // has the keyboard. So a field of this module has it meanwhile, and the document does not notice.
 
 import { isAccent } from './accents'
-import { type EarlyKey, IS_MAC, isComposed, isPressedByProgram, placeOf, pressOf, pressOfText } from './press'
+import { type EarlyKey, IS_MAC, isComposed, isPressedByProgram, modifiersOf, placeOf, pressOf, pressOfText } from './press'
 import { keepFocusQuiet, quietly, wayBackTo } from './quiet-focus'
 
 const LOOK = { position: 'fixed', top: '0', width: '1px', height: '1px', padding: '0', border: '0', opacity: '0', pointerEvents: 'none' }
+
+/** As modifiers are added up. */
+const ALT = 1
 
 const WRITING_EVENTS = ['beforeinput', 'input', 'compositionstart', 'compositionupdate', 'compositionend'] as const
 
@@ -20,6 +23,8 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
   /** What it writes is still to come. */
   let begun: KeyboardEvent | undefined
   let giveBack: (() => void) | undefined
+  /** Released alone, it leads to the menus. */
+  let alt: KeyboardEvent | undefined
 
   const borrowKeyboard = (): void => {
     const lender = document.activeElement
@@ -61,9 +66,10 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
       // The keyboard has moved before the browser could write an accent, or moves now, since the program presses a key.
       if (begun && isComposed(begun)) tell({ accent: '', place: placeOf(begun) }, begun.timeStamp)
       if (!isComposed(event)) giveBack?.()
-      begun = undefined
+      begun = alt = undefined
       if (isPressedByProgram(event) || !isKept(event)) return
       event.stopImmediatePropagation()
+      if (event.key === 'Alt' && modifiersOf(event) <= ALT) alt = event
       // So it is called where the browser writes nothing until the letter comes, or does not know yet that there is a field.
       if (event.key === 'Dead' && !IS_MAC) return tell({ accent: '', place: placeOf(event) }, event.timeStamp)
       if (isComposed(event)) {
@@ -75,6 +81,14 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
       if (key?.text?.trim()) return void (begun = event)
       event.preventDefault()
       if (key) tell(key, event.timeStamp)
+    },
+    true,
+  )
+  addEventListener(
+    'keyup',
+    ({ key, code, keyCode }) => {
+      if (key === 'Alt' && alt) tell({ key, code, keyCode, modifiers: 0, isKeypad: false, chords: [key] }, alt.timeStamp)
+      alt = undefined
     },
     true,
   )

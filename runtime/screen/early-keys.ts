@@ -247,11 +247,16 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     return id
   }
 
-  /** A click tells of itself. Without the Tab key the page has taken the keyboard by script, or a busy browser has given it back. */
+  /**
+   * A click tells of itself. Another page in sight may take the keyboard by script from one that hears its user. But where he has given the
+   * command that led him here, a busy browser may give it back, and only the Tab key leads there.
+   */
   async #follow(page: LivePage, before: LivePage): Promise<void> {
+    const { id, from } = this.#place
+    const mayTake = before.keyboard.hears === 'all' && from !== page
     const press = await this.leftByTab(before)
-    if (this.#place.page !== before) return
-    if (!press) return this.#giveBack()
+    if (this.#place.id !== id) return
+    if (!press && !mayTake) return this.#giveBack()
     this.#go({ page }, press)
     this.window.lastPage = page
   }
