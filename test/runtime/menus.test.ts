@@ -93,6 +93,28 @@ test('a menu is chosen from by mouse or keyboard, and the field that had the key
   await expect.poll(() => field.inputValue()).toBe('abcd')
 })
 
+test('what is typed right after a menu has closed reaches the page, however busy that is', async () => {
+  const field = frame.locator('textarea')
+  for (const close of [() => document.keyboard.press('Escape'), () => document.getByRole('menuitem', { name: 'New' }).click()]) {
+    await field.fill('')
+    await document.getByRole('menuitem', { name: 'File' }).click()
+    await document.getByRole('menu').waitFor()
+    const work = frame.evaluate(() => {
+      for (const end = performance.now() + 200; performance.now() < end;);
+    })
+    await close()
+    for (const letter of 'abcde') await document.keyboard.press(letter)
+    await work
+    await expect.poll(() => field.inputValue()).toBe('abcde')
+    // It is pressed when it is released alone.
+    await document.getByRole('menuitem', { name: 'File' }).click()
+    await close()
+    await document.keyboard.press('Alt')
+    await focusIn('File')
+    await document.keyboard.press('Escape')
+  }
+})
+
 test('keys that follow a command for another page do not reach the one in sight', async () => {
   const field = frame.locator('textarea')
   await field.fill('')
