@@ -1,6 +1,8 @@
 // Numbers of a chart as people write them.
 
-import { numberSeparators } from '../../../common'
+import { getUiLang, numberSeparators } from '../../../common'
+import { readValue, valueWriting } from '../../xlsx/number-format'
+import { isShareFormat } from '../parts'
 
 /** "P-001" is the number of a case, and so is what begins with zeros. */
 const AMOUNT = /^\(?[-+−]?\s*(?:\p{Lu}{0,3}\p{Sc}\s*|\p{Lu}{3}\s+)?([-+−]?(?!0\d)[\d.,'’\s]*\d)\s*(?:%|\p{Sc}|\p{Lu}{3})?\)?$/u
@@ -11,6 +13,14 @@ const POWER = /^[-+]?\d+(?:[.,]\d+)?e[-+]?\d+$/i
 /** "15%", which is 0.15. */
 export function isShare(text: string): boolean {
   return text.includes('%') && amountIn(text) !== undefined
+}
+
+/** What the writing of amounts tells of their format: "1.250,50 €". Nothing for plain digits and for shares. */
+export function formatTyped(...texts: readonly string[]): string | undefined {
+  const formats = texts.flatMap(text => readValue(text, valueWriting(getUiLang()))?.numberFormat ?? [])
+  const amounts = formats.filter(format => format.includes('#,##0') && !isShareFormat(format))
+  // That with a currency, and with decimals.
+  return amounts.toSorted((one, other) => other.length - one.length)[0]
 }
 
 /** As it can be typed again. */

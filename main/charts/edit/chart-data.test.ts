@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setUiLang } from '../../../common'
 import { chartProblems } from '../../../test/fakes/chart-schema'
 import { readAnyChart } from '../read'
-import { ChartEditError, readChartData, setChartData, type ChartData } from '.'
+import { ChartEditError, amountIn, formatTyped, readChartData, setChartData, type ChartData } from '.'
 
 const point = (index: number, value: string | number): string => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`
 const cells = (kind: 'str' | 'num', reference: string, values: readonly (string | number)[], format = ''): string =>
@@ -51,6 +51,30 @@ test('shares are written in percent, on their axis as well', () => {
   // Some programs ask only the axis.
   expect(xml.match(/<c:numFmt [^>]*>/g)).toEqual(['0.00%', '0.0'].map(code => `<c:numFmt formatCode="${code}" sourceLinked="1"/>`))
   expect(readAnyChart(xml, undefined)).toMatchObject({ series: [{ areShares: true }, {}], valAxis: { numFmt: '0.00%' } })
+})
+
+test('amounts are written as they were typed, where their series has no format yet', () => {
+  setUiLang('pt')
+  const typed = (xml: string, text: string): string => {
+    const data = readChartData(xml)!
+    const first = { ...data.series[0]!, values: [amountIn(text)!, 7], typedFormat: formatTyped(text) }
+    return setChartData(xml, { ...data, series: data.series.with(0, first) })
+  }
+  const plain = combined().replaceAll('>0.0<', '>General<')
+  for (const [text, format] of [
+    ['1.250,50 €', '#,##0.00 "€"'],
+    ['R$ 2.300', '"R$"#,##0'],
+    ['2.300', '#,##0'],
+    ['950,75', 'General'],
+  ] as const) {
+    expect(typed(plain, text), text).toContain(`<c:formatCode>${format}</c:formatCode>`)
+  }
+  const whole = typed(plain, '2.300 €')
+  expect(readAnyChart(whole, undefined)!.valAxis!.numFmt).toBe('#,##0 "€"')
+  // Cents that come later are seen, and a format of somebody else stays.
+  expect(typed(whole, '950,75')).toContain('<c:formatCode>#,##0.00 "€"</c:formatCode>')
+  expect(typed(combined(), '2.300 €')).not.toContain('€')
+  setUiLang('en')
 })
 
 test('a series keeps categories of its own, however many it has', () => {

@@ -15,7 +15,7 @@ import {
   withUsualPrefix,
 } from '../parts'
 import { withAxisFormats } from './axis-formats'
-import { chartTable, seriesOf, type ChartData } from './chart-table'
+import { chartTable, seriesOf, type ChartColumn, type ChartData } from './chart-table'
 import { ChartEditError } from './elements'
 import { withSeriesCount } from './series-count'
 import { categoryTexts, nameOf, seriesPlaces, textIn, textsAt, textsOf, type PointList, type SeriesPlaces } from './series-places'
@@ -52,7 +52,8 @@ export function setChartData(chartXml: string, data: ChartData): string {
   const all = seriesPlaces(xml)
   const haveColumns = all.some(({ values }) => values.holder.name === 'c:val')
   const changes = all.flatMap((one, index): Splice[] => {
-    const { name, values, areShares, places, sizes } = wanted[index]!
+    const { name, places, sizes, ...column } = wanted[index]!
+    const { values } = column
     const { categories } = one
     return [
       ...nameChange(xml, one, name),
@@ -63,13 +64,13 @@ export function setChartData(chartXml: string, data: ChartData): string {
           : haveColumns && categories.holder.name === 'c:xVal'
             ? []
             : categoryChanges(xml, categories, ownCategories(xml, categories, old, data))),
-      ...(areShares ? inPercent(one.values, values) : []),
+      ...formatChange(one.values, wantedFormat(xml, one.values, column)),
       ...numbers(one.values, values),
       ...(one.sizes && sizes ? numbers(one.sizes, sizes) : []),
     ]
   })
-  const isNewlyShared = all.some(({ values }, index) => wanted[index]!.areShares && !isShareFormat(values.format))
-  return isNewlyShared ? withAxisFormats(applySplices(xml, changes)) : applySplices(xml, changes)
+  const hasNewFormat = all.some(({ values }, index) => formatChange(values, wantedFormat(xml, values, wanted[index]!)).length > 0)
+  return hasNewFormat ? withAxisFormats(applySplices(xml, changes)) : applySplices(xml, changes)
 }
 
 /** A cell that the chart remembers, counted from 0. */
@@ -111,10 +112,20 @@ function valueTexts(xml: string, list: PointList, values: readonly (number | nul
 }
 
 /** Labels and axes are written as the values are. */
-function inPercent({ cache, format, formatCode }: PointList, values: readonly (number | null)[]): Splice[] {
-  if (isShareFormat(format)) return []
+function wantedFormat(xml: string, list: PointList, { values, areShares, typedFormat }: Omit<ChartColumn, 'name'>): string | undefined {
+  const { format, length } = list
+  if (areShares) return isShareFormat(format) ? format : shareFormat(values)
+  const wanted = !format || format === 'General' ? typedFormat : format
+  // Cents that somebody types are seen.
+  const old = textsAt(xml, list, Math.max(length, values.length)).map(numberOf)
+  const hasNewCents = values.some((value, at) => value !== null && value !== old[at] && !Number.isInteger(value))
+  return hasNewCents ? wanted?.replace(/#,##0(?!\.)/g, '#,##0.00') : wanted
+}
+
+function formatChange({ cache, format, formatCode }: PointList, wanted: string | undefined): Splice[] {
+  if (wanted === undefined || wanted === format) return []
   const { from, to } = formatCode ?? { from: cache.contentFrom, to: cache.contentFrom }
-  return [{ from, to, insert: `<c:formatCode>${shareFormat(values)}</c:formatCode>` }]
+  return [{ from, to, insert: `<c:formatCode>${escapeXmlText(wanted)}</c:formatCode>` }]
 }
 
 function nameChange(xml: string, { element, name: place }: SeriesPlaces, name: string): Splice[] {

@@ -17,6 +17,8 @@ export interface ChartColumn {
   values: readonly (number | null)[]
   /** They are written in percent: 0.15 is 15%. */
   areShares?: boolean
+  /** That of what has just been typed. Numbers that have none yet take it over. */
+  typedFormat?: string
 }
 
 export interface SeriesData extends ChartColumn {
@@ -62,12 +64,13 @@ export function seriesOf(data: ChartData, old: ChartData): SeriesData[] {
   }
   return Array.from({ length: Math.ceil(columns.length / width) }, (_, at) => {
     const [first, second, third] = columns.slice(at * width, (at + 1) * width)
-    const { name, values, areShares } = (havePlaces ? second : first) ?? first!
+    const { name, values, areShares, typedFormat } = (havePlaces ? second : first) ?? first!
     const sizes = havePlaces ? third : second
     return {
       name,
       values,
       ...(areShares && { areShares }),
+      ...(typedFormat !== undefined && { typedFormat }),
       ...(havePlaces && { places: first!.values }),
       ...(haveSizes && { sizes: sizes?.values ?? values.map(() => 1) }),
     }

@@ -1,4 +1,4 @@
-export { amountIn, isShare, percentIn, writtenAmount } from './amounts'
+export { amountIn, formatTyped, isShare, percentIn, writtenAmount } from './amounts'
 export { applyChartEdit } from './apply-chart-edit'
 export { readChartCells, readChartData, setChartData, type ChartCell } from './chart-data'
 export type { ChartEdit } from './chart-edit'

@@ -1,6 +1,6 @@
 // Cells of a workbook in the data of a chart.
 
-import { amountIn, isShare } from './amounts'
+import { amountIn, formatTyped, isShare } from './amounts'
 
 /** Row -1 holds the names of the series, column -1 those of the categories. */
 export interface DataField {
@@ -23,12 +23,12 @@ export interface SampleData {
 interface NamedValues {
   categories: readonly string[]
   arePlaces?: boolean
-  series: readonly { name: string; values: readonly (number | null)[]; areShares?: boolean }[]
+  series: readonly { name: string; values: readonly (number | null)[]; areShares?: boolean; typedFormat?: string }[]
 }
 
 interface FilledValues {
   categories: string[]
-  series: { name: string; values: (number | null)[]; areShares?: boolean }[]
+  series: { name: string; values: (number | null)[]; areShares?: boolean; typedFormat?: string }[]
 }
 
 const YEAR = /^(?:19|20)\d\d$/
@@ -65,6 +65,7 @@ export function withRange(
     return {
       ...rest,
       ...(amounts.length > 0 && amounts.every(isShare) && { areShares: true }),
+      typedFormat: formatTyped(...amounts),
       name: given(-1, col) || (name ?? names.series(col + 1)),
       values: lines.map(row => amountIn(given(row, col)) ?? values[row] ?? null),
     }

@@ -35,6 +35,8 @@ export interface ChartSpecSeries {
   values: readonly (number | null)[]
   /** They are written in percent. */
   areShares?: boolean
+  /** Of the other ones. */
+  typedFormat?: string
 }
 
 /** From outside, any other text stands for columns side by side. */
@@ -92,7 +94,7 @@ export function chartWorkbook({ kind, categories, series }: ChartSpec): Uint8Arr
 
 /** No more values than there are categories. */
 function newSeries({ kind, categories, series, colorScheme = [], pointColors }: ChartSpec, index: number): NewSeries {
-  const { name, values, areShares } = series[index]!
+  const { name, values, areShares, typedFormat } = series[index]!
   const rowsOf = (column: string): string => `Sheet1!$${column}$2:$${column}$${categories.length + 1}`
   const column = columnLetters(index + 1)
   const { chartType } = chartOnSlide(kind)
@@ -105,7 +107,7 @@ function newSeries({ kind, categories, series, colorScheme = [], pointColors }: 
     nameRef: `Sheet1!$${column}$1`,
     values: values.slice(0, categories.length).map(finiteOrGap),
     valuesRef: rowsOf(column),
-    ...(areShares && { valuesFormat: shareFormat(values) }),
+    ...((areShares || typedFormat !== undefined) && { valuesFormat: areShares ? shareFormat(values) : typedFormat }),
     ...(hasPlaces(kind, categories)
       ? { categories: positionsOf(categories).map(String), categoriesRef: rowsOf('A') }
       : isNamed && { categories, categoriesRef: rowsOf('A') }),

@@ -2,7 +2,16 @@
 
 import { ChevronDown, Plus } from 'lucide-react'
 import type { ClipboardEvent } from 'react'
-import { amountIn, coloursWithout, copiedRange, isShare, percentIn, withRange, type DataPlace } from '../../../main/charts/edit'
+import {
+  amountIn,
+  coloursWithout,
+  copiedRange,
+  formatTyped,
+  isShare,
+  percentIn,
+  withRange,
+  type DataPlace,
+} from '../../../main/charts/edit'
 import type { ChartElementData } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
@@ -112,7 +121,8 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
               onApply={(value, typed) => {
                 const areShares = one.areShares || isShare(typed)
                 const amount = one.areShares ? value / 100 : value
-                setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, amount), areShares }))
+                const typedFormat = formatTyped(typed)
+                setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, amount), areShares, typedFormat }))
               }}
               onClear={() => setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, null) }))}
             />

@@ -49,14 +49,21 @@ export function readCategories(op: EditOp, categories: unknown): string[] {
   return categories.map(String)
 }
 
+const LONGEST_FORMAT = 255
+
 /** A missing value leaves a gap. */
 export function readSeries(op: EditOp, series: unknown): ChartSpecSeries[] {
   ensure(op, Array.isArray(series), '"series" must be an array of {name, values[]}.')
   return series.map((item: unknown, index) => {
-    const { name, values, areShares } = isFields(item) ? item : {}
+    const { name, values, areShares, typedFormat } = isFields(item) ? item : {}
     const isValue = (value: unknown): boolean => value === null || Number.isFinite(value)
     ensure(op, Array.isArray(values) && values.every(isValue), `"series[${index}].values" must be an array of numbers.`)
-    return { name: typeof name === 'string' ? name : '', values, ...(areShares === true && { areShares }) }
+    return {
+      name: typeof name === 'string' ? name : '',
+      values,
+      ...(areShares === true && { areShares }),
+      ...(typeof typedFormat === 'string' && typedFormat.length <= LONGEST_FORMAT && { typedFormat }),
+    }
   })
 }
 

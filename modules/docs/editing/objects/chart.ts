@@ -5,6 +5,7 @@ import { numberSeparators } from '../../../../common'
 import type { ChartDisplay, PassthroughBlock } from '../../../../main/docx'
 import {
   amountIn,
+  formatTyped,
   applyChartEdit,
   convertibleType,
   isShare,
@@ -122,7 +123,12 @@ function numbersOf([names = [], ...rows]: ChartData, old?: ReturnType<typeof rea
       const amountOf = (text: string): number | undefined =>
         amountIn(wereShares && amountIn(text) !== undefined && !isShare(text) ? `${text}%` : text)
       const areShares = wereShares || texts.some(isShare)
-      return { name, values: texts.map(text => amountOf(text) ?? null), ...(areShares && { areShares }) }
+      return {
+        name,
+        values: texts.map(text => amountOf(text) ?? null),
+        ...(areShares && { areShares }),
+        typedFormat: formatTyped(...texts),
+      }
     }),
   }
 }
