@@ -17,6 +17,7 @@ const INNER_LISTS = [undefined, { type: 'a', format: 'lowerLetter' }, { type: 'i
 const MOST_LETTERED = 50
 const TWIPS_PER_POINT = 20
 const NO_NOTES: CopiedNotes = new Map()
+const unusual = new WeakMap<CopiedText['markers'], ReadonlySet<string>>()
 
 /** What was copied last. */
 export interface Copy extends CopiedText {
@@ -53,7 +54,8 @@ export class CopySerializer extends DOMSerializer {
           const marker = copied()?.markers.get(node)
           const number = attrs.list && itemNumber(marker ?? '', attrs.list.ilvl)
           const sort = attrs.list && lists.sortOf(attrs.list)
-          const isItem = attrs.list && (sort === 'bullet' || (number && sort !== 'legal') || marker === undefined)
+          const isUsual = number && sort !== 'legal' && !this.#unusualLists().has(attrs.list.numId)
+          const isItem = attrs.list && (sort === 'bullet' || isUsual || marker === undefined)
           const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
           const given = {
             style,
@@ -80,6 +82,19 @@ export class CopySerializer extends DOMSerializer {
       },
     )
     this.#copied = copied
+  }
+
+  /** With numbers that no list of HTML counts at one of their levels: all others of theirs go the same way, so that they count together. */
+  #unusualLists(): ReadonlySet<string> {
+    const markers = this.#copied()?.markers ?? new Map<Node, string>()
+    const known = unusual.get(markers)
+    if (known) return known
+    const lists = new Set<string>()
+    for (const [{ attrs }, marker] of markers) {
+      if (attrs.list && /[\p{L}\p{N}]/u.test(marker) && !itemNumber(marker, attrs.list.ilvl)) lists.add(attrs.list.numId)
+    }
+    unusual.set(markers, lists)
+    return lists
   }
 
   override serializeFragment(

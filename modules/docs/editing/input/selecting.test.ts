@@ -205,6 +205,29 @@ test('clauses in two columns still count for themselves in another document', as
   })
 })
 
+test('a list of letters still counts in another document when numbers stand below them', async () => {
+  await inDocsPage(async page => {
+    const numbers = (): Promise<string[]> =>
+      page.locator('.text [data-marker]').evaluateAll(all => all.map(one => (one as HTMLElement).dataset.marker!))
+    await show(page, p('Rent') + p('Monthly') + p('In advance') + p('Costs') + p('End'))
+    await page.evaluate(() => {
+      const { view, lists } = globalThis.shown
+      const numId = lists.make('ordered', { letters: 'lowerLetter' })
+      const { tr, doc } = view.state
+      const levels = [0, 1, 2, 0]
+      doc.forEach((_, at, index) => {
+        if (levels[index] !== undefined) tr.setNodeAttribute(at, 'list', { numId, ilvl: levels[index] })
+      })
+      view.dispatch(tr)
+    })
+    await expect.poll(numbers).toEqual(['a)', 'i.', '1.', 'b)'])
+    const html = await copyAbove(page)
+    await show(page, p(''))
+    expect(await paste(page, html)).toEqual(['Rent', 'Monthly', 'In advance', 'Costs'])
+    await expect.poll(numbers).toEqual(['a)', 'i.', '1.', 'b)'])
+  })
+})
+
 test('who goes through a line with the arrows and writes beside a picture or the number of a note keeps it', async () => {
   const mark = '<w:r><w:footnoteReference w:id="2"/></w:r>'
   const body = `<w:p><w:r><w:t>ab</w:t></w:r>${mark}<w:bookmarkStart w:id="1" w:name="a"/><w:r><w:t>cd</w:t></w:r><w:bookmarkEnd w:id="1"/>${mark}</w:p>`
