@@ -321,29 +321,66 @@ function make(
   if (isReplaced && beforeAt !== undefined) dropLineBelow(editor, beforeAt, { author, answer })
   const kept = before && editor.view.state.doc.nodeAt(beforeAt!)
   if (kept) additions.set(kept, earlier + addedCount)
+  if (everywhere) renamed.push(...renamedIn(editor, doc, found))
+  const places = (row && !table) || html || !before ? [] : placesAfter(editor, beforeAt!, earlier + addedCount).slice(earlier)
+  return outcomeOf(editor, {
+    old,
+    now,
+    found,
+    blocks,
+    rows: rows.map(({ text }) => text),
+    places,
+    isInWholeText: everywhere === true && !clause,
+    isEverywhere: everywhere === true,
+    isReplaced: isReplaced || (isList && now === ''),
+    hasTable: table !== undefined,
+  })
+}
+
+/** What a change has become in the document. */
+interface Made {
+  old: string
+  now: string | undefined
+  found: readonly FoundWords[]
+  blocks: Fragment | undefined
+  /** The words of new rows. */
+  rows: readonly string[]
+  /** Of new paragraphs. */
+  places: readonly number[]
+  isEverywhere: boolean
+  isInWholeText: boolean
+  isReplaced: boolean
+  hasTable: boolean
+}
+
+/** In words for the model, and the place for the user. */
+function outcomeOf(
+  editor: EditedDocument,
+  { old, now, found, blocks, rows, places, isEverywhere, isInWholeText, isReplaced, hasTable }: Made,
+): { words: () => string; place: () => string } {
+  const [first] = found
   const whole = (): string => quoted(old)
-  if (!first && !table) {
+  if (!first && !hasTable) {
     return {
       words: () => `suggested: ${rows.length > 1 ? `${rows.length} rows` : 'a row'} below ${whole()}`,
-      place: () => rows.map(({ text }) => quoted(text)).join(', '),
+      place: () => rows.map(quoted).join(', '),
     }
   }
-  if (everywhere) renamed.push(...renamedIn(editor, doc, found))
-  if (everywhere && found.length > 1) {
+  if (isEverywhere && found.length > 1) {
     return {
-      words: () => `suggested in ${found.length} places${clause ? '' : toldForms(otherForms(editor, old.trim(), now ?? ''))}`,
+      words: () => `suggested in ${found.length} places${isInWholeText ? toldForms(otherForms(editor, old.trim(), now ?? '')) : ''}`,
       place: () => placesWith(old, found.length),
     }
   }
-  if (isReplaced || (isList && now === '')) return { words: () => `suggested: ${whole()} is replaced`, place: () => wordsOfFirst(blocks) }
+  if (isReplaced) return { words: () => `suggested: ${whole()} is replaced`, place: () => wordsOfFirst(blocks) }
   const isGone = first?.node.isTextblock
-    ? // A cell that has become empty is still there.
+    ? // A cell that has become empty is still there, and of several paragraphs others may stay.
       !rowAround(editor, first.at) &&
+      !found.some(one => one.now) &&
       (liveWords(first.node).trim() !== '' || now === '') &&
       liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
     : first?.node.type.name === 'table_row'
-  if (isGone) return { words: () => `suggested: ${quoted(old)} is deleted`, place: whole }
-  const places = (row && !table) || html ? [] : placesAfter(editor, beforeAt!, earlier + addedCount).slice(earlier)
+  if (isGone) return { words: () => `suggested: ${whole()} is deleted`, place: whole }
   const gone = now ? notesIn(old).filter(note => !now.includes(note)) : []
   const changed = [...(first && (now !== undefined || places.length === 0) ? [first.at] : []), ...places]
   const { doc: made } = editor.view.state
@@ -355,7 +392,7 @@ function make(
     words: () => {
       const numbers = places.map(at => named(at, place => toldNumber(editor, place + 1))).filter(Boolean)
       return (
-        `suggested ${html && old.trim() ? 'after' : 'in'} ${(first && named(first.at, place => placeName(editor, place))) || whole()}` +
+        `suggested ${blocks && old.trim() ? 'after' : 'in'} ${(first && named(first.at, place => placeName(editor, place))) || whole()}` +
         (numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : '') +
         (gone.length > 0 ? `; ${gone.join(', ')} is missing in "new", so this note is deleted` : '')
       )
@@ -668,6 +705,10 @@ function addBlocks(
 function placesAfter(document: ToldDocument, at: number, count: number): number[] {
   const { doc } = document.view.state
   const places: number[] = []
-  for (let place = at; places.length < count; places.push(place)) place += doc.nodeAt(place)!.nodeSize
+  // What somebody had just inserted is gone at once when it is deleted.
+  for (let node = doc.nodeAt(at), place = at; node && places.length < count; node = doc.nodeAt(place)) {
+    place += node.nodeSize
+    places.push(place)
+  }
   return places
 }
