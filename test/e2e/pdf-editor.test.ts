@@ -251,6 +251,31 @@ test('a text of the page is written anew where it stands, and saved', async () =
   expect(await saved()).toEqual(['Theownerpaystherent', 'RentisdueinMay'])
 })
 
+test('a text that grows moves the one below down, which can be taken back by itself', async () => {
+  const file = join(userData, 'growing.pdf')
+  writeFileSync(file, pdfBytes([{ content: text(60, 700, 'The tenant pays the rent') + text(60, 676, 'Rent is due in May') }]))
+  chmodSync(file, 0o666)
+  const page = await program.open(file)
+  await page.locator('.pdf-sheet-text').first().waitFor({ state: 'attached' })
+  await program.press('F2')
+  const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
+  await program.window.mouse.click(x + (90 * width) / 600, y + (97 * width) / 600)
+  const field = page.getByRole('textbox', { name: 'Text of the page' })
+  const words = 'The tenant pays the whole rent of this year in advance and owes nothing until the end of'
+  await field.fill(`${words} December, ${words} January.`)
+  await program.save()
+  const saved = async (): Promise<string[]> => linesOfPdf(await testPdfium(), readFileSync(file))
+  const lines = await saved()
+  expect([lines.length, lines.at(-1)]).toEqual([3, 'RentisdueinMay'])
+  const moved = readFileSync(file)
+  await program.press('Control+z', 'Control+s')
+  await expect.poll(() => readFileSync(file).equals(moved)).toBe(false)
+  expect((await saved()).join('')).toContain('January.')
+  await program.press('Control+z', 'Control+s')
+  await expect.poll(saved).toEqual(['Thetenantpaystherent', 'RentisdueinMay'])
+  await program.closeTab()
+})
+
 test('what has no place in the toolbar is done from its panel', async () => {
   const page = await program.page('pdf')
   // The narrower the row, the fewer words stand in it; the panel has room for its own.

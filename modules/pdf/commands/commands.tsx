@@ -40,6 +40,7 @@ import { PDF_STRINGS, type PdfKey } from '../strings'
 import { beforeChange } from '../desk/before-change'
 import { finishNote } from '../desk/finish-note'
 import { keepWritten } from '../in-place/edit-text'
+import { finishText } from '../in-place/shown-texts'
 import type { PdfDesk, ViewState } from '../desk/desk'
 import { choosePicture, takePicture } from '../drawings/insert-picture'
 import { markSelected } from '../selection/mark-selected'
@@ -56,9 +57,9 @@ export type PdfCommands = ReturnType<typeof pdfCommands>
 type Row = CommandRow<PdfKey, ViewState>
 
 /** Notes and texts that are being written count as they stand when the document is saved or printed. */
-export function finishWriting(desk: PdfDesk): void {
+export async function finishWriting(desk: PdfDesk): Promise<void> {
   finishNote()
-  keepWritten(desk)
+  await finishText(desk)
 }
 
 export function pdfCommands(desk: PdfDesk) {
@@ -136,8 +137,8 @@ export function pdfCommands(desk: PdfDesk) {
     if (page !== undefined && page !== now().page) view.change({ goal: { page } })
   }
   const print = (): Promise<void> => {
-    finishWriting(desk)
-    return output('print', () => api.print(desk.request()))
+    const isWritten = finishWriting(desk)
+    return output('print', () => isWritten.then(() => api.print(desk.request())))
   }
   return commandsOf(PDF_STRINGS, observed, {
     ...pageCommands(desk),
@@ -159,8 +160,7 @@ export function pdfCommands(desk: PdfDesk) {
       text: 'save',
       shortcut: 'Control+S',
       run() {
-        finishWriting(desk)
-        void work.save()
+        void finishWriting(desk).then(() => work.save())
       },
     },
     highlight: mark('highlight', 'highlight', <Highlighter className="pdf-inked" />, 'Control+Alt+H'),

@@ -10,6 +10,7 @@ import { endsWriting } from '../desk/ends-writing'
 import { focusPages } from '../desk/focus-pages'
 import { leadingOf, lowered, type TextChange } from '../content/content-changes'
 import { endOfLines, fontOf, keepText, keepWritten, rewritten, spacingOf } from './edit-text'
+import { giveRoom } from './shown-texts'
 
 interface TextWriterProps {
   desk: PdfDesk
@@ -70,7 +71,10 @@ export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
           if (editing?.kind === 'text' && editing.text.id === text.id) view.change({ editing: { kind: 'text', text: change, isWriting } })
         }
         go(true)
-        whenLeft(target, relatedTarget, () => go(false))
+        whenLeft(target, relatedTarget, () => {
+          go(false)
+          if (change !== text) void giveRoom(desk, change)
+        })
       }}
       onKeyDown={event => {
         if (!endsWriting(event)) return

@@ -8,7 +8,7 @@ import type { PdfDesk } from '../desk/desk'
 import { boxOfText, lowered, newBoxesOf, type TextChange } from '../content/content-changes'
 import { isBelow, isOver, roomBelow } from '../content/make-room'
 import { placeNear } from '../reading/selected-text'
-import { editableText, textId } from './edit-text'
+import { editableText, keepWritten, textId } from './edit-text'
 import type { DividedPage } from '../content/page-blocks'
 import type { TextBlock } from '../content/text-blocks'
 import { joinLines, shownLine } from '../content/wrap-text'
@@ -78,14 +78,33 @@ export function crowdsOthers(change: TextChange, { all }: ShownTexts): boolean {
   })
 }
 
+/** A text that has grown moves the one below down by itself. Whoever takes this back has what he wrote, and the text below where it was. */
+export async function giveRoom(desk: PdfDesk, grown: TextChange): Promise<void> {
+  const { page, lines, downPt } = grown
+  const shown = shownTexts(page, await desk.blocks.read(page), desk.marking.changes.texts)
+  const hasGrown = boxOfText(grown)[3] > lowered(lines.at(-1)!.box, downPt)[3]
+  if (!hasGrown || !crowdsOthers(grown, shown) || (await makeRoom(desk, grown, shown))) return
+  if (coversOthers(grown, shown)) desk.view.change({ failure: { text: 'noRoomBelow', error: '' } })
+}
+
+/** What is being written counts as it stands, also for the text below it. */
+export async function finishText(desk: PdfDesk): Promise<void> {
+  keepWritten(desk)
+  const { editing } = desk.view.snapshot
+  if (editing?.kind === 'text') await giveRoom(desk, editing.text)
+}
+
 /** The text below goes down, as far as it must. Answers whether it could. */
 export async function makeRoom(desk: PdfDesk, grown: TextChange, { text, all }: ShownTexts): Promise<boolean> {
   const { marking, pdf } = desk
   const { page, lines, downPt } = grown
+  const before = marking.changes.texts
   const [, , , end] = lowered(lines.at(-1)!.box, downPt)
   const others = all.filter(({ id }) => id !== grown.id)
   const moves = roomBelow(boxOfText(grown), end, others, pdf.pages[page]!.height)
   if (!moves || (await hasFixedThings(desk, page, text, [...moves.keys()]))) return false
+  // Asked for twice, it is there already.
+  if (marking.changes.texts !== before) return true
   const moved = [...moves].map(([shown, down]): TextChange => {
     const { block, change } = shown
     const known = change ?? { ...editableText(page, text, block), ...wordsOf(block), newLooks: {} }

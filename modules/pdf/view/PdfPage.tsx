@@ -99,8 +99,7 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
     const answers: Record<PdfCommand, () => void> = {
       save: () => commands.save.run(),
       'save-as': () => {
-        finishWriting(desk)
-        void work.saveAs()
+        void finishWriting(desk).then(() => work.saveAs())
       },
       undo: () => runFromMenu('undo', commands.undo),
       redo: () => runFromMenu('redo', commands.redo),
