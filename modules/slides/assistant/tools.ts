@@ -33,7 +33,8 @@ const PAGE =
   'A paragraph: {runs: [{text, sizePt, bold?, italic?, color?, font?}], align? left|center|right|justify, lineSpacingPct?, ' +
   'spaceBeforePt?, spaceAfterPt?, bullet?}. Colours are "#RRGGBB". Use the fonts and colours of the other slides, and leave room at the edges.'
 
-const HOW_TEXTS_STAND = 'Texts stand in "paragraphs", as [{"runs": [{"text": "…", "sizePt": 24}]}]'
+const HOW_TEXTS_STAND =
+  'Texts stand in "paragraphs", as [{"runs": [{"text": "…", "sizePt": 24}]}]; tables and charts are added afterwards, by addTable and addChart of edit_slides'
 
 /** What the slides give the assistant besides their text. */
 export function useAssistantTools(desk: SlidesDesk, t: Texts<SlidesKey>): Pick<AssistantDocument, 'tools' | 'endAnswer'> {
