@@ -130,6 +130,7 @@ export class Workbench {
     )
     scrollInStep(this.view, this.#preview, preview)
     preview.addEventListener('click', event => this.#clicked(event))
+    preview.addEventListener('keydown', event => selectAllOf(preview, event))
     preview.addEventListener('copy', event => copyWithoutLook(event, preview))
     preview.addEventListener('drop', event => this.#droppedOnPreview(event))
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
@@ -365,6 +366,13 @@ export class Workbench {
   #fail(text: 'openFailed' | 'pictureFailed', error: string): void {
     this.#options.showError(this.#options.texts()(text, { error }))
   }
+}
+
+/** The browser passes over texts in a page that is none itself. */
+function selectAllOf(text: HTMLElement, event: KeyboardEvent): void {
+  if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey) return
+  event.preventDefault()
+  document.getSelection()?.selectAllChildren(text)
 }
 
 /** The editor would write the bytes of a dropped document into the text; around it they open in a tab. */

@@ -7,12 +7,18 @@ test('what is pasted keeps its headings, paragraphs, lists and tables, in their 
   for (const [html, source] of [
     [
       '<h2>Rent</h2><p>Due <b>monthly</b>,<br>in advance.</p><p></p><p>By:</p><ol><li><p>Ana</p></li><li>Rui</li></ol><p>No more.</p>',
-      '## Rent\n\nDue monthly,\nin advance.\n\nBy:\n\n1. Ana\n2. Rui\n\nNo more.',
+      '## Rent\n\nDue **monthly**,  \nin advance.\n\nBy:\n\n1. Ana\n2. Rui\n\nNo more.',
     ],
     [
       '<p>Fees:</p><table><tr><td><p>Ana</p></td><td>10</td></tr><tr><td>Rui</td><td>20</td></tr></table><p>Paid.</p>',
       'Fees:\n\n| Ana | 10 |\n| --- | --- |\n| Rui | 20 |\n\nPaid.',
     ],
+    // What is struck out must not count again.
+    [
+      '<h1><b>Notice</b></h1><p><b>Aos </b><strong>dois</strong><i> dias</i> <s>úteis</s>, n.<sup>o</sup>\u00a05, <a href="https://dre.pt">ver</a> <a href="mailto:a@b.pt">a@b.pt</a></p>',
+      '# Notice\n\n**Aos dois** *dias* ~~úteis~~, n.<sup>o</sup>\u00a05, [ver](https://dre.pt) a@b.pt',
+    ],
+    ['<p><span style="font-weight:700;font-style:italic">a</span>b<b>(c)</b>d</p><p> </p><p>e<b> </b>f</p>', '***a***b<b>(c)</b>d\n\ne f'],
     // Lists inside of lists, as web pages and as word processors write them.
     ['<ol start="3"><li>a<ul><li>b</li></ul></li><li>c</li></ol>', '3. a\n    - b\n4. c'],
     ['<ol><li value="3">a</li><ol><li>b<p>more</p></li></ol></ol>', '3. a\n    1. b\n\n        more'],

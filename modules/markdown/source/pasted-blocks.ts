@@ -1,6 +1,7 @@
 // What word processors and web pages copy, as text of the note: its headings, paragraphs, lists and tables where they stand.
 
 import { isPasted, textOfCell } from '../../clipboard'
+import { writeMarks } from './pasted-marks'
 import { tableLines, writePictures } from './pasted-table'
 
 const BLOCKS =
@@ -35,16 +36,17 @@ export function blocksSource(html: string): string | undefined {
 function read(parent: Element, place: Place, pieces: Piece[]): void {
   let line = parent.ownerDocument.createElement('div')
   const endLine = (): void => {
+    const level = HEADING.exec(parent.closest('h1, h2, h3, h4, h5, h6')?.nodeName ?? '')?.[1]
+    writeMarks(line, { isHeading: level !== undefined })
     writePictures(line)
     const words = textOfCell(line)
     line = parent.ownerDocument.createElement('div')
     if (words === '') return
-    const level = HEADING.exec(parent.closest('h1, h2, h3, h4, h5, h6')?.nodeName ?? '')?.[1]
     const { marker, depth } = place
     const indent = INDENT.repeat(Math.max(0, marker === undefined ? depth : depth - 1))
     const source = level
       ? `${'#'.repeat(Number(level))} ${words.replaceAll('\n', ' ')}`
-      : (marker ?? '') + words.replaceAll('\n', `\n${indent}`)
+      : (marker ?? '') + words.replaceAll('\n', `  \n${indent}`)
     pieces.push({ source: indent + source, isItem: marker !== undefined })
     delete place.marker
   }

@@ -17,6 +17,10 @@ test('tables that are pasted alone become tables of the note', () => {
       '<table><tr><td>[a]</td><td><img src="data:image/png;base64,AA=="></td></tr></table>',
       '| \\[a\\] | ![](data:image/png;base64,AA==) |\n| --- | --- |',
     ],
+    [
+      '<table><tr><td><b>a*</b></td><td><s>b</s></td></tr><tr><td><b>c</b></td><td>d</td></tr></table>',
+      '| a\\* | ~~b~~ |\n| --- | --- |\n| **c** | d |',
+    ],
     ['<table><tr><td>a</td></tr><tr><td>b</td></tr></table>', undefined],
     ['<p>Fees:</p><table><tr><td>a</td><td>b</td></tr></table>', undefined],
     ['<b>a</b>', undefined],

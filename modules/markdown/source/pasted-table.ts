@@ -1,6 +1,7 @@
 // Cells of workbooks, and tables of documents and web pages, as a table of the note.
 
 import { cellsOf, pastedTable, textOfCell } from '../../clipboard'
+import { writeMarks } from './pasted-marks'
 
 const PICTURE = /^data:image\/(?:png|jpeg|gif);base64,[\w+/]+=*$/
 
@@ -16,8 +17,8 @@ export function tableLines(table: HTMLTableElement): string | undefined {
   const rows = cellsOf(table)
   const width = Math.max(...rows.map(({ length }) => length))
   if (width < 2) return undefined
-  const [first, ...others] = rows.map(row => {
-    const texts = Array.from({ length: width }, (_, at) => (row[at] ? cellSource(row[at]) : ''))
+  const [first, ...others] = rows.map((row, index) => {
+    const texts = Array.from({ length: width }, (_, at) => (row[at] ? cellSource(row[at], index === 0) : ''))
     return `| ${texts.join(' | ')} |`
   })
   const lines = Array.from({ length: width }, (_, at) => (rows.at(-1)![at]?.style.textAlign === 'right' ? '---:' : '---'))
@@ -25,10 +26,11 @@ export function tableLines(table: HTMLTableElement): string | undefined {
 }
 
 /** A cell has one line, and ends at the next bar. */
-function cellSource(cell: HTMLElement): string {
+function cellSource(cell: HTMLElement, isHeading: boolean): string {
   const copy = cell.cloneNode(true) as HTMLElement
   const texts = copy.ownerDocument.createTreeWalker(copy, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) texts.currentNode.nodeValue = texts.currentNode.nodeValue!.replaceAll(/[\\|*_`<[\]]/g, sign => `\\${sign}`)
+  writeMarks(copy, { isHeading })
   writePictures(copy)
   return textOfCell(copy).replaceAll('\n', '<br>')
 }
