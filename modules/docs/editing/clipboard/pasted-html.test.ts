@@ -193,6 +193,18 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       [['clauses 1', 'a'], ['Quote', '3.2 a'], ['3.2 a']],
     ],
     ['<p data-clause="1"><span data-number>3.2 </span>a</p>', [['legal 1', 'a']]],
+    // Only the first paragraph of an item has its number: the next item would else have another one.
+    [
+      '<ol><li><p>a</p><p>more</p><blockquote>law</blockquote><ul><li>b<p>c</p></li></ul></li><li>d</li></ol>',
+      [
+        ['ordered 0', 'a'],
+        ['indent 720', 'more'],
+        ['indent 1440', 'law'],
+        ['bullet 1', 'b'],
+        ['indent 1080', 'c'],
+        ['ordered 0', 'd'],
+      ],
+    ],
     // What no list of HTML counts, from another document of ours.
     [
       ['a)', 'b)'].map(number => `<p data-list="4 0"><span data-number>${number}&nbsp;</span>x</p>`).join(''),

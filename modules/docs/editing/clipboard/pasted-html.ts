@@ -38,11 +38,16 @@ export interface OwnStyle {
   list?: ListReference
 }
 
+/** One item of a list, which may hold several paragraphs: only the first has its number. */
+interface Entry {
+  isBegun: boolean
+}
+
 interface Place {
   format: CharacterFormat
   href?: string
   /** One without an id is that of its sort. */
-  list?: { sort: ListSort; ilvl: number; numId?: string; item?: PastedItem }
+  list?: { sort: ListSort; ilvl: number; numId?: string; item?: PastedItem; entry?: Entry }
   align?: ParagraphFormat['align']
   heading?: number
   own?: OwnStyle
@@ -55,6 +60,9 @@ interface Place {
 
 /** Of a quotation, such as the words of a law. */
 const QUOTE_INDENT = 720
+/** Where the words of an item begin, on the first level and further in on each other. */
+const ITEM_INDENT = 720
+const LEVEL_INDENT = 360
 const BLOCKS = /^(?:P|DIV|H[1-6]|LI|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|ADDRESS|FIGURE|FIGCAPTION|CENTER)$/
 const PARAGRAPHS = 'p, li, dt, dd, h1, h2, h3, h4, h5, h6'
 const PARAGRAPH = /^(?:P|H[1-6])$/
@@ -163,6 +171,7 @@ class Reader {
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
     if (clause !== undefined) place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(clause) ? Number(clause) : 0, item }
+    if (name === 'LI' && place.list && !item) place.list = { ...place.list, entry: { isBegun: false } }
     if (place.own?.list || clause !== undefined || item) number?.remove()
     else if (name !== 'LI') place.own &&= { styleId: place.own.styleId }
     this.#block(() => {
@@ -242,8 +251,12 @@ class Reader {
     return heading === undefined ? undefined : this.#target.headingStyle(heading)
   }
 
-  #open(to: HTMLElement, { list, align, heading, own, bookmarks = [], indents, isInTable, isQuote }: Place): HTMLElement {
+  #open(to: HTMLElement, place: Place): HTMLElement {
     if (this.#paragraph) return this.#paragraph
+    const { align, heading, own, bookmarks = [], indents, isInTable, isQuote } = place
+    const isMore = place.list?.entry?.isBegun === true
+    if (place.list?.entry) place.list.entry.isBegun = true
+    const list = isMore ? undefined : place.list
     const headingStyle = this.#headingStyle({ heading })
     const attrs = {
       styleId: own?.styleId ?? headingStyle ?? null,
@@ -253,6 +266,7 @@ class Reader {
         ...(isQuote && !list && !own && { indentLeft: QUOTE_INDENT }),
         ...(align && align !== 'left' && { align }),
         ...(!list && !own?.list && indents),
+        ...(isMore && !own && !isInTable && { indentLeft: ITEM_INDENT + place.list!.ilvl * LEVEL_INDENT + (isQuote ? QUOTE_INDENT : 0) }),
         ...(heading && !own && !headingStyle && { keepNext: true }),
       },
       ...(bookmarks.length > 0 && { bookmarks: bookmarks.map(name => ({ name: this.#target.newBookmark(name) })) }),
