@@ -80,6 +80,8 @@ export interface ChartCell {
   column: number
   text: string | null
   isNumber: boolean
+  /** Of a number. */
+  format: string | undefined
 }
 
 /** What the chart shows of the cells that it names. */
@@ -98,6 +100,7 @@ export function readChartCells(chartXml: string): ChartCell[] {
         column: run.column + (run.runsDown ? 0 : at),
         text,
         isNumber: list!.format !== undefined,
+        format: list!.format,
       }))
     }),
   )

@@ -6,26 +6,25 @@ import { ElementFinder, firstTagAttr, setAttrs } from '../../office-graphics/mar
 import { PackageEditor, applyPlan, archiveSource } from '../../office-graphics/package'
 import { applySplices } from '../../office-graphics/xml'
 import {
+  StylesheetEditor,
   WORKBOOK_PATH,
+  addDefaultStylesheet,
   cellTextInAttribute,
   parseA1Area,
   parseSheetElements,
+  readNumberFormats,
   readStoredCells,
   resolveWorksheetPath,
+  stylesheetPath,
   writeCellValues,
+  type WrittenCell,
 } from '../../xlsx/package'
 import { readChartCells, type ChartCell } from '../edit'
 import { numberOf } from '../parts'
 
-interface CellValue {
-  row: number
-  column: number
-  value: string | number | null
-}
-
 /**
- * The cells that the chart names get what it shows, where it showed something else `before`; formulas stay, and so does everything
- * else.
+ * The cells that the chart names get what it shows, and its number formats, where it showed something else `before`; formulas stay, and so
+ * does everything else.
  */
 export async function followChart(workbook: ReadonlyBytes, chartXml: string, before = ''): Promise<ReadonlyBytes> {
   const known = new Set(readChartCells(before).map(cellKey))
@@ -35,46 +34,82 @@ export async function followChart(workbook: ReadonlyBytes, chartXml: string, bef
   // Those in the binary format are no XML.
   if (!archive.has(WORKBOOK_PATH)) return workbook
   const editor = new PackageEditor(archiveSource(archive), 'workbook')
+  const formats = await newFormats(editor, named, before)
   const sheets = parseSheetElements(await editor.readText(WORKBOOK_PATH))
   for (const { name } of sheets) {
     const cells = named.filter(({ sheet }) => sheet === name)
     if (cells.length === 0) continue
     const path = await resolveWorksheetPath(editor, name)
-    const changed = await changedCells(editor, path, cells)
+    const changed = await changedCells(editor, path, cells, formats?.formatOf)
     if (changed.length === 0) continue
-    await editor.change(path, xml => writeCellValues(xml, changed))
+    await editor.change(path, xml => writeCellValues(xml, changed, formats?.styles))
     await renameColumns(editor, path, changed)
   }
+  if (formats?.styles.changed) editor.write(formats.path, formats.styles.serialize())
   const plan = editor.toPlan()
   if (plan.touchedEntries.length === 0) return workbook
   applyPlan(archive, plan)
   return archive.write()
 }
 
-function cellKey({ sheet, row, column, text }: ChartCell): string {
-  return JSON.stringify([sheet, row, column, text])
+function cellKey({ text, format, ...cell }: ChartCell): string {
+  return JSON.stringify([placeKey(cell), text, format])
 }
 
-async function changedCells(editor: PackageEditor, path: string, cells: readonly ChartCell[]): Promise<CellValue[]> {
+function placeKey({ sheet, row, column }: Pick<ChartCell, 'sheet' | 'row' | 'column'>): string {
+  return JSON.stringify([sheet, row, column])
+}
+
+interface NewFormats {
+  /** Of the stylesheet. */
+  path: string
+  styles: StylesheetEditor
+  /** What a cell gets that has the format of this index. */
+  formatOf: (cell: ChartCell, style: number) => string | undefined
+}
+
+/** Programs that edit the data write labels and axes as the cells are. */
+async function newFormats(editor: PackageEditor, cells: readonly ChartCell[], before: string): Promise<NewFormats | undefined> {
+  const known = new Map(readChartCells(before).map(cell => [placeKey(cell), cell.format]))
+  const isNew = (cell: ChartCell): boolean => Boolean(cell.format) && cell.format !== 'General' && known.get(placeKey(cell)) !== cell.format
+  if (!cells.some(isNew)) return undefined
+  const path = await stylesheetPath(editor)
+  if (!editor.has(path)) await addDefaultStylesheet(editor, [])
+  const stored = await editor.readText(path)
+  const codes = readNumberFormats(stored)
+  const formatOf = (cell: ChartCell, style: number): string | undefined =>
+    isNew(cell) && cell.format !== codes[style]?.('en') ? cell.format : undefined
+  return { path, styles: new StylesheetEditor(stored), formatOf }
+}
+
+async function changedCells(
+  editor: PackageEditor,
+  path: string,
+  cells: readonly ChartCell[],
+  formatOf?: NewFormats['formatOf'],
+): Promise<WrittenCell[]> {
   const rows = cells.map(({ row }) => row)
   const columns = cells.map(({ column }) => column)
   const [startRow, startColumn] = [Math.min(...rows), Math.min(...columns)]
   const area = { startRow, startColumn, endRow: Math.max(...rows), endColumn: Math.max(...columns) }
   const stored = await readStoredCells(editor, path, area)
-  const changed = new Map<string, CellValue>()
-  for (const { row, column, text, isNumber } of cells) {
+  const changed = new Map<string, WrittenCell>()
+  for (const cell of cells) {
+    const { row, column, text, isNumber } = cell
     const old = stored[row - startRow]?.[column - startColumn]
     const wasNumber = typeof old?.value === 'number'
     const number = isNumber || wasNumber ? numberOf(text) : null
     const value = number ?? text
-    if (old?.hasFormula || (old?.value ?? null) === value || (old?.value ?? '') === (value ?? '')) continue
-    changed.set(`${row} ${column}`, { row, column, value })
+    const numberFormat = formatOf?.(cell, old?.style ?? 0)
+    const isSame = old?.hasFormula || (old?.value ?? null) === value || (old?.value ?? '') === (value ?? '')
+    if (isSame && numberFormat === undefined) continue
+    changed.set(`${row} ${column}`, { row, column, ...(!isSame && { value }), numberFormat })
   }
   return [...changed.values()]
 }
 
 /** The header of a table and the names of its columns must say the same, or readers report a damaged file. */
-async function renameColumns(editor: PackageEditor, worksheetPath: string, changed: readonly CellValue[]): Promise<void> {
+async function renameColumns(editor: PackageEditor, worksheetPath: string, changed: readonly WrittenCell[]): Promise<void> {
   for (const path of await editor.targetsOf(worksheetPath)) {
     if (!/\/tables\/[^/]*\.xml$/.test(path) || !editor.has(path)) continue
     await editor.change(path, xml => {
@@ -84,7 +119,7 @@ async function renameColumns(editor: PackageEditor, worksheetPath: string, chang
         xml,
         changed.flatMap(({ row, column, value }) => {
           const renamed = area && row === area.startRow ? columns[column - area.startColumn] : undefined
-          if (!renamed || value === null) return []
+          if (!renamed || value == null) return []
           const { from, contentFrom } = renamed
           return [{ from, to: contentFrom, insert: setAttrs(xml.slice(from, contentFrom), { name: cellTextInAttribute(String(value)) }) }]
         }),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../files/zip'
 import { attrsOf, collectNodes, textOf, xmlParser } from '../../office-graphics/xml'
+import { readNumberFormats } from '../../xlsx/package'
 import { buildChartSpaceXml } from '../write'
 import { copiedChartHtml, readChartData, setChartData, takeCopiedCharts } from '../edit'
 import { userShapesOf } from '../parts'
@@ -137,6 +138,38 @@ test('the workbook of a changed chart says the same, and keeps all else that it 
     ['C4', '6', undefined],
   ])
   expect(await followed.text('xl/tables/table1.xml')).toContain('<tableColumn name="Net"/><tableColumn name="Sum"/>')
+})
+
+test('the cells are written as the chart is, or others would take its percent and euros away', async () => {
+  const chart = buildChartSpaceXml(
+    {
+      kind: 'bar',
+      categories: ['Q1'],
+      series: [
+        { name: 'Share', values: [0.45] },
+        { name: 'Fees', values: [7] },
+      ],
+    },
+    'rId1',
+  )
+  const data = readChartData(chart)!
+  const workbook = buildChartWorkbook(data)
+  const [share, fees] = data.series
+  const series = [
+    { ...share!, areShares: true },
+    { ...fees!, typedFormat: '#,##0 "€"' },
+  ]
+  const written = setChartData(chart, { ...data, series })
+  const followed = await followChart(workbook, written, chart)
+  const archive = ZipArchive.open(followed)
+  const codes = readNumberFormats((await archive.text('xl/styles.xml'))!).map(code => code('en'))
+  const cells = collectNodes(xmlParser.parse((await archive.text('xl/worksheets/sheet1.xml'))!), 'c').map(attrsOf)
+  expect(cells.filter(({ s }) => s).map(({ r, s }) => [r, codes[Number(s)]])).toEqual([
+    ['B2', '0%'],
+    ['C2', '#,##0 "€"'],
+  ])
+  // What stays the same is not written again.
+  expect(await followChart(followed, written)).toBe(followed)
 })
 
 test('a chart from elsewhere gets a workbook with the cells that it names', async () => {

@@ -5,18 +5,32 @@ import { updateDimension } from './dimension'
 import { withExplicitPositions } from './positions'
 import { materializeEditedSharedFormulaGroups } from './shared-formulas'
 import { transformWorksheetCells } from './splice-cells'
+import type { StylesheetEditor } from '../styles/stylesheet'
 
 export function changeCells(worksheetXml: string, changes: CellChanges): string {
   const whole = materializeEditedSharedFormulaGroups(worksheetXml, changes)
   return updateDimension(transformWorksheetCells(whole, changes), changes.area)
 }
 
-/** Puts values into cells, which keep their formats. */
-export function writeCellValues(
-  worksheetXml: string,
-  values: readonly { row: number; column: number; value: string | number | null }[],
-): string {
-  if (values.length === 0) return worksheetXml
-  const edits = values.map(({ row, column, value }) => ({ sheetName: '', row, column, writeValue: true, cell: { value } }))
-  return changeCells(withExplicitPositions(worksheetXml), new CellChanges({ edits, fills: [], formulaValues: [] }))
+export interface WrittenCell {
+  row: number
+  column: number
+  /** Missing where only the format changes. */
+  value?: string | number | null
+  /** Missing where it stays. */
+  numberFormat?: string
+}
+
+/** Puts values into cells, which keep the rest of their formats. Number formats need the stylesheet. */
+export function writeCellValues(worksheetXml: string, cells: readonly WrittenCell[], styles?: StylesheetEditor): string {
+  if (cells.length === 0) return worksheetXml
+  const edits = cells.map(({ row, column, value, numberFormat }) => ({
+    sheetName: '',
+    row,
+    column,
+    writeValue: value !== undefined,
+    cell: { value: value ?? null },
+    ...(numberFormat !== undefined && { style: { numberFormat } }),
+  }))
+  return changeCells(withExplicitPositions(worksheetXml), new CellChanges({ edits, fills: [], formulaValues: [] }, styles))
 }
