@@ -330,6 +330,20 @@ test('the lines of one column go on, however wide the next column is', () => {
   expect(textBlocks(pageOf(columns)).map(({ lines }) => lines.length)).toEqual([4, 4])
 })
 
+test('a quotation is one text, whose full lines end before those around it', () => {
+  const text = 'the tenant pays what is due in May and in June of each year'
+  const quoted = [
+    'the rent is due on the first day',
+    'of each month and is paid by the',
+    'tenant who has no right to delay',
+    'it for any reason that may arise',
+    'later.',
+  ]
+  const below = (lines: readonly string[], left: number, top: number) => lines.map((words, row) => [left, top + row * 12, words] as const)
+  const page = pageOf([...below([text, text, text], 0, 0), ...below(quoted, 50, 50), ...below([text, text, text], 0, 124)])
+  expect(textBlocks(page).map(({ lines }) => lines.length)).toEqual([3, 5, 3])
+})
+
 test('the last item of a list ends where a table above it has cells that end a little further right', () => {
   const page = pageOf([
     ...[0, 12, 24].map(top => [0, top, 'the tenant pays the rent on the first day of every month'] as const),

@@ -402,9 +402,15 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   const ends = edges.filter(edge => edge.right > last.box[2] + 1 && isOfColumn(edge, last.box[2]))
   // Centred headings and the cells of a table end at one place, too, but begin further in.
   const own = ends.filter(edge => isOfColumn(edge, left + MOST_INDENT * height))
-  const nextEdge = Math.min(...(own.length > 0 ? own : ends).map(edge => edge.right))
+  const nextEdge = isFullLine(last, edges) ? Infinity : Math.min(...(own.length > 0 ? own : ends).map(edge => edge.right))
   const room = Math.max(right, ...lines.map(line => line.box[2]), nextEdge === Infinity ? 0 : nextEdge)
   return isAligned && last.box[2] + firstWordWidth({ text, box }) > room - SAME_LEADING * height
+}
+
+/** Quotations and the like are stretched between edges of their own, while the text around them is wider. */
+function isFullLine({ text, box: [left, , right] }: TextLine, edges: readonly Edge[]): boolean {
+  const alike = edges.filter(edge => Math.abs(edge.right - right) <= SAME_END_PT).flatMap(({ lefts }) => lefts)
+  return PROSE.test(text) && alike.filter(start => Math.abs(start - left) <= SAME_END_PT).length >= LEAST_FULL_LINES
 }
 
 function firstWordWidth({ text, box: [left, , right] }: TextLine): number {
