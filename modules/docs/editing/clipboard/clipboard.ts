@@ -244,7 +244,8 @@ function withFirstLook(slice: Slice, { selection }: EditorState, isOwn: boolean)
   const { $from, empty } = selection
   const { firstChild: first, childCount } = slice.content
   const isEmptyLine = empty && $from.parent.isTextblock && $from.parent.content.size === 0 && $from.parent.attrs.change === null
-  const hasLook = first?.isTextblock && (first.attrs.styleId !== null || first.attrs.list !== null)
+  const hasFormat = childCount > 1 && Object.keys(first?.attrs.format ?? {}).length > 0
+  const hasLook = first?.isTextblock && (first.attrs.styleId !== null || first.attrs.list !== null || hasFormat)
   const isWhole = childCount > 1 || !isOwn
   return isEmptyLine && hasLook && isWhole && slice.openStart > 0 ? new Slice(slice.content, 0, childCount > 1 ? slice.openEnd : 0) : slice
 }

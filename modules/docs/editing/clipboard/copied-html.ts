@@ -6,6 +6,7 @@ import type { ParagraphFormat, PassthroughBlock } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
 import type { ShownDocument } from '../../records/messages'
 import type { DocumentLook } from '../../look/document-look'
+import { tabStopsText } from '../../look/tabs'
 import type { ParagraphAttrs, ParagraphLook } from '../../look/paragraph-look'
 import type { DocsSchema } from '../../model/schema'
 import type { Lists } from '../lists'
@@ -62,7 +63,8 @@ export class CopySerializer extends DOMSerializer {
             'data-style': styleName,
             'data-list': attrs.list && `${attrs.list.numId} ${attrs.list.ilvl}`,
             'data-bookmarks': bookmarkNames(node),
-            'data-indented': hasOwnIndents(attrs.format) ? '' : null,
+            'data-placed': hasOwnPlaces(attrs.format) ? '' : null,
+            'data-tabs': tabStopsText(shownLook.tabStops.filter(({ rel }) => !rel)) || null,
           }
           // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there, and counts on in documents of ours.
           const clause = { ...given, 'data-clause': sort === 'legal' ? attrs.list.ilvl : null }
@@ -135,9 +137,9 @@ function chartTable(node: Node, { charts }: ShownDocument): HTMLElement | undefi
   return holder.content.firstElementChild as HTMLElement
 }
 
-/** Not those of its style, which other documents may have, too. */
-function hasOwnIndents({ indentLeft, indentRight, indentFirstLine }: ParagraphFormat): boolean {
-  return [indentLeft, indentRight, indentFirstLine].some(indent => indent !== undefined)
+/** Indents and tab stops that are not those of its style, which other documents may have, too. */
+function hasOwnPlaces({ indentLeft, indentRight, indentFirstLine, tabStops }: ParagraphFormat): boolean {
+  return [indentLeft, indentRight, indentFirstLine, tabStops].some(place => place !== undefined)
 }
 
 /** Quotations stand further in. */

@@ -305,7 +305,7 @@ test('a pasted table stands within the margins, as the file will have it', () =>
   expect([Math.round(table.columns.reduce((sum: number, width: number) => sum + width) / 100), picture.widthPx]).toEqual([45, 300])
 })
 
-test('quotations stand as far in as where they come from', () => {
+test('quotations and lines for signatures stand as where they come from', () => {
   const indents = (html: string): unknown[] => {
     const element = document.createElement('div')
     element.innerHTML = readableHtml(html, { ...PLAIN, styleNamed: name => (name === 'Normal' ? { styleId: 'Normal' } : undefined) })
@@ -317,9 +317,18 @@ test('quotations stand as far in as where they come from', () => {
   const quoted = { indentLeft: 720, indentRight: 567, indentFirstLine: -360 }
   expect(indents(`<p style="${far}">a</p><p>b</p>`)).toEqual([quoted, {}])
   // Those of a style that this document has, too, are its own.
-  expect(indents(`<p data-style="Normal" style="${far}">a</p><p data-style="Normal" data-indented style="${far}">b</p>`)).toEqual([
+  expect(indents(`<p data-style="Normal" style="${far}">a</p><p data-style="Normal" data-placed style="${far}">b</p>`)).toEqual([
     {},
     quoted,
+  ])
+  // Up to them the line for a signature is drawn.
+  expect(indents('<p data-tabs="3969,left,underscore 5102,right, x,left,">a</p>')).toEqual([
+    {
+      tabStops: [
+        { pos: 3969, val: 'left', leader: 'underscore' },
+        { pos: 5102, val: 'right' },
+      ],
+    },
   ])
   expect(indents('<ul><li><p style="margin-left:36pt">a</p></li></ul><p style="margin-left:400px">b</p>')).toEqual([{}, {}])
 })

@@ -2,7 +2,7 @@
 // along: no scripts, no handlers, no pictures that would be loaded from outside.
 
 import { readCopiedChart } from '../../../../main/charts/edit'
-import type { CharacterFormat, DocRun, ListReference, ParagraphFormat } from '../../../../main/docx'
+import type { CharacterFormat, DocRun, ListReference, ParagraphFormat, TabStop } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
 import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../clipboard'
 import { TWIPS_PER_PX } from '../../look/lengths'
@@ -52,7 +52,8 @@ interface Place {
   heading?: number
   own?: OwnStyle
   bookmarks?: readonly string[]
-  indents?: ParagraphFormat
+  /** Its indents and tab stops. */
+  places?: ParagraphFormat
   isPre?: boolean
   isInTable?: boolean
   isQuote?: boolean
@@ -66,6 +67,7 @@ const LEVEL_INDENT = 360
 const BLOCKS = /^(?:P|DIV|H[1-6]|LI|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|ADDRESS|FIGURE|FIGCAPTION|CENTER)$/
 const PARAGRAPHS = 'p, li, dt, dd, h1, h2, h3, h4, h5, h6'
 const PARAGRAPH = /^(?:P|H[1-6])$/
+const TAB_STOP = /(?<!\S)(\d{1,5}),(left|center|right|decimal),(dot|hyphen|underscore|heavy|middleDot|)(?!\S)/g
 const TWIPS: Record<string, number> = { pt: 20, px: TWIPS_PER_PX, in: 1440, cm: 567, mm: 56.7 }
 const ALIGNS: Record<string, ParagraphFormat['align']> = {
   center: 'center',
@@ -166,7 +168,8 @@ class Reader {
     place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
     // Files of other programs often have no style for it.
     if (level && !place.own && !this.#headingStyle(place)) place.format = { bold: true, ...place.format }
-    if (PARAGRAPH.test(name) && (!place.own || element.dataset.indented !== undefined)) place.indents = this.#indentsOf(element)
+    if (PARAGRAPH.test(name) && (!place.own || element.dataset.placed !== undefined))
+      place.places = { ...this.#indentsOf(element), ...tabStopsOf(element) }
     place.bookmarks = namesOf(element).filter(bookmark => this.#bookmarks.has(bookmark))
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
@@ -253,7 +256,7 @@ class Reader {
 
   #open(to: HTMLElement, place: Place): HTMLElement {
     if (this.#paragraph) return this.#paragraph
-    const { align, heading, own, bookmarks = [], indents, isInTable, isQuote } = place
+    const { align, heading, own, bookmarks = [], places, isInTable, isQuote } = place
     const isMore = place.list?.entry?.isBegun === true
     if (place.list?.entry) place.list.entry.isBegun = true
     const list = isMore ? undefined : place.list
@@ -265,7 +268,7 @@ class Reader {
         ...(isInTable && !own && CELL_TEXT),
         ...(isQuote && !list && !own && { indentLeft: QUOTE_INDENT }),
         ...(align && align !== 'left' && { align }),
-        ...(!list && !own?.list && indents),
+        ...(!list && !own?.list && places),
         ...(isMore && !own && !isInTable && { indentLeft: ITEM_INDENT + place.list!.ilvl * LEVEL_INDENT + (isQuote ? QUOTE_INDENT : 0) }),
         ...(heading && !own && !headingStyle && { keepNext: true }),
       },
@@ -437,6 +440,16 @@ function endsWithBreak(paragraph: Node): boolean {
   let last = paragraph
   while (last.lastChild) last = last.lastChild
   return last.nodeName === 'BR'
+}
+
+/** Of our own documents: lines for signatures are drawn up to them. */
+function tabStopsOf({ dataset }: HTMLElement): Pick<ParagraphFormat, 'tabStops'> {
+  const tabStops = Array.from((dataset.tabs ?? '').matchAll(TAB_STOP), ([, pos, val, leader]) => ({
+    pos: Number(pos),
+    val: val as TabStop['val'],
+    ...(leader && { leader: leader as TabStop['leader'] }),
+  }))
+  return tabStops.length > 0 ? { tabStops } : {}
 }
 
 /** 0 for all lengths that depend on others. */
