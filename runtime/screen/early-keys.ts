@@ -4,7 +4,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { isWhole, learnKeyboard, nextKey } from '../keyboard/next-key'
 import { PressClock } from '../keyboard/press-clock'
-import { pressKey } from '../keyboard/press-key'
+import { isText, pressKey } from '../keyboard/press-key'
 import {
   type Keyboard,
   type KeptKey,
@@ -166,7 +166,9 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   }
 
   hasKeysFor(page: LivePage): boolean {
-    return this.keysFor(page).length > 0
+    // The command that asks for it may have come by the key that is being pressed.
+    const { pressed } = this.#handoverTo(page)
+    return this.keysFor(page).some(({ key }) => isText(key) || !pressed.some(one => one.key === key))
   }
 
   kept(page: LivePage, key: EarlyKey, at?: number): void {

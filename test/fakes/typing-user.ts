@@ -326,8 +326,10 @@ export class PlayedWindow {
     return this.#carryOut(() => this.pages[number]!)
   }
 
-  /** Closes the page in sight, if it is not the last. The one before it takes its place. */
-  close(): Promise<void> {
+  /** Closes the page in sight, if it is not the last. The one before it takes its place. What was typed for it has to reach it first. */
+  async close(): Promise<void> {
+    await this.#lastCommand
+    await this.#untilWritten(this.#pageInSight())
     return this.#carryOut(() => {
       const pages = this.#openPages()
       const index = pages.findIndex(({ place }) => place.isVisible)
@@ -337,16 +339,19 @@ export class PlayedWindow {
     })
   }
 
-  /** Closes a page that is out of sight, as the program does: what was typed for it has to reach it first. */
+  /** One that is out of sight. */
   async closeUnseen(number: number): Promise<void> {
     const page = this.pages[number]!
     const inSight = this.pages.findLastIndex(({ place }) => place.isVisible)
-    if (this.keys.hasKeysFor(page.live)) {
-      await this.goTo(number)
-      while (this.keys.hasKeysFor(page.live)) await new Promise(resolve => setTimeout(resolve, 20))
-    }
+    await this.#untilWritten(page)
     await this.goTo(inSight)
     this.#remove(page)
+  }
+
+  async #untilWritten(page: PlayedPage): Promise<void> {
+    if (!this.keys.hasKeysFor(page.live)) return
+    await this.goTo(page.id)
+    while (this.keys.hasKeysFor(page.live)) await new Promise(resolve => setTimeout(resolve, 20))
   }
 
   /** Would lead away from the page in sight if that did not ask him first, and he did not stay. */
