@@ -27,6 +27,7 @@ export {
   withTableNames,
   withoutColumns,
   withoutTableNames,
+  withoutTables,
   type ColumnRenames,
 } from './references/column-names'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'

@@ -4,7 +4,7 @@ import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import { editCells } from '../model/edits/cells'
 import { insertLines, removeLines } from '../model/edits/lines'
-import { renameSheet } from '../model/edits/sheets'
+import { addSheet, blankSheet, removeSheet, renameSheet } from '../model/edits/sheets'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -20,6 +20,17 @@ test('results are those of the latest change, also when the engine was still get
   await new Promise(resolve => setTimeout(resolve, 10))
   editor.edit(workbook => editCells(workbook, sheetId, [{ row: 1, column: 0, content: { value: 21 } }]))
   await editor.calculation.settle([{ sheetId, area: { startRow: 1, endRow: 1, startColumn: 1, endColumn: 1 } }])
+  expect(editor.book.results.at(editor.sheet, 0, 1)).toBe(42)
+  editor.close()
+})
+
+test('a new sheet that lost rows and is gone again keeps nothing from being calculated', async () => {
+  const row = '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c></row>'
+  const editor = await openSheetsEditor(desk, desk.file('gone.xlsx', await buildXlsx({ sheets: { A: row } })))
+  const sheetId = editor.sheet.id
+  editor.edit(workbook => insertLines(addSheet(workbook, blankSheet('new', 'B'), 1), 'new', 'rows', 0, 1))
+  editor.edit(workbook => editCells(removeSheet(workbook, 'new'), sheetId, [{ row: 0, column: 0, content: { value: 21 } }]))
+  await editor.calculation.settle([{ sheetId, area: { startRow: 0, endRow: 0, startColumn: 1, endColumn: 1 } }])
   expect(editor.book.results.at(editor.sheet, 0, 1)).toBe(42)
   editor.close()
 })

@@ -29,7 +29,9 @@ export function shiftsSince(base: Workbook, workbook: Workbook): WorkbookShift[]
   if (!areSheetsKept || !areNamesKept(base.names, workbook.names, steps) || !base.steps.every((step, at) => step === workbook.steps[at]))
     return undefined
   if (steps.some(({ kind }) => kind !== 'shift') || changedTables(base, steps) !== changedTables(workbook)) return undefined
-  const shifts = steps.flatMap(step => (step.kind === 'shift' ? inPieces(step.op, step.sheetId) : []))
+  // A new sheet may have come and gone meanwhile.
+  const ids = new Set(workbook.sheets.map(({ id }) => id))
+  const shifts = steps.flatMap(step => (step.kind === 'shift' && ids.has(step.sheetId) ? inPieces(step.op, step.sheetId) : []))
   return shifts.length > MAX_SHIFTS ? undefined : shifts
 }
 

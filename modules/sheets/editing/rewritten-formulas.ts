@@ -1,7 +1,7 @@
 // Formulas of the whole workbook, written anew where cells that they name are moved or go.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { withoutSheetInRanges } from '../../../main/xlsx/package'
+import { withoutSheetInRanges, withoutTables } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
@@ -113,8 +113,9 @@ export function formulasWithout(editor: SheetsEditor, sheet: Sheet, isGone: (are
 export async function withoutSheetNamed(editor: SheetsEditor, gone: Sheet): Promise<(workbook: Workbook) => Workbook> {
   const { book } = editor
   const order = book.workbook.sheets.map(({ name }) => name)
+  const tables = new Set(book.feature(gone, 'tables').flatMap(({ name }) => name?.toLowerCase() ?? []))
   const rewrite: RewriteSource = (formula, home) =>
-    withReferences(withoutSheetInRanges(formula, gone.name, order), ({ sheetName = home.name }, written) =>
+    withReferences(withoutTables(withoutSheetInRanges(formula, gone.name, order), tables), ({ sheetName = home.name }, written) =>
       sheetName.toLowerCase() === gone.name.toLowerCase() ? '#REF!' : written,
     )
   const orphans = await rewrittenFormulas(editor, (formula, home) => (home.id === gone.id ? formula : rewrite(formula, home)))

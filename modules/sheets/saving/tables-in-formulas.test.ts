@@ -11,7 +11,7 @@ import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { fillBesideNeighbour } from '../editing/fill'
 import { insertSelected } from '../editing/rows-columns'
-import { copySheet } from '../editing/sheets'
+import { copySheet, deleteSheet } from '../editing/sheets'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { CellEntry } from '../entry/cell-entry'
 import { faultOf } from '../formula/tokens'
@@ -295,5 +295,12 @@ test('formulas of a copied sheet read its own tables, also where headers have be
   ]
   expect(await told(editor)).toEqual(expected)
   await saveSheetsEditor(editor)
-  expect(await told(await openSheetsEditor(desk, path))).toEqual(expected)
+  const saved = await openSheetsEditor(desk, path)
+  expect(await told(saved)).toEqual(expected)
+  const [data, may] = saved.snapshot.workbook.sheets
+  saved.showSheet(data!.id)
+  enter(saved, { E2: '=SUM(Fees_2[Total])/SUM(Fees[Total])' })
+  await deleteSheet(saved, may!)
+  expect(await shown(saved, 'E2')).toEqual(['SUM(#REF!)/SUM(Fees[Total])', '#REF!'])
+  await saveSheetsEditor(saved)
 })

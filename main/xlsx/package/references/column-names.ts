@@ -63,6 +63,11 @@ export function renameTablesInFormula(formula: string, renames: ReadonlyMap<stri
   })
 }
 
+/** `gone`: the names of tables that are no more, in small letters. */
+export function withoutTables(formula: string, gone: ReadonlySet<string>): string {
+  return rewriteColumns(formula, table => (table !== undefined && gone.has(table.toLowerCase()) ? '#REF!' : undefined))
+}
+
 /** The same text for formulas that differ only in the columns that they name. */
 export function withoutColumns(formula: string): string {
   return rewriteColumns(formula, () => '[]')
