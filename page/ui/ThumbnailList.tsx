@@ -81,6 +81,20 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
     // Pasted ones are shown by the editor, and the frame of the focus must not stay around another.
     if (optionsOf(list.current!).some(option => option === document.activeElement)) shown?.focus({ preventScroll: true })
   }, [current, isGrid])
+  // What takes room beside the list does not cover the current item.
+  useLayoutEffect(() => {
+    const { current: element } = list
+    let height = element!.clientHeight
+    const observer = new ResizeObserver(() => {
+      const shown = element!.querySelector<HTMLElement>('[data-current]')
+      const { top } = element!.getBoundingClientRect()
+      const place = shown?.getBoundingClientRect()
+      if (place && place.bottom > top && place.top < top + height) shown!.scrollIntoView({ block: 'nearest' })
+      height = element!.clientHeight
+    })
+    observer.observe(element!)
+    return () => observer.disconnect()
+  }, [])
   // The focus stays here when the picture that has it is deleted. React tells of no blur then.
   const hasFocus = useRef(false)
   useLayoutEffect(() => {

@@ -145,3 +145,22 @@ test('a letter gets the words that stand on copied slides', async () => {
   await inText(page, 'Costs').waitFor()
   expect(await inText(page, '7').count()).toBe(0)
 })
+
+test('what a pasted slide can look like is asked below the list, and not in front of the slide', async () => {
+  const long = join(userData, 'long.pptx')
+  writeFileSync(long, await pptxBytes({ slides: Array.from({ length: 12 }, (_, index) => box(`Step ${index + 1}`)) }))
+  const deck = await program.open(long)
+  await deck.getByRole('option', { name: /^Slide 1,/ }).click()
+  await program.press('End', 'Control+c')
+  await expect
+    .poll(async () => {
+      await program.press('Control+v')
+      return deck.locator('.slide-paste-as').count()
+    })
+    .toBe(1)
+  const isCovered = async (): Promise<boolean> => {
+    const [pasted, question] = [await boxOf(deck.locator('.slide-list [data-current]')), await boxOf(deck.locator('.slide-paste-as'))]
+    return pasted.y + pasted.height > question.y
+  }
+  await expect.poll(isCovered).toBe(false)
+})
