@@ -46,10 +46,10 @@ test('words are found across line ends, hyphens, accents and ligatures', () => {
   expect(find('anything', '  ')).toEqual([])
 })
 
-test('each row of a table is a line of its own, and a clause goes on however far from its number it stands', () => {
+test('each row of a table is a line of its own with tabs between its cells, and a clause goes on however far from its number it stands', () => {
   const lines = ['Category     Hourly fee', 'Partner          220.00', 'Trainee           75.00']
   for (const [texts, copied] of [
-    [lines, lines.join('\n')],
+    [lines, 'Category\tHourly fee\nPartner\t220.00\nTrainee\t75.00'],
     [['1.      The tenant pays', 'what is due in the week'], '1.      The tenant pays what is due in the week'],
   ] as const) {
     const page = pageOf(...texts)

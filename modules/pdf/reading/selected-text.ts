@@ -26,6 +26,8 @@ const WORD = /[\p{L}\p{N}_'’]/u
 const SHORT_LINE = 0.82
 /** From one line to the next: of a line's height, and of what is usual there. */
 const PARAGRAPH_GAP = { ofHeight: 1.9, ofUsual: 1.25 }
+/** Between the cells of a row, of the usual letter's width: more than a blank, also where all letters are as wide. */
+const CELL_GAP = 1.3
 const BULLET = /^[•·▪◦‣–]\s/
 const ENDS_SENTENCE = /[.;:!?]["'”’»)]*\s*$/
 /** "2.", "3.1", "a)" or "(iv)". */
@@ -166,7 +168,8 @@ export function readLines(
     const [left, right] = [Math.min(...boxes.map(box => box[0])), Math.max(...boxes.map(box => box[2]))]
     // A number may stand far before its clause.
     const isRow = boxes.length > 1 && !BULLET.test(text) && !CLAUSE_NUMBER.test(text)
-    return [{ text, isRow, width: right - left, top: boxes[0]?.[1] ?? 0, height: boxes[0] ? boxes[0][3] - boxes[0][1] : Infinity }]
+    const words = isRow ? withTabs(page, start + index, text) : text
+    return [{ text: words, isRow, width: right - left, top: boxes[0]?.[1] ?? 0, height: boxes[0] ? boxes[0][3] - boxes[0][1] : Infinity }]
   })
   const widest = Math.max(...lines.map(({ width }) => width))
   const leadings = lines.slice(1).map(({ top }, at) => top - lines[at]!.top)
@@ -177,6 +180,26 @@ export function readLines(
     const isWide = leading !== undefined && (Math.abs(leading) > height * PARAGRAPH_GAP.ofHeight || leading > usual * PARAGRAPH_GAP.ofUsual)
     return { text, isRow, isShort: width < widest * SHORT_LINE, gapBelow: leading === undefined ? 'page' : isWide ? 'wide' : 'usual' }
   })
+}
+
+/** As workbooks take the cells of a row, and documents the parts of a line. */
+function withTabs({ boxes }: PageText, start: number, line: string): string {
+  const letters = Array.from({ length: line.length }, (_, at) => boxAt(boxes, start + at)).map(([left, , right], at) => ({
+    text: line[at]!,
+    left,
+    right,
+    isSeen: right > left && line[at] !== ' ',
+  }))
+  const seen = letters.filter(({ isSeen }) => isSeen)
+  const usual = seen.reduce((sum, { left, right }) => sum + right - left, 0) / seen.length
+  let words = ''
+  let end = Infinity
+  for (const { text, left, right, isSeen } of letters) {
+    if (isSeen && left - end > usual * CELL_GAP) words = `${words.trimEnd()}\t`
+    if (isSeen) end = right
+    words += text
+  }
+  return words
 }
 
 function boxAt(boxes: Float32Array, at: number): Box {
