@@ -1,6 +1,6 @@
 // What people put into a document and how they review it, in the running program and in the file that it saves.
 
-import { readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame, Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -179,4 +179,36 @@ test('a stroke of the pointer is saved with its paragraph, which can still be wr
   const xml = await savedXml()
   expect(xml).toMatch(/Agreement of May<.*?name="qelmar-ink/s)
   expect(xml).toMatch(/<a:blip [^>]*r:embed="rId\d+"/)
+})
+
+test('an answer that is begun covers no other comment, waits while one is read, and is kept with the document', async () => {
+  const file = join(userData, 'asked.docx')
+  const asked = ['Too high?', 'Too late?'].map((words, id) => ({ id, words }))
+  const marked = asked.map(
+    ({ id, words }) =>
+      `<w:commentRangeStart w:id="${id}"/><w:r><w:t>${words.split(' ')[1]} </w:t></w:r><w:commentRangeEnd w:id="${id}"/><w:r><w:commentReference w:id="${id}"/></w:r>`,
+  )
+  const comments = asked.map(
+    ({ id, words }) => `<w:comment w:id="${id}" w:author="Rui"><w:p><w:r><w:t>${words}</w:t></w:r></w:p></w:comment>`,
+  )
+  const main = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/comments'
+  const parts = {
+    'word/comments.xml': `<w:comments xmlns:w="${main}">${comments.join('')}</w:comments>`,
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="comments.xml"/></Relationships>`,
+  }
+  writeFileSync(file, await docxBytes(`<w:p>${marked.join('')}</w:p>`, parts))
+  chmodSync(file, 0o666)
+  const document = await program.open(file)
+  const [high, late] = asked.map(({ words }) => document.locator('.review-entry').filter({ hasText: words })) as [Locator, Locator]
+  await high.click()
+  await high.getByRole('textbox', { name: 'Reply' }).click()
+  await program.type('As agreed')
+  await expect.poll(async () => (await boxOf(high)).y + (await boxOf(high)).height <= (await boxOf(late)).y).toBe(true)
+  await late.click()
+  await late.getByRole('textbox', { name: 'Reply' }).waitFor()
+  await program.press('Control+w')
+  await program.window.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => document.isDetached()).toBe(true)
+  expect(await (await loadDocxZip(readFileSync(file))).text('word/comments.xml')).toContain('As agreed')
 })

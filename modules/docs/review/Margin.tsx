@@ -1,6 +1,6 @@
 // Beside the pages: changes and comments level with their lines. Where there is no room for them, the current one opens under its text.
 
-import { memo, useDeferredValue, useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react'
+import { memo, useDeferredValue, useEffect, useLayoutEffect, useReducer, useRef, useState, type CSSProperties } from 'react'
 import { createPortal } from 'react-dom'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../editor'
@@ -41,6 +41,8 @@ const Entries = memo(({ desk }: { desk: DocsDesk; snapshot: EditorSnapshot }) =>
   useEffect(() => review.hearPresses(), [review])
   const width = useMarginWidth(desk)
   const list = useRef<HTMLDivElement>(null)
+  // An answer that is begun makes its card higher.
+  const [, placeAnew] = useReducer((count: number) => count + 1, 0)
   const place = isCommenting ? commentPlace(editor.snapshot.state) : undefined
   const isBeside = width > 0 && isReviewing
   // Looked for at each key only when it may be shown. Under the text it would be in the way of those who only write there.
@@ -77,6 +79,7 @@ const Entries = memo(({ desk }: { desk: DocsDesk; snapshot: EditorSnapshot }) =>
   return createPortal(
     <div
       ref={list}
+      onInput={placeAnew}
       className="review-margin"
       data-region="bar"
       data-under={isBeside ? undefined : ''}
