@@ -258,7 +258,7 @@ export class DocsEditor {
     this.view.updateState(next)
     paged?.update(transactions, before)
     this.#followAttributes(before.doc)
-    if (tr.scrolledIntoView) paged?.sight.showCursor()
+    if (tr.scrolledIntoView) paged?.sight.showCursor(tr.getMeta('pointer') === true)
     this.#changed({ state: this.view.state })
   }
 

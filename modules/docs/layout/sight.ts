@@ -72,20 +72,25 @@ export class Sight {
     return height > seen.top && height < seen.bottom ? height : (seen.top + seen.bottom) / 2
   }
 
-  /** Puts the cursor's line into the middle part of what is seen, when it is outside. */
-  showCursor(): void {
+  /**
+   * Puts the cursor's line into the middle part of what is seen, when it is outside.
+   * A line that the pointer has reached stays below it, or the rest of a double click or of a selection would reach another one.
+   */
+  showCursor(isPointed = false): void {
     const canvas = this.#canvas
     const { state } = this.#view
     const { top, bottom, left } = this.#view.coordsAtPos(state.selection.head)
     const seen = canvas.getBoundingClientRect()
+    const isSeen = bottom > seen.top + this.#coveredPx && top < seen.bottom && left >= seen.left && left <= seen.right
+    if (isPointed && isSeen) return
     this.#scrollAcross(left, seen.left + canvas.clientLeft)
     const [above, below] = [seen.top + this.#coveredPx + SCROLL_MARGIN_PX - top, bottom - seen.bottom + SCROLL_MARGIN_PX]
     if (above <= 0 && below <= 0) return
     const fromStart = canvas.scrollTop + top - seen.top
     // Near the start of the document its very top is shown, with the letterhead.
-    if (above > 0 && fromStart < seen.height / 2) canvas.scrollTop = 0
+    if (above > 0 && fromStart < seen.height / 2 && !isPointed) canvas.scrollTop = 0
     // What lies far away is shown with the text around it; the next line moves no more than it must.
-    else if (Math.max(above, below) > FAR_PX) canvas.scrollTop = fromStart - seen.height / 3
+    else if (Math.max(above, below) > FAR_PX && !isPointed) canvas.scrollTop = fromStart - seen.height / 3
     else canvas.scrollTop += above > 0 ? -above : below
   }
 

@@ -18,7 +18,7 @@ const INNER_LISTS = [undefined, { type: 'a', format: 'lowerLetter' }, { type: 'i
 const MOST_LETTERED = 50
 const TWIPS_PER_POINT = 20
 const NO_NOTES: CopiedNotes = new Map()
-const unusual = new WeakMap<CopiedText['markers'], ReadonlySet<string>>()
+const clauseLists = new WeakMap<CopiedText['markers'], ReadonlySet<string>>()
 
 /** What was copied last. */
 export interface Copy extends CopiedText {
@@ -39,6 +39,7 @@ export interface CopyParts {
 /** Plain HTML with the formats written out, as word processors and mail programs read it. */
 export class CopySerializer extends DOMSerializer {
   readonly #copied: () => Copy | undefined
+  readonly #shown: ShownDocument
 
   constructor({ schema, look, shown, lists }: CopyParts, copied: () => Copy | undefined) {
     const nodes = DOMSerializer.nodesFromSchema(schema)
@@ -55,7 +56,7 @@ export class CopySerializer extends DOMSerializer {
           const marker = copied()?.markers.get(node)
           const number = attrs.list && itemNumber(marker ?? '', attrs.list.ilvl)
           const sort = attrs.list && lists.sortOf(attrs.list)
-          const isUsual = number && sort !== 'legal' && !this.#unusualLists().has(attrs.list.numId)
+          const isUsual = number && sort !== 'legal' && !this.#clauseLists().has(attrs.list.numId)
           const isItem = attrs.list && (sort === 'bullet' || isUsual || marker === undefined)
           const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
           const given = {
@@ -84,18 +85,21 @@ export class CopySerializer extends DOMSerializer {
       },
     )
     this.#copied = copied
+    this.#shown = shown
   }
 
-  /** With numbers that no list of HTML counts at one of their levels: all others of theirs go the same way, so that they count together. */
-  #unusualLists(): ReadonlySet<string> {
+  /** With headings, or with numbers that no list of HTML counts at one of their levels: all others of theirs go the same way, to count together. */
+  #clauseLists(): ReadonlySet<string> {
     const markers = this.#copied()?.markers ?? new Map<Node, string>()
-    const known = unusual.get(markers)
+    const known = clauseLists.get(markers)
     if (known) return known
     const lists = new Set<string>()
     for (const [{ attrs }, marker] of markers) {
-      if (attrs.list && /[\p{L}\p{N}]/u.test(marker) && !itemNumber(marker, attrs.list.ilvl)) lists.add(attrs.list.numId)
+      if (!attrs.list || !/[\p{L}\p{N}]/u.test(marker)) continue
+      const isHeading = this.#shown.styles.get(attrs.styleId ?? '')?.headingLevel !== undefined
+      if (isHeading || !itemNumber(marker, attrs.list.ilvl)) lists.add(attrs.list.numId)
     }
-    unusual.set(markers, lists)
+    clauseLists.set(markers, lists)
     return lists
   }
 

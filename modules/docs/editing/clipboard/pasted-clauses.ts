@@ -16,6 +16,7 @@ export interface PastedItem {
 }
 
 const NUMBER_IN_PARTS = /^\W*\d+\.\d/
+const NUMBER = /^\W*\d/
 const OFFICE_LIST = /mso-list:\s*(l\d+)\s+level(\d)/i
 const HEADING_IN_ITEM = ':scope > li > :is(h1, h2, h3, h4, h5, h6)'
 /** Whatever is longer is text. */
@@ -35,7 +36,7 @@ interface Counted {
 /** Answers what word processors have counted, and copies of our own. */
 export function markClauses(page: Document): ReadonlyMap<Element, PastedItem> {
   const paragraphs = [...countedByOthers(page), ...countedHere(page)]
-  const clauses = new Set(paragraphs.flatMap(({ element, list }) => (NUMBER_IN_PARTS.test(element.textContent ?? '') ? list : [])))
+  const clauses = new Set(paragraphs.flatMap(({ element, list }) => (isClause(element) ? list : [])))
   const forms = new Map<string, (LevelForm | undefined)[]>()
   const counts = new Map<string, number>()
   const items = new Map<Element, PastedItem>()
@@ -62,6 +63,11 @@ export function markClauses(page: Document): ReadonlyMap<Element, PastedItem> {
     if (!list.parentElement?.closest('ol, ul') && list.querySelector(HEADING_IN_ITEM)) markItems(list, 0)
   }
   return items
+}
+
+/** "1.2", or a heading with a number. */
+function isClause({ localName, textContent }: HTMLElement): boolean {
+  return (/^h[1-6]$/.test(localName) ? NUMBER : NUMBER_IN_PARTS).test(textContent ?? '')
 }
 
 function countedByOthers(page: Document): Counted[] {

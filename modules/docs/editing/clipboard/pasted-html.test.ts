@@ -223,6 +223,13 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       ],
     ],
     [
+      item(1, '4.', 'a').replaceAll(/(?<=<\/?)p\b/g, 'h1') + item(1, '5.', 'b'),
+      [
+        ['legal 0', 'a'],
+        ['legal 0', 'b'],
+      ],
+    ],
+    [
       '<ol start="4"><li><h1>a</h1><ol><li><p>b</p></li></ol></li></ol>',
       [
         ['legal 0', 'a'],

@@ -18,8 +18,8 @@ const selected = (page: Page): Promise<string> =>
     return state.doc.textBetween(state.selection.from, state.selection.to, '/', '*')
   })
 
-async function show(page: Page, body: string, isAtEnd = false): Promise<void> {
-  const text = Buffer.from(await docxBytes(body)).toString('base64')
+async function show(page: Page, body: string, isAtEnd = false, parts: Record<string, string> = {}): Promise<void> {
+  const text = Buffer.from(await docxBytes(body, parts)).toString('base64')
   await page.evaluate(
     async ([file, atEnd]) => {
       const { editor } = await globalThis.showDocument(file as string)
@@ -116,6 +116,23 @@ test('two clicks on a reference select it, and nothing beside it', async () => {
     expect(await page.evaluate(() => [globalThis.shown.view.state.selection.from, globalThis.shown.view.state.selection.to])).toEqual([
       7, 8,
     ])
+  })
+})
+
+test('two clicks on the first line in sight select the word below the pointer, and the text stays where it is', async () => {
+  await inDocsPage(async page => {
+    await show(page, p('landlord tenant').repeat(80))
+    const [x, y, scrolled] = await page.evaluate(() => {
+      const canvas = document.querySelector('.docs-canvas')!
+      canvas.scrollTop = 200
+      const { top } = canvas.getBoundingClientRect()
+      const line = [...document.querySelectorAll('.text p')].map(one => one.getBoundingClientRect()).find(one => one.top >= top)!
+      return [line.left + 10, line.top + line.height / 2, canvas.scrollTop] as const
+    })
+    expect(scrolled).toBe(200)
+    await page.mouse.dblclick(x, y)
+    expect(await selected(page)).toBe('landlord')
+    expect(await page.evaluate(() => document.querySelector('.docs-canvas')!.scrollTop)).toBe(scrolled)
   })
 })
 
@@ -225,6 +242,31 @@ test('a list of letters still counts in another document when numbers stand belo
     await show(page, p(''))
     expect(await paste(page, html)).toEqual(['Rent', 'Monthly', 'In advance', 'Costs'])
     await expect.poll(numbers).toEqual(['a)', 'i.', '1.', 'b)'])
+  })
+})
+
+test('numbered headings of another document are clauses of the contract that they are pasted into', async () => {
+  const level = '<w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl>'
+  const parts = {
+    'word/styles.xml': '<w:styles><w:style w:type="paragraph" w:styleId="H"><w:name w:val="heading 1"/></w:style></w:styles>',
+    'word/numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="0">${level}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+  }
+  const heading = (text: string): string => p(text, '<w:pStyle w:val="H"/><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>')
+  await inDocsPage(async page => {
+    await show(page, heading('Licence') + p('It is granted.') + p('End'), false, parts)
+    const html = await copyAbove(page)
+    await show(page, p('Parties') + p('Law'))
+    await page.evaluate(() => {
+      const { view, lists } = globalThis.shown
+      const numId = lists.make('legal')
+      const { tr, doc, selection } = view.state
+      doc.forEach((_, at) => void tr.setNodeAttribute(at, 'list', { numId, ilvl: 0 }))
+      const text = selection.constructor as typeof TextSelection
+      view.dispatch(tr.setSelection(text.create(tr.doc, doc.firstChild!.nodeSize + 1)))
+    })
+    expect(await paste(page, html)).toEqual(['Parties', 'Licence', 'It is granted.', 'Law'])
+    const numbers = page.locator('.text [data-marker]')
+    await expect.poll(() => numbers.evaluateAll(all => all.map(one => (one as HTMLElement).dataset.marker))).toEqual(['1.', '2.', '3.'])
   })
 })
 
