@@ -19,8 +19,18 @@ export function editTables(): Plugin {
         return extendOverRows(view, event) || plugin.props.handleKeyDown!.call(plugin, view, event) === true
       },
     },
-    appendTransaction: (transactions, before, after) => append(transactions, hasBrokenTable(before.doc, after.doc) ? before : after, after),
+    appendTransaction(transactions, before, after) {
+      const tr = append(transactions, hasBrokenTable(before.doc, after.doc) ? before : after, after)
+      // The library takes what ends at the start of a cell for a few clicks on the one before, also where it began beside the table.
+      if (!tr || !(after.selection instanceof TextSelection) || isAcrossCells(after.selection)) return tr
+      return tr.docChanged ? tr.setSelection(after.selection.map(tr.doc, tr.mapping)) : null
+    },
   })
+}
+
+function isAcrossCells({ $from, $to }: Selection): boolean {
+  const { tableRole } = $from.node($from.sharedDepth($to.pos)).type.spec
+  return tableRole === 'table' || tableRole === 'row'
 }
 
 /**

@@ -59,6 +59,24 @@ test('a selection that begins beside a table takes its rows one by one, and goes
   })
 })
 
+test('a selection that ends in an empty cell or right behind the table has all that lies between', async () => {
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="2000"/><w:gridCol w:w="2000"/></w:tblGrid>${row('Name', '')}${row('Place', '')}</w:tbl>`
+  await inDocsPage(async page => {
+    for (const [first, last, expected] of [
+      [0, 2, /^above\/+Name\/*$/],
+      [0, 4, /^above\/+Name\/+Place\/*$/],
+      [1, 5, /^Name\/+Place\/*$/],
+    ] as const) {
+      await show(page, p('above') + table + p('below'))
+      const paragraphs = page.locator('.text p')
+      await paragraphs.nth(first).click({ position: { x: 0, y: 8 } })
+      await page.keyboard.press('Home')
+      await paragraphs.nth(last).click({ position: { x: 0, y: 8 }, modifiers: ['Shift'] })
+      expect(await selected(page), `${first} to ${last}`).toMatch(expected)
+    }
+  })
+})
+
 test('Control and an arrow go from paragraph to paragraph, also over the end of a page', async () => {
   const long = 'The lessee pays the rent in advance. '.repeat(20)
   await inDocsPage(async page => {
