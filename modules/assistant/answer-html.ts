@@ -28,9 +28,18 @@ export function answerHtml(text: string): string {
 
 /** As it is written into a document: a line ends where it does in the text. */
 const writing = new MarkdownIt({ html: true, breaks: true })
-const BLOCK = /<(?:p|h[1-6]|div|[uo]l|table|br|blockquote|section|article|body)\b/i
+const BLOCK = /<(?:p|h[1-6]|div|[uo]l|table|blockquote|section|article|body)\b/i
+const BREAK_AT_END = /(<br\s*\/?>)[ \t]*\n(?!\s*\n)/gi
 
-/** Models write Markdown out of habit, also where HTML is asked for. */
+/** Models write Markdown out of habit, also where HTML is asked for, and "<br>" in either. */
 export function documentHtml(text: string): string {
-  return BLOCK.test(text) ? text : writing.render(text)
+  return BLOCK.test(text) ? text : writing.render(text.replaceAll(BREAK_AT_END, '$1'))
+}
+
+/** A long line of "_" is there to be signed on, and no rule between two parts. */
+for (const { renderer } of [markdown, writing]) {
+  renderer.rules.hr = (tokens, index) => {
+    const { markup } = tokens[index]!
+    return /^_{4,}$/.test(markup) ? `<p>${markup}</p>\n` : '<hr>\n'
+  }
 }

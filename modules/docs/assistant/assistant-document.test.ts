@@ -767,6 +767,7 @@ test('words become bold by themselves or wherever they stand, as a change to dec
     { old: 'Buyer', new: '<i>Buyer</i>' },
     { old: 'Buyer', look: { italic: true } },
     { old: 'Buyer', new: 'Tenant', look: { bold: true } },
+    { old: 'Buyer', look: { bold: true, color: 'red', size: 20 } },
   ])
   expect(told.split('\n').map(line => line.slice(3, 25))).toEqual([
     'suggested in 2 places',
@@ -775,6 +776,7 @@ test('words become bold by themselves or wherever they stand, as a change to dec
     'suggested in the parag',
     'nothing to do: these w',
     'not done: "look" and "',
+    'not done: "look" only ',
   ])
   const { state } = await file.reopened()
   const looks: string[] = []

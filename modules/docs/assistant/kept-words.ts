@@ -16,6 +16,9 @@ export interface WordLook {
   underline?: boolean
 }
 
+/** Everything else would get into the file as the model has written it. */
+const LOOKS: ReadonlySet<string> = new Set<keyof WordLook>(['bold', 'italic', 'underline'])
+
 /** As the model gives it. */
 export interface Kept {
   look?: WordLook | undefined
@@ -31,6 +34,10 @@ export function changeKept(
   { look, footnote, comment }: Kept,
   author: string,
 ): FoundWords[] {
+  const others = Object.keys(look ?? {}).filter(field => !LOOKS.has(field))
+  if (others.length > 0) {
+    throw new NotFound(`"look" only has ${[...LOOKS].join(', ')}, and ${others.join(', ')} cannot be changed. Tell the user so`)
+  }
   const { selection, doc } = view.state
   return found.filter(({ node, at, old, start: known }) => {
     const { length } = tr.steps
@@ -38,7 +45,7 @@ export function changeKept(
     const start = known ?? wordsAt(selection.from - at, placesOf(text, old), old, rangeOf)
     const range = rangeOf(start, start + old.length)
     const [from, to] = [at + range.from, at + range.to]
-    if (look) formatWords(tr, from, to, look)
+    if (look) formatWords(tr, from, to, Object.fromEntries(Object.entries(look).map(([field, value]) => [field, String(value) === 'true'])))
     if (comment?.trim()) {
       const signed = { author, date: new Date().toISOString() }
       const isOn = commentOn(tr, { from, to }, comment.trim(), { stored: shown.comments, author: () => signed })
