@@ -223,17 +223,23 @@ test('rows are sorted with their formulas between header and total, while the us
   await page.locator('.grid-scroller').click({ position: { x: 330, y: 310 } })
   await program.type('mine')
   await program.press('Enter')
-  sort(call('sort_rows', { cells: 'Hours!A:D', by: 'A,B' }))
+  sort(call('sort_rows', { cells: 'Hours!A:D', by: 'A,B', has_header: true }))
   await page.getByText('In order.').waitFor()
   await program.type('also')
   await program.press('Enter')
   expect(results().at(-1)).toMatch(/^Hours!A2:D4 is sorted, and begins with \{"A2":"Ana".*\nThe formulas in D count on the order/)
-  provider.sayInTurn(call('read_cells', { cells: 'Hours!A1:H99' }), call('sort_rows', { cells: 'Hours!A1:C5', by: 'Fee' }), {
-    text: ['That is the order.'],
-  })
+  provider.sayInTurn(
+    call('read_cells', { cells: 'Hours!A1:H99' }),
+    call('sort_rows', { cells: 'Hours!A1:C5', by: 'Fee', has_header: true }),
+    call('write_cells', { cells: 'Hours!J1', rows: [['Day'], ["'28/01/2026"], ["'05/02/2026"], ['2026-01-30']] }),
+    call('sort_rows', { cells: 'Hours!J1:J4', by: 'J', has_header: true }),
+    call('write_cells', { cells: 'Hours!L1', rows: [['Client'], ['Rui'], ['Ana']] }),
+    call('sort_rows', { cells: 'Hours!L2:L3', by: 'L', has_header: true }),
+    { text: ['That is the order.'] },
+  )
   await assisted.ask(page, 'What is there?')
   await page.getByText('That is the order.').waitFor()
-  const [read, refused] = results()
+  const [read, refused, , days, , names] = results()
   const cells = JSON.parse(read!) as Record<string, unknown>
   expect(cells).toMatchObject({
     A1: 'Client',
@@ -247,6 +253,9 @@ test('rows are sorted with their formulas between header and total, while the us
   const [mine, also] = ['mine', 'also'].map(word => Object.keys(cells).find(cell => cells[cell] === word)!)
   expect(Number(also!.slice(1))).toBe(Number(mine!.slice(1)) + 1)
   expect(refused).toMatch(/^"Fee" is no column of these cells/)
+  // Nothing but texts and no look tells the header from them.
+  expect(days).toMatch(/^Hours!J2:J4 is sorted.*\nJ has dates or numbers that are texts, such as "'05\/02/)
+  expect(names).toMatch(/^Hours!L2:L3 is sorted, and begins with \{"L2":"Ana","L3":"Rui"/)
 })
 
 test('cells that are named or filled wrongly change nothing, and the model hears what would do', async () => {
@@ -256,6 +265,8 @@ test('cells that are named or filled wrongly change nothing, and the model hears
     [{ cells: '"Rates"!F1', rows: [['a']] }, '{"F1":"a"}'],
     [{ cells: 'Rates', rows: [['a']] }, 'Name them as "B2:D9" or "Costs!B2:D9"'],
     [{ cells: 'F1, F2', rows: [['a']] }, 'names several ranges'],
+    [{ cells: 'Z1', rows: [['1'], ['2'], [''], ['=SUM(Z1:Z2)']] }, '"Z4":{"formula":"=SUM(Z1:Z2)","result":"3"}}'],
+    [{ cells: 'Z3', rows: [['4']] }, 'leave them out: {"Z4":"=SUM(Z1:Z2)"}'],
     [{ cells: 'F1:F2', rows: [['a', 'b']] }, 'has 2 × 1 cells (rows × columns), and "rows" 1 × 2'],
     [{ cells: 'F1', rows: [[{ value: 'a' }]] }, '"rows[0][0]" has to be a text'],
     [{ cells: 'F1', rows: [['04/02/2026']] }, 'Write 2026-02-04 or 2026-04-02'],
@@ -275,7 +286,7 @@ test('cells that are named or filled wrongly change nothing, and the model hears
   expect(messages[0]!.content).toContain('\nMerged cells, where forms have their fields: X1:Y1\n')
   const told = messages.flatMap(({ role, content }) => (role === 'tool' ? content : [])).slice(-cases.length)
   for (const [at, [input, expected]] of cases.entries()) expect(told[at], JSON.stringify(input)).toContain(expected)
-  await page.getByText('Changed: Rates!F1, Rates!F2, Rates!X10', { exact: true }).waitFor()
+  await page.getByText('Changed: Rates!F1, Rates!Z1:Z4, Rates!Z3, Rates!F2, Rates!X10', { exact: true }).waitFor()
 })
 
 test('a table grows by what is written below it; it keeps its columns, and the model hears so before it writes into one', async () => {

@@ -11,7 +11,7 @@ import { pasteForeign } from '../editing/clipboard'
 import { applyStyle } from '../editing/formats'
 import { wideningFor } from '../editing/grown-lines'
 import { refusalOf, sheetRefusal, type Refusal } from '../editing/guard'
-import { lengthenSums } from '../editing/longer-sums'
+import { isTotal, lengthenSums, sumsEndingAbove } from '../editing/longer-sums'
 import { looksLikeHeader } from '../editing/list-rows'
 import { deletionOf, insertSelected } from '../editing/rows-columns'
 import { withoutTotal } from '../editing/selected-cells'
@@ -198,10 +198,19 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         }
         const write = (): Promise<Refusal | undefined> => asPart(paste, place)
         const lost = await formulasUnder(desk, place, written)
+        const added = await addedToList(desk, place, written)
         await changeCells(desk, place, stopped, write)
         await widen(place)
-        const told = await readCells(desk, place)
-        return Object.keys(lost).length > 0 ? `${told}\nThese formulas are gone: ${JSON.stringify(lost)}` : told
+        const short = await sumsEndingAbove(editor, sheetId, added)
+        return [
+          await readCells(desk, place),
+          ...(Object.keys(lost).length > 0 ? [`These formulas are gone: ${JSON.stringify(lost)}`] : []),
+          ...(Object.keys(short).length > 0
+            ? [
+                `These formulas end above the new cells, and leave them out: ${JSON.stringify(short)}. Write them anew if they are to count these`,
+              ]
+            : []),
+        ].join('\n')
       },
     },
     {
@@ -264,10 +273,11 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
             description: 'The column that counts, such as "B". With "B,A" rows that are the same in B are sorted by A',
           },
           descending: { type: 'boolean' },
+          has_header: { type: 'boolean', description: 'Whether the first row of "cells" is a header, and no entry' },
         },
-        required: ['cells', 'by'],
+        required: ['cells', 'by', 'has_header'],
       },
-      async run({ cells, by, descending = false }, { stopped }) {
+      async run({ cells, by, descending = false, has_header: hasHeader }, { stopped }) {
         const { sheetId, area } = findCells(desk, cells)
         const keys = String(by)
           .split(',')
@@ -275,7 +285,9 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const sheet = editor.book.sheet(sheetId)
         if (sheet.source !== undefined) await editor.file.load(sheet.source)
         const list = await listIn(editor.book, sheet, area)
-        const rows = (await looksLikeHeader(editor, list, sheet)) ? { ...list, startRow: list.startRow + 1 } : list
+        const isHeader =
+          (await looksLikeHeader(editor, list, sheet)) || (hasHeader === true && !(await isBelowEntries(editor.book, sheet, list)))
+        const rows = isHeader ? { ...list, startRow: list.startRow + 1 } : list
         const place = { sheetId, area: rows }
         const before = await resultsIn(desk, place)
         await changeCells(desk, place, stopped, () => asPart(() => sortArea(editor, rows, keys), place))
@@ -286,8 +298,9 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
           others.length > 0
             ? `\nThe formulas in ${others.join(', ')} count on the order of the rows, and give other results now. Read them, and mend what is wrong`
             : ''
+        const texts = (await Promise.all(keys.map(({ column }) => datesAsText(desk, place, column)))).join('')
         const start = { ...rows, endRow: Math.min(rows.endRow, rows.startRow + MOST_SORTED_TOLD - 1) }
-        return `${reference(editor.book, place)} is sorted, and begins with ${await readCells(desk, { sheetId, area: start })}${order}`
+        return `${reference(editor.book, place)} is sorted, and begins with ${await readCells(desk, { sheetId, area: start })}${order}${texts}`
       },
     },
     {
@@ -353,6 +366,17 @@ async function listIn(book: Book, sheet: Sheet, area: CellArea): Promise<CellAre
     endRow = row
   }
   return withoutTotal(book, sheet, { ...area, endRow })
+}
+
+/** Whether all columns go on from the row above. A model that leaves the header out may still say that the list has one. */
+async function isBelowEntries(book: Book, sheet: Sheet, area: CellArea): Promise<boolean> {
+  const row = area.startRow - 1
+  if (row < 0) return false
+  let count = 0
+  for await (const { cells } of readEntered(book, sheet, { ...area, startRow: row, endRow: row })) {
+    count += cells.filter(({ cell }) => cell.value !== null || cell.formula).length
+  }
+  return count === area.endColumn - area.startColumn + 1
 }
 
 function columnOf(name: string, { startColumn, endColumn }: CellArea): number {
@@ -472,6 +496,35 @@ async function formulasUnder(
     }
   }
   return found
+}
+
+/** What comes into empty cells of the first row, but for totals: it may go on with the list above. */
+async function addedToList(
+  { editor: { book } }: Desk,
+  { sheetId, area }: SheetCells,
+  [fields = []]: readonly string[][],
+): Promise<Place[]> {
+  const { startRow: row, startColumn } = area
+  const taken = new Set<number>()
+  for await (const { cells } of readEntered(book, book.sheet(sheetId), { ...area, endRow: row })) {
+    for (const { column, cell } of cells) if (cell.value !== null || cell.formula) taken.add(column)
+  }
+  return fields
+    .map((field, across) => ({ field, row, column: startColumn + across }))
+    .filter(({ field, column }) => field !== '' && !taken.has(column) && !isTotal(field, { row, column }))
+}
+
+/** Lists of other programs often have such ones: "05/02/2026" comes before "28/01/2026". */
+async function datesAsText({ editor }: Desk, { sheetId, area }: SheetCells, column: number): Promise<string> {
+  for await (const { cells } of readRows(editor, editor.book.sheet(sheetId), { ...area, startColumn: column, endColumn: column })) {
+    const text = cells.map(({ cell }) => cell.value).find(value => typeof value === 'string' && /^\d+(?:[./,-]\d+)*$/.test(value))
+    if (text === undefined) continue
+    return (
+      `\n${columnToLetters(column)} has dates or numbers that are texts, such as "'${String(text)}", and texts are sorted by their letters, behind ` +
+      'all others. If that is not the order that the user wants, write them anew without the apostrophe, dates as 2026-03-31, and sort again'
+    )
+  }
+  return ''
 }
 
 /** Of the formulas in each column, whatever their order. */

@@ -6,7 +6,7 @@ import { parseA1Area } from '../../../main/xlsx/package'
 import { readLast } from '../book/read-cells'
 import { editCells } from '../model/edits/cells'
 import { insertLines } from '../model/edits/lines'
-import { lengthenSums } from './longer-sums'
+import { lengthenSums, sumsEndingAbove } from './longer-sums'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -34,5 +34,24 @@ test.each([
   const found: string[] = []
   for await (const { cells } of readLast(book, sheet)) found.push(...cells.map(({ cell }) => book.formula(sheet, cell.formula!)))
   expect(found).toEqual(expected)
+  editor.close()
+})
+
+test('sums that leave out a new row are found wherever they stand, but no balances and no other lists', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('short.xlsx', await buildXlsx({ sheets: { Fees: '', 'All fees': '' } })))
+  const enter = (sheet: number, formulas: Record<string, string>): void => {
+    const edits = Object.entries(formulas).map(([address, text]) => {
+      const { startRow: row, startColumn: column } = parseA1Area(address)!
+      return { row, column, content: { value: null, formula: { text, steps: 0 } } }
+    })
+    editor.edit(workbook => editCells(workbook, workbook.sheets[sheet]!.id, edits))
+  }
+  enter(0, { A6: 'SUM(A2:A4)', C4: 'SUM(A$2:A4)', H1: 'SUMIF(B2:B4,"Ana",A2:A4)', H2: 'SUM(A2:A5)', H3: 'A4*2', H4: 'SUM(D2:D4)' })
+  enter(1, { A1: 'SUM(Fees!A2:A4)', A2: 'SUM(A2:A4)' })
+  expect(await sumsEndingAbove(editor, editor.sheet.id, [{ row: 4, column: 0 }])).toEqual({
+    A6: '=SUM(A2:A4)',
+    H1: '=SUMIF(B2:B4,"Ana",A2:A4)',
+    "'All fees'!A1": '=SUM(Fees!A2:A4)',
+  })
   editor.close()
 })

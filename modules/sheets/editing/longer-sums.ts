@@ -1,13 +1,14 @@
 // New rows between a list and its sums, and new columns before the totals of their rows: what is written there belongs to the list.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { columnToLetters } from '../../../main/xlsx/package'
+import { columnToLetters, formatSheetQualifier, toA1Address } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
 import { readEntered } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { SheetCells } from '../formula/cell-ranges'
 import { namedCells, withReferences } from '../formula/references'
 import { isWholeColumns } from '../model/selection'
+import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
 import { rewrittenFormulas, withFormulas } from './rewritten-formulas'
 
@@ -38,6 +39,33 @@ export async function lengthenSums(editor: SheetsEditor, { sheetId, area }: Shee
     editor.edit(now => withFormulas(now, longer))
     return
   }
+}
+
+/** By cells: the formulas that count a list of several rows and end right above these new cells, which are in one row. */
+export async function sumsEndingAbove(editor: SheetsEditor, sheetId: string, cells: readonly Place[]): Promise<Record<string, string>> {
+  const found: Record<string, string> = {}
+  if (cells.length === 0) return found
+  const { name: ownName } = editor.book.sheet(sheetId)
+  await rewrittenFormulas(editor, (formula, home, place) => {
+    const isHere = home.id === sheetId
+    const isShort = namedCells(`=${formula}`).some(({ sheetName = home.name, area }) => {
+      // A balance counts up to its own row.
+      const isBalance = isHere && place.row === area.endRow
+      return !isBalance && sheetName.toLowerCase() === ownName.toLowerCase() && cells.some(cell => isRightBelow(cell, area))
+    })
+    if (isShort) found[`${isHere ? '' : formatSheetQualifier(home.name) + '!'}${toA1Address(place.row, place.column)}`] = `=${formula}`
+    return formula
+  })
+  return found
+}
+
+/** Whether a formula counts a list that ends right above its cell, as totals do. */
+export function isTotal(field: string, { row }: Place): boolean {
+  return namedCells(field).some(({ area }) => isRightBelow({ row, column: area.startColumn }, area))
+}
+
+function isRightBelow({ row, column }: Place, { startRow, endRow, startColumn, endColumn }: CellArea): boolean {
+  return startRow < endRow && endRow === row - 1 && startColumn <= column && column <= endColumn
 }
 
 /** By formulas in these cells, on their own sheet. */
