@@ -4,7 +4,7 @@
 import { LEADS_AWAY } from './page-keys'
 import { OWN_SHORTCUT, chordsOf, isTextEditing } from './shortcuts'
 
-/** By the names that pages report; true for what opens another page or a dialog. */
+/** By the names that pages report; true for what opens another page, a dialog or a menu. */
 export type Shortcuts = Readonly<Record<string, boolean>>
 
 /**
@@ -14,6 +14,11 @@ export type Shortcuts = Readonly<Record<string, boolean>>
 export function watchKeys(page: Window, report: (chord: string, leadsAway: boolean) => void): (shortcuts: Shortcuts) => void {
   let active: Shortcuts = {}
   let isAltAlone = false
+  const give = (chord: string): void => {
+    const leadsAway = active[chord] === true
+    if (leadsAway) page.dispatchEvent(new Event(LEADS_AWAY))
+    report(chord, leadsAway)
+  }
 
   page.addEventListener(
     'keydown',
@@ -32,9 +37,7 @@ export function watchKeys(page: Window, report: (chord: string, leadsAway: boole
       if (!page.dispatchEvent(new CustomEvent(OWN_SHORTCUT, { cancelable: true, detail: event }))) return
       // A held key must not open ten documents.
       if (event.repeat && !REPEATABLE.test(chord)) return
-      const leadsAway = active[chord] === true
-      if (leadsAway) page.dispatchEvent(new Event(LEADS_AWAY))
-      report(chord, leadsAway)
+      give(chord)
     },
     true,
   )
@@ -43,7 +46,7 @@ export function watchKeys(page: Window, report: (chord: string, leadsAway: boole
     event => {
       if (event.key === 'Alt' && isAltAlone && event.isTrusted && 'Alt' in active) {
         event.preventDefault()
-        report('Alt', false)
+        give('Alt')
       }
       isAltAlone = false
     },

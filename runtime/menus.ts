@@ -100,7 +100,7 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     menuKeys = IS_MAC ? new Map() : keysOfMenus(bar, chords)
     const keysOfBar = [...menuKeys.keys(), ...(IS_MAC || bar.length === 0 ? [] : ['Alt', 'F10'])]
     // Of two items with the same key the first is meant.
-    screen.setShortcuts(Object.fromEntries([...keysOfBar.map(chord => [chord, false] as const), ...shortcuts.toReversed()]))
+    screen.setShortcuts(Object.fromEntries([...keysOfBar.map(chord => [chord, true] as const), ...shortcuts.toReversed()]))
     for (const window of screen.windows.all()) sendBar(window)
   }
 
@@ -133,9 +133,11 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     if (options.isBlocked(window)) return
     const command = [...commands.values()].find(({ chord }) => chord === shortcut)
     const menu = menuKeys.get(shortcut)
+    if (command) return (command.item.asks ? choose : run)(command, window, page)
     const frame = screen.frameOf(window)
-    if (command) (command.item.asks ? choose : run)(command, window, page)
-    else (menu === undefined ? frame.ask('menus.enterBar') : frame.ask('menus.enterMenu', menu)).catch(ignoreGone)
+    // It ends when the menus have closed.
+    const enter = () => (menu === undefined ? frame.ask('menus.enterBar') : frame.ask('menus.enterMenu', menu))
+    screen.lead(window, enter, page).catch(ignoreGone)
   })
 
   return {

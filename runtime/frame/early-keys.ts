@@ -130,6 +130,15 @@ export function keysForDialog(isMeant: boolean, whenReady: Promise<unknown>): vo
   void ask('dialogOpened', isMeant, performance.now(), ++told)
 }
 
+/** A key opens a menu, and what was typed behind it is for that. */
+export function keysForMenu(): void {
+  if (areKeysKept()) keysForDialog(true, Promise.resolve())
+}
+
+export function keysNotForMenu(): void {
+  isForDialog = false
+}
+
 /** Called by a message that has just taken the keyboard from whoever had it. */
 export function keysForPageBelow(message: HTMLDialogElement): void {
   notice = message

@@ -4,7 +4,7 @@
 import './tokens.css'
 import './menus.css'
 import { answer, ask } from './document'
-import { giveKeyboardBack, keepKeysAfter, keyboardHolder } from './early-keys'
+import { giveKeyboardBack, keepKeysAfter, keyboardHolder, keysForMenu, keysNotForMenu } from './early-keys'
 import { element } from './elements'
 import { isRightToLeft, setLanguage } from './language'
 import { type Anchor, type MenuEntry, type MenuList, openMenuList } from './menu-list'
@@ -23,6 +23,8 @@ interface OpenMenus {
   isByKeyboard: boolean
   /** Told what was chosen, or nothing. */
   done: (key: string | undefined) => void
+  /** For whoever has opened them by a key. */
+  closed?: () => void
 }
 
 const bar = element('div', { role: 'menubar', className: 'menu-bar' })
@@ -79,16 +81,28 @@ function showBar(entries: readonly MenuEntry[]): void {
 }
 
 /** From the page to the bar, and from the bar back to the page. */
-function enterBar(): void {
-  if (open) return finish()
-  if (buttons.length === 0) return
+function enterBar(): Promise<void> {
+  keysForMenu()
+  const isOpen = open !== undefined
+  finish()
+  if (isOpen || buttons.length === 0) return closed()
   begin(chooseInBar, true)
   waitInBar(buttons[0]!)
+  return closed()
 }
 
-function enterMenu(index: number): void {
+function enterMenu(index: number): Promise<void> {
+  keysForMenu()
   finish()
   if (buttons[index]) openBarMenu(buttons[index], 'first')
+  return closed()
+}
+
+/** Resolves when no menu is open. */
+function closed(): Promise<void> {
+  if (open) return new Promise(resolve => (open!.closed = resolve))
+  keysNotForMenu()
+  return Promise.resolve()
 }
 
 function chooseInBar(key: string | undefined): void {
@@ -148,8 +162,9 @@ function begin(done: OpenMenus['done'], isByKeyboard = false): OpenMenus {
 
 function finish(chosen?: MenuEntry): void {
   if (!open) return
-  const { layer, list, button, holderBefore, done } = open
+  const { layer, list, button, holderBefore, done, closed: tell } = open
   open = undefined
+  if (tell) keysNotForMenu()
   button?.setAttribute('aria-expanded', 'false')
   list?.close()
   layer.remove()
@@ -165,6 +180,7 @@ function finish(chosen?: MenuEntry): void {
   }
   // At once: the next key is on its way to the page as well.
   done(chosen?.key)
+  tell?.()
 }
 
 function openBarMenu(button: HTMLElement, focus?: 'first'): void {

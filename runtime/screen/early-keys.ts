@@ -250,17 +250,18 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   }
 
   /**
-   * A click tells of itself. Another page in sight may take the keyboard by script from one that hears its user. But where he has given the
-   * command that led him here, a busy browser may give it back, and only the Tab key leads there.
+   * By the Tab key, or by a click, which tells of itself. Pages take it by script, too, when nobody is given keys. But where he has given the
+   * command that led him here, a busy browser may give the keyboard back.
    */
   async #follow(page: LivePage, before: LivePage): Promise<void> {
     const { id, from } = this.#place
-    const mayTake = before.keyboard.hears === 'all' && from !== page
+    const mayTake = !this.#handoverTo(before).isRunning && from !== page
     const press = await this.leftByTab(before)
-    if (this.#place.id !== id) return
-    if (!press && !mayTake) return this.#giveBack()
-    this.#go({ page }, press)
-    this.window.lastPage = page
+    if (this.#place.id === id) {
+      if (!press && !mayTake) return this.#giveBack()
+      this.#go({ page }, press)
+    }
+    if (this.#place.page === page) this.window.lastPage = page
   }
 
   #giveBack(): void {

@@ -36,7 +36,8 @@ export class Handover {
   pressed: readonly KeptKey[] = []
   /** How many of them have come back: with the first one, all behind it. */
   cameBack = 0
-  #isRunning = false
+  /** It is being given keyboard and keys. */
+  isRunning = false
   #hasNews = false
 
   constructor(
@@ -48,18 +49,18 @@ export class Handover {
   serve(isDue: boolean): void {
     this.isDue ||= isDue
     this.#hasNews = true
-    if (!this.#isRunning) void this.#giveAll()
+    if (!this.isRunning) void this.#giveAll()
   }
 
   async #giveAll(): Promise<void> {
-    this.#isRunning = true
+    this.isRunning = true
     try {
       while (this.#hasNews) {
         this.#hasNews = false
         await this.#give().catch(ignoreGone)
       }
     } finally {
-      this.#isRunning = false
+      this.isRunning = false
     }
   }
 

@@ -78,18 +78,13 @@ test('a menu is chosen from by mouse or keyboard, and the field that had the key
   await expect.poll(() => chosen).toEqual(['New'])
   await document.keyboard.press('b')
 
+  // Without a look whether the menu is there.
   await document.keyboard.press('F10')
-  await focusIn('File')
   for (const key of ['ArrowRight', 'ArrowLeft', 'ArrowDown', 'r', 'ArrowRight', 's', 'Enter']) await document.keyboard.press(key)
   await expect.poll(() => chosen).toEqual(['New', 'second.docx'])
   await document.keyboard.press('c')
 
-  await document.keyboard.press('Alt')
-  await focusIn('File')
-  await document.keyboard.press('Escape')
-  // Nobody tells when the keyboard is back, so a quick hand would type into nothing.
-  await expect.poll(() => field.evaluate(element => element === element.ownerDocument.activeElement)).toBe(true)
-  await document.keyboard.press('d')
+  for (const key of ['Alt', 'Escape', 'd']) await document.keyboard.press(key)
   await expect.poll(() => field.inputValue()).toBe('abcd')
 })
 
