@@ -101,6 +101,8 @@ export interface EditorShell {
 export interface ShellDocuments {
   /** Shows the file in a tab of its kind. False, after a message, when it is missing or of no kind that the program opens. */
   open(path: string, place?: TabPlace): Promise<boolean>
+  /** Like `open`, for what the user picks in a list of files that he has had before: of a document of the service the current version. */
+  openAgain(path: string): Promise<boolean>
   /** Like `open`, for files that an editor wrote: a PDF tab that shows the file reads it again. */
   openGenerated(path: string, place?: TabPlace): Promise<boolean>
   /** Opens a tab even when another shows the same file; nothing when there is no window. */

@@ -32,7 +32,7 @@ export function answerHomeRequests(shell: Shell): void {
 
     toggleStar: checked([text], (_, path) => recent.toggleStarredFile(path)),
     openPath: checked([text], async (_, path) => {
-      await shell.documents.open(path)
+      await shell.documents.openAgain(path)
     }),
     browse: () => shell.documents.openChosen({ title: tm('dlgOpenTitle'), filters: openFilters() }),
     removeRecent: checked([paths], (_, removed) => recent.removeRecentFiles(removed)),

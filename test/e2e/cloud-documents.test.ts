@@ -137,6 +137,25 @@ test('a document that was begun in a project is sent there', async () => {
   await expect.poll(() => docxToText(sent()[0]!.versions.at(-1)!.bytes)).toContain('With costs.')
 })
 
+test('what a colleague has written since stands in a document that is picked among the recent files', async () => {
+  const { firm } = service
+  const will = await addDocument(firm, service.devices.user, { name: 'Will.docx', bytes: await wordDocument('To my son.') })
+  const home = await program!.page('shell')
+  const pick = async (list: string): Promise<void> => {
+    await home.getByRole('button', { name: 'Tarvon Office (beta)' }).last().click()
+    await home.getByRole('button', { name: list }).first().click()
+    await home.getByText(will.name, { exact: true }).last().click()
+  }
+  await pick('Documents')
+  const first = await pageInSight(program!.window)
+  await first.getByText('To my son.').waitFor()
+  await program!.closeTab()
+  addVersion(firm, will, await wordDocument('To my daughter.'))
+  await pick('Recent')
+  const second = await pageInSight(program!.window)
+  await second.getByText('To my daughter.').waitFor()
+})
+
 test('what is typed while a document is on its way from the service is for that document, and for nobody when it does not come', async () => {
   const { firm, routes } = service
   const bytes = await wordDocument('The deed.')

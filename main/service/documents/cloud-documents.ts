@@ -23,7 +23,7 @@ import { CloudAccount, accountFolder, cloudFolder, type UserId, type FilesBeside
 import { readCurrentFile, readOwnName } from './current-file'
 import { fileState, isAsExchanged, type CloudFileMeta } from './known-copies'
 import { readKeptList, readList } from './listing'
-import { openDocument } from './opening'
+import { lastCopyOf, openDocument } from './opening'
 import { prune } from './pruning'
 import { SaveWatch } from './save-watch'
 import { sendDocument, sendVersion } from './sending'
@@ -115,6 +115,19 @@ export class CloudDocuments {
       if (result.status === 'opened') this.#watch?.follow(result.localPath)
       return result
     })
+  }
+
+  /**
+   * What opens when the user picks this file in a list: a copy of the document's current version, if the service has a newer one. A copy with
+   * changes of his own stays what it is, and so does one that the lists show beside a newer one.
+   */
+  async currentCopy(localPath: string): Promise<string> {
+    const meta = this.cloudMetaFor(localPath)
+    if (!meta || !isAsExchanged(meta, fileState(localPath))) return localPath
+    const account = this.account()
+    if (!account.copies.isOwnCopy(localPath) || lastCopyOf(account, meta.docId)?.localPath !== meta.localPath) return localPath
+    const opened = await this.openCloudDocument(meta.docId, { projectUuid: meta.projectUuid, knownName: meta.name })
+    return opened.status === 'opened' ? opened.localPath : localPath
   }
 
   /** To a place of the user's choice. What he does with it there is nobody's business. */

@@ -98,6 +98,26 @@ test('what a document needs beside it goes to the service inside of it, and has 
   expect(note.versions).toHaveLength(3)
 })
 
+test('what is picked in a list of files opens in its current version, unless the user has changed it or a newer one stands beside it', async () => {
+  const lease = await stored('Lease.docx')
+  const first = await opened(lease)
+  expect(await documents.currentCopy(first)).toBe(first)
+  addVersion(desk.service.firm, lease, Buffer.from('of a colleague'))
+  desk.service.faults.set('*', { status: 503 })
+  expect(await documents.currentCopy(first)).toBe(first)
+  desk.service.faults.clear()
+  const second = await documents.currentCopy(first)
+  expect([textOf(second), textOf(first)]).toEqual(['of a colleague', 'first'])
+  expect(await documents.currentCopy(first)).toBe(first)
+
+  addVersion(desk.service.firm, lease, Buffer.from('third'))
+  writeFileSync(second, 'not sent yet')
+  expect(await documents.currentCopy(second)).toBe(second)
+  const own = localFile('Own.docx', 'text')
+  await documents.uploadNew(own)
+  expect(await documents.currentCopy(own)).toBe(own)
+})
+
 test('without the service the newest version on this computer opens', async () => {
   const lease = await stored('Lease.docx')
   await opened(lease)

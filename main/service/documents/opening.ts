@@ -80,7 +80,7 @@ function isOutOfReach(error: unknown): boolean {
  * The newest version that is on this computer. If the service has a newer one, it says so when the user's changes are sent, so nobody's
  * work is covered.
  */
-function lastCopyOf({ copies }: CloudAccount, docId: string): CloudFileMeta | undefined {
+export function lastCopyOf({ copies }: CloudAccount, docId: string): CloudFileMeta | undefined {
   const own = copies.all().filter(copy => copy.docId === docId && existsSync(copy.localPath))
   return own.toSorted((a, b) => (a.versionNumber ?? 0) - (b.versionNumber ?? 0)).at(-1)
 }

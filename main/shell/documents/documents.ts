@@ -25,6 +25,8 @@ export interface DocumentRecords {
   projects: ProjectFiles
   /** What the user calls a file that the program keeps for him, such as a template. Such files stand in no list. */
   nameOfKept?: (path: string) => string | null
+  /** The file that holds the document's current version, when this one is a copy from the service that a newer one may have followed. */
+  currentCopy?: (path: string) => Promise<string>
 }
 
 /** What the shell needs of the local projects. */
@@ -84,16 +86,25 @@ export class Documents implements ShellDocuments {
     private readonly shell: Surroundings,
   ) {}
 
-  async open(asked: string, place?: TabPlace): Promise<boolean> {
-    const { messages } = this.shell
+  async open(path: string, place?: TabPlace): Promise<boolean> {
+    return this.#open(path, { ...place, turn: this.shell.tabs()?.takeTurn() })
+  }
+
+  async openAgain(path: string): Promise<boolean> {
     const turn = this.shell.tabs()?.takeTurn()
+    const current = this.isOpen(path) ? path : await this.records.currentCopy?.(path)
+    return this.#open(current ?? path, { turn })
+  }
+
+  async #open(asked: string, place: PlaceOfTab): Promise<boolean> {
+    const { messages } = this.shell
     const isThere = await isFile(asked)
     const path = isThere ? await this.#lookups.take('', () => this.#shownAs(asked)) : asked
     const extension = extensionOf(path)
     const kind = DOCUMENT_KINDS.get(extension)
     if (!isThere) messages.showAppWarning(tm('errMissing'), path)
     else if (!kind) messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
-    else if (await this.#show(kind, path, { ...place, turn })) {
+    else if (await this.#show(kind, path, place)) {
       this.events.emit('opened', path)
       return true
     }

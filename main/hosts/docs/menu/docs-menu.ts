@@ -107,7 +107,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
 async function recentItems(shell: EditorShell): Promise<MenuItem[]> {
   const paths = (await shell.recentFiles()).slice(0, RECENT_ITEMS)
   if (paths.length === 0) return [{ label: tMenu('menuNoRecent'), isDisabled: true }]
-  return paths.map(path => ({ label: basename(path), tip: path, run: () => shell.documents.open(path), leadsAway: true }))
+  return paths.map(path => ({ label: basename(path), tip: path, run: () => shell.documents.openAgain(path), leadsAway: true }))
 }
 
 async function openNewTab(shell: EditorShell): Promise<void> {
