@@ -19,6 +19,8 @@ interface Tab {
 /** Each costs a layout. No line holds more: where more follow each other they stay the browser's own, which know only the usual stops. */
 const MAX_TABS = 100
 
+const TAB = '.tab:not(.far)'
+
 /** What a paragraph's element says of its stops, as `data-tabs`. */
 export function tabStopsText(stops: readonly TabStop[]): string {
   return stops.map(({ pos, val, leader = '', rel }) => `${pos}${rel ? '%' : ''},${val},${leader}`).join(' ')
@@ -42,27 +44,26 @@ export function layOutTabs(root: HTMLElement, defaultTabTwips: number, scale = 1
   }
 }
 
-/** What stands in one line does not move that after a break. */
+/** What stands in one line does not move that after a break. A line of tabs alone is marked: it is as high as one with text. */
 function tabsBetweenBreaks(paragraph: HTMLElement): Tab[][] {
+  if (!paragraph.querySelector(TAB)) return []
   const rows: Tab[][] = [[]]
-  const line = document.createRange()
-  line.selectNodeContents(paragraph)
+  const hasOthers = paragraph.querySelector('[data-piece]:not(.tab, br)') !== null
+  let isAlone = !hasOthers
   const endLine = (): void => {
-    const isAlone = /^\t*$/.test(line.toString()) && !paragraph.querySelector('[data-piece]:not(.tab, br)')
     for (const { element } of rows.at(-1)!) element.toggleAttribute('data-alone', isAlone)
+    isAlone = !hasOthers
   }
-  for (const element of paragraph.querySelectorAll<HTMLElement>('.tab:not(.far), br')) {
+  const pieces = document.createTreeWalker(paragraph, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT)
+  for (let piece = pieces.nextNode(); piece; piece = pieces.nextNode()) {
+    if (piece instanceof Text) isAlone &&= /^\t*$/.test(piece.data)
+    if (!(piece instanceof HTMLElement) || !piece.matches(`${TAB}, br`)) continue
     const last = rows.at(-1)!.at(-1)
-    if (last) last.next = element
-    if (element.matches('.tab')) rows.at(-1)!.push({ element, paragraph, next: undefined })
+    if (last) last.next = piece
+    if (piece.matches(TAB)) rows.at(-1)!.push({ element: piece, paragraph, next: undefined })
     else {
-      if (last) {
-        line.setEndBefore(element)
-        endLine()
-        rows.push([])
-      }
-      line.selectNodeContents(paragraph)
-      line.setStartAfter(element)
+      endLine()
+      if (last) rows.push([])
     }
   }
   endLine()
