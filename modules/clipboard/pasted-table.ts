@@ -53,15 +53,24 @@ export interface TableRoom {
 
 /** As wide as each other, unless the table tells; but with room for their words. */
 export function columnWidths(table: HTMLTableElement, count: number, room: TableRoom): number[] {
-  const told = [...table.querySelectorAll<HTMLTableColElement>(':scope > colgroup > col')].map(({ width }) => Number.parseFloat(width))
-  const isTold = told.length === count && told.every(width => width > 0)
-  const widths = isTold ? told : Array.from({ length: count }, () => 1)
+  const columns = table.querySelectorAll<HTMLTableColElement>(':scope > colgroup > col')
+  // Word processors tell it with the cells.
+  const rows = Array.from(table.rows, ({ cells }) => cells).slice(0, MOST_MEASURED_ROWS)
+  const told = [columns, ...rows].map(toldWidths).find(one => one?.length === count)
+  const widths = told ?? Array.from({ length: count }, () => 1)
   const total = sumOf(widths)
   return withRoomForWords(
     widths.map(width => (room.width * width) / total),
     table,
     room,
   )
+}
+
+/** Undefined unless all of them tell it, and in the same unit. */
+function toldWidths(parts: Iterable<HTMLElement>): number[] | undefined {
+  const told = Array.from(parts, part => /^([\d.]+)(.*)$/.exec(part.getAttribute('width') ?? part.style.width))
+  const isTold = told.every(one => Number(one?.[1]) > 0 && one![2] === told[0]![2])
+  return isTold ? told.map(one => Number(one![1])) : undefined
 }
 
 /** Letters may be larger here than in a spreadsheet: columns that have more room than their longest word give some to those with less. */

@@ -304,6 +304,13 @@ test('a pasted table stands within the margins, as the file will have it', () =>
   const widths = JSON.parse(/data-attrs="([^"]*)"/.exec(readableHtml(copied, PLAIN))![1]!.replaceAll('&quot;', '"')).columns as number[]
   expect(widths[0]).toBeGreaterThan(1400)
   expect(widths[0]! + widths[1]! + widths[2]!).toBeGreaterThan(8990)
+  // Tables of our own documents and of word processors keep theirs.
+  for (const own of [
+    '<table><colgroup><col style="width: 20%"><col style="width: 80%"></colgroup><tr><td>a</td><td>b</td></tr></table>',
+    '<table><tr><td colspan="2" width="500">a</td></tr><tr><td width="100">a</td><td width="400">b</td></tr></table>',
+  ]) {
+    expect(JSON.parse(/data-attrs="([^"]*)"/.exec(readableHtml(own, PLAIN))![1]!.replaceAll('&quot;', '"')).columns).toEqual([1800, 7200])
+  }
   // In a column neither it nor a picture is wider than that.
   const inColumn = readableHtml(`${copied}<img src="data:image/png;base64,AA==" width="600" height="400">`, { ...PLAIN, textTwips: 4500 })
   const [table, picture] = Array.from(inColumn.replaceAll('&quot;', '"').matchAll(/data-attrs="(\{"(?:columns|url).*?\})"/g), ([, attrs]) =>
