@@ -793,6 +793,27 @@ test('words become bold by themselves or wherever they stand, as a change to dec
   ])
 })
 
+test('what is put back as it was leaves no change to decide on, and what others have changed stays theirs', async () => {
+  const others = `<w:del w:id="1" w:author="Rui"><w:r><w:delText>May</w:delText></w:r></w:del><w:ins w:id="2" w:author="Rui">${t('June')}</w:ins>`
+  const file = await openFile(
+    await docxBytes(`<w:p>${t('The rent is ')}<w:r><w:rPr><w:b/></w:rPr><w:t>900</w:t></w:r>${t(' € from ')}${others}</w:p>`),
+  )
+  const before = file.state.doc
+  const [higher, back] = [
+    { old: 'rent is 900 €', new: 'rent is 950 € a month' },
+    { old: 'rent is 950 € a month', new: 'rent is 900 €' },
+  ]
+  await suggestIn(file, [higher])
+  expect(file.state.doc.eq(before)).toBe(false)
+  await suggestIn(file, [back])
+  expect(file.state.doc.toJSON()).toEqual(before.toJSON())
+  await suggestIn(file, [{ old: 'June', new: 'May' }])
+  const changes = file.state.doc.firstChild!.children.flatMap(({ text, marks }) =>
+    marks.flatMap(({ type, attrs }) => (attrs.change ? `${text} ${type.name} by ${attrs.change.author}` : [])),
+  )
+  expect(changes).toEqual(['May deleted by Rui', 'June inserted by Rui', 'June deleted by Assistant', 'May inserted by Assistant'])
+})
+
 test('a cursor that stands somewhere picks no word out of others, but a paragraph among equal ones', async () => {
   const lines = ['Rua Nova, Lisboa', 'O foro é Lisboa.', '1. Nada mais.', '2. Nada mais.']
   const file = await openFile(await docxBytes(lines.map(text => `<w:p>${t(text)}</w:p>`).join('')))

@@ -12,6 +12,7 @@ import { isDeleted } from '../../model/live-text'
 import { storyAt, storyOf } from '../../model/stories'
 import { ManyEdits } from '../many-edits'
 import { insertionOf, isInsertedBy, markBlock, recordOf } from './change-records'
+import { putBack } from './put-back'
 import { RecordedPlaces } from './recorded-places'
 import { isRangeMark, removeBlock, removeMark, takeOutParts } from './take-out'
 import { isReplacing, textEdit } from './text-edit'
@@ -86,7 +87,7 @@ function recordedParts({ steps, selection }: Transaction, state: EditorState, ch
 
 /** The same whether or not edits are recorded now. */
 export function suggested(tr: Transaction, state: EditorState, change: RevisionInfo): Transaction {
-  return alreadyRecorded(recorded(tr, state, change))
+  return alreadyRecorded(putBack(recorded(tr, state, change), change.author))
 }
 
 /** The transaction's changes stand as they are, whether or not edits are recorded now. */
