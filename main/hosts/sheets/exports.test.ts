@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk, type SheetsTab } from '../../../test/fakes/sheets-desk'
 import { ZipArchive } from '../../files/zip'
 import { DOCUMENT } from '../shared/channels'
+import { userShortDate } from '../../xlsx/package'
 import { createAiWorkbook } from '.'
 import { SHEETS } from './channels'
 
@@ -121,6 +122,10 @@ test('the assistant writes tables under free names, which nothing in them can le
     if (!made.ok) throw new Error(made.error)
     expect(await ZipArchive.open(readFileSync(made.path)).text('xl/workbook.xml')).toContain(`<sheet name="${expected}"`)
     expect(await ZipArchive.open(readFileSync(made.path)).text('xl/worksheets/sheet1.xml')).toMatch(/<c r="C1" s="\d+"><v>46056</)
+    // As the user writes dates, not as the model does.
+    const shortDate = userShortDate(desk.shell.runtime.desktop.locale)
+    expect(shortDate).not.toBe('yyyy-mm-dd')
+    expect(await ZipArchive.open(readFileSync(made.path)).text('xl/styles.xml')).toContain(`formatCode="${shortDate}"`)
   }
 })
 
@@ -133,6 +138,8 @@ test('amounts of a table that the assistant writes as Portuguese programs do are
   for (const row of ['Réplica,1.250,50', 'Réplica,"1.250,50"', 'Réplica,"12,5"']) {
     expect(await make(`Ato,Custas\n${row}\n`)).toEqual({ ok: false, error: expect.stringContaining('1250.50') })
   }
+  for (const row of ['Total,=SUM(B2:B3)', 'Total;"=B2*2"', '=A1'])
+    expect(await make(`Ato,Custas\n${row}\n`)).toEqual({ ok: false, error: expect.stringContaining('no formulas') })
   for (const row of ['Lisboa,1.250,5', 'Ana,5,25', '"Rua Nova 5, 2.º",1250.50'])
     expect(await make(`a,b,c\n${row}\n`)).toMatchObject({ ok: true })
 })

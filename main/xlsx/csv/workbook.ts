@@ -23,6 +23,7 @@ const LETTER_WIDTH = 1.15
 const MARKED_TEXT = /^'\d[\d.,:/-]*$/
 /** The format of cells in which all that is written stays a text. */
 const TEXT_FORMAT = '@'
+const ISO_DATE = 'yyyy-mm-dd'
 const CENTS = /\.\d\d$/
 const PLAIN_NUMBERS: NumberColumns = { points: new Set(), commas: new Set(), hasDecimalCommas: false }
 
@@ -30,13 +31,17 @@ export function blankXlsxBuffer(sheetName = 'Sheet1'): Promise<Uint8Array> {
   return xlsxBufferFromRows([], sheetName)
 }
 
-/** From text with commas, as the assistant writes it: an apostrophe keeps the number of a clause from becoming another one, "2,3". */
-export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise<Uint8Array> {
+/**
+ * From text with commas, as the assistant writes it: an apostrophe keeps the number of a clause from becoming another one, "2,3", and dates
+ * as 2026-03-31 are shown as the user writes them.
+ */
+export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDate = ISO_DATE): Promise<Uint8Array> {
   const rows = parseCsv(csv, ',')
   const sample = rows.slice(0, SAMPLE_ROWS)
   return xlsxBufferFromRows(rows, sheetName, {
     numbers: PLAIN_NUMBERS,
     hasMarkedTexts: true,
+    shortDate,
     dates: dateWritingsOf(sample, undefined),
     widths: columnWidths(sample),
   })
@@ -77,6 +82,8 @@ interface FileWriting {
   codes?: ReadonlySet<number>
   /** "'2.3" is a text, as where it is typed. */
   hasMarkedTexts?: true
+  /** The format of dates that are written as 2026-03-31. Without it they stay so. */
+  shortDate?: string
   /** Thousands in large amounts. */
   areParted?: boolean
   widths: readonly (number | undefined)[]
@@ -84,7 +91,15 @@ interface FileWriting {
 
 function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, writing?: FileWriting): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  const { dates = [], months = [], codes = new Set(), widths = [], numbers = PLAIN_NUMBERS, areParted = false } = writing ?? {}
+  const {
+    dates = [],
+    months = [],
+    codes = new Set(),
+    widths = [],
+    numbers = PLAIN_NUMBERS,
+    areParted = false,
+    shortDate = ISO_DATE,
+  } = writing ?? {}
   // No short date of a system: it would show dates in its own order.
   const styles = new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
   const known = new Map<string, number>()
@@ -103,7 +118,7 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
     const found = numberIn(field, column, numbers)
     if (found) return valueXml(address, found.number, formatOf(found, areParted))
     const date = dates[column] && dateIn(field, dates[column])
-    if (date) return valueXml(address, date.serial, date.format)
+    if (date) return valueXml(address, date.serial, date.format === ISO_DATE ? shortDate : date.format)
     const month = months[column] && serialOfMonth(field, months[column])
     if (month !== undefined) return valueXml(address, month, months[column]!.code)
     return textXml(address, field)
