@@ -220,7 +220,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
         selectable: false,
         leafText: () => '\n',
         attrs: { kind: { default: 'line' } },
-        parseDOM: [{ tag: 'br' }],
+        parseDOM: [{ tag: 'span.page-break', attrs: { kind: 'page' } }, { tag: 'br' }],
         toDOM: ({ attrs }) =>
           attrs.kind === 'line' ? ['br', { 'data-piece': '' }] : ['span', { class: `${attrs.kind}-break`, 'data-piece': '' }],
       },

@@ -10,6 +10,7 @@ import { tabStopsText } from '../../look/tabs'
 import type { ParagraphAttrs, ParagraphLook } from '../../look/paragraph-look'
 import type { DocsSchema } from '../../model/schema'
 import type { Lists } from '../lists'
+import { ownFormatText } from './copied-format'
 import { noteBodies, noteLink, type CopiedNotes } from './copied-notes'
 import { bookmarkNames, referenceSpan } from './copied-references'
 import type { CopiedText } from './copied-text'
@@ -65,6 +66,7 @@ export class CopySerializer extends DOMSerializer {
             'data-list': attrs.list && `${attrs.list.numId} ${attrs.list.ilvl}`,
             'data-bookmarks': bookmarkNames(node),
             'data-placed': hasOwnPlaces(attrs.format) ? '' : null,
+            'data-format': ownFormatText(attrs.format) || null,
             'data-tabs': tabStopsText(shownLook.tabStops.filter(({ rel }) => !rel)) || null,
           }
           // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there, and counts on in documents of ours.
@@ -76,7 +78,8 @@ export class CopySerializer extends DOMSerializer {
         kept: node => chartTable(node, shown) ?? nodes.kept!(node),
         piece: node => noteLink(node, copied()?.notes ?? NO_NOTES) ?? referenceSpan(node) ?? nodes.piece!(node),
         tab: () => ['span', { style: 'white-space:pre' }, '\t'],
-        break: () => ['br'],
+        // As word processors write it.
+        break: ({ attrs }) => ['br', attrs.kind === 'page' ? { style: 'page-break-before:always' } : {}],
       },
       {
         ...marks,

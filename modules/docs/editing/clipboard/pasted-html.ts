@@ -13,6 +13,7 @@ import type { PieceFields } from '../../records/runs'
 import type { ListLetters, ListSort } from '../lists'
 import type { PastedNumber } from '../notes'
 import { CELL_TEXT, NO_BORDERS, TABLE_BORDERS } from '../tables'
+import { ownFormatOf } from './copied-format'
 import { namesOf, pastedReference, referredBookmarks } from './copied-references'
 import { markClauses, type PastedItem } from './pasted-clauses'
 import { takeNotes, type NoteInPage } from './pasted-notes'
@@ -54,6 +55,8 @@ interface Place {
   bookmarks?: readonly string[]
   /** Its indents and tab stops. */
   places?: ParagraphFormat
+  /** What else it has of its own, in another document of ours. */
+  ownFormat?: ParagraphFormat
   isPre?: boolean
   isInTable?: boolean
   isQuote?: boolean
@@ -141,7 +144,7 @@ class Reader {
     if (highlight) place.format.highlight = highlight
     const note = this.#notes.get(element)
     if (note) return this.#note(element, note, to, place)
-    if (name === 'BR') return this.#inline(this.#make('br'), to, place)
+    if (name === 'BR') return this.#inline(this.#break(element, place), to, place)
     if (name === 'IMG') return this.#picture(element as HTMLImageElement, to, place)
     if (name === 'TABLE') return this.#table(element as HTMLTableElement, to, place)
     if (name === 'UL' || name === 'OL') {
@@ -170,6 +173,7 @@ class Reader {
     if (level && !place.own && !this.#headingStyle(place)) place.format = { bold: true, ...place.format }
     if (PARAGRAPH.test(name) && (!place.own || element.dataset.placed !== undefined))
       place.places = { ...this.#indentsOf(element), ...tabStopsOf(element) }
+    place.ownFormat = ownFormatOf(element.dataset.format ?? '')
     place.bookmarks = namesOf(element).filter(bookmark => this.#bookmarks.has(bookmark))
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
@@ -256,7 +260,7 @@ class Reader {
 
   #open(to: HTMLElement, place: Place): HTMLElement {
     if (this.#paragraph) return this.#paragraph
-    const { align, heading, own, bookmarks = [], places, isInTable, isQuote } = place
+    const { align, heading, own, bookmarks = [], places, ownFormat, isInTable, isQuote } = place
     const isMore = place.list?.entry?.isBegun === true
     if (place.list?.entry) place.list.entry.isBegun = true
     const list = isMore ? undefined : place.list
@@ -269,6 +273,7 @@ class Reader {
         ...(isQuote && !list && !own && { indentLeft: QUOTE_INDENT }),
         ...(align && align !== 'left' && { align }),
         ...(!list && !own?.list && places),
+        ...ownFormat,
         ...(isMore && !own && !isInTable && { indentLeft: ITEM_INDENT + place.list!.ilvl * LEVEL_INDENT + (isQuote ? QUOTE_INDENT : 0) }),
         ...(heading && !own && !headingStyle && { keepNext: true }),
       },
@@ -366,6 +371,11 @@ class Reader {
   #onPage(width: number, height: number): { widthPx: number; heightPx: number } {
     const scale = Math.min(1, this.#target.textTwips / TWIPS_PER_PX / width, MAX_PICTURE_HEIGHT_PX / height)
     return { widthPx: Math.max(1, Math.round(width * scale)), heightPx: Math.max(1, Math.round(height * scale)) }
+  }
+
+  #break({ style }: HTMLElement, { isInTable }: Place): HTMLElement {
+    const isPage = style.pageBreakBefore === 'always' && !isInTable
+    return isPage ? Object.assign(this.#make('span'), { className: 'page-break' }) : this.#make('br')
   }
 
   #make(name: string, attrs?: object): HTMLElement {

@@ -263,6 +263,24 @@ test('a list of letters still counts in another document when numbers stand belo
   })
 })
 
+test('a paragraph keeps its spacing, its lines and its page break in another document', async () => {
+  const own =
+    '<w:keepNext/><w:pageBreakBefore/><w:pBdr><w:top w:val="double" w:sz="12" w:space="4" w:color="FF0000"/><w:bottom w:val="single"/></w:pBdr>' +
+    '<w:shd w:val="clear" w:fill="EEEEEE"/><w:spacing w:before="240" w:after="0" w:line="360" w:lineRule="auto"/><w:contextualSpacing w:val="0"/>'
+  const formats = (page: Page): Promise<unknown[]> =>
+    page.evaluate(() => globalThis.shown.view.state.doc.children.map(({ attrs, lastChild }) => [attrs.format, lastChild?.attrs.kind]))
+  await inDocsPage(async page => {
+    await show(page, p('Notice', own) + '<w:p><w:r><w:t>Page</w:t><w:br w:type="page"/></w:r></w:p>' + p('End'))
+    const before = await formats(page)
+    const html = await copyAbove(page)
+    await show(page, p(''))
+    await paste(page, html)
+    const [notice, broken] = await formats(page)
+    expect(notice).toEqual(before[0])
+    expect(broken).toEqual([{}, 'page'])
+  })
+})
+
 test('numbered headings of another document are clauses of the contract that they are pasted into', async () => {
   const level = '<w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl>'
   const parts = {
