@@ -235,11 +235,23 @@ test('rows are sorted with their formulas between header and total, while the us
     call('sort_rows', { cells: 'Hours!J1:J4', by: 'J', has_header: true }),
     call('write_cells', { cells: 'Hours!L1', rows: [['Client'], ['Rui'], ['Ana']] }),
     call('sort_rows', { cells: 'Hours!L2:L3', by: 'L', has_header: true }),
+    call('write_cells', {
+      cells: 'Hours!N1',
+      rows: [
+        ['Client', 'Owes'],
+        ['Rui', '2'],
+        ['Ana', '1'],
+        ['Total', '3'],
+      ],
+    }),
+    call('sort_rows', { cells: 'Hours!N1:N4', by: 'N', has_header: true }),
+    call('insert_lines', { lines: 'Hours!30' }),
+    call('write_cells', { cells: 'Hours!N4', rows: [['Zoe', '3']] }),
     { text: ['That is the order.'] },
   )
   await assisted.ask(page, 'What is there?')
   await page.getByText('That is the order.').waitFor()
-  const [read, refused, , days, , names] = results()
+  const [read, refused, , days, , names, , amounts, , over] = results()
   const cells = JSON.parse(read!) as Record<string, unknown>
   expect(cells).toMatchObject({
     A1: 'Client',
@@ -255,6 +267,8 @@ test('rows are sorted with their formulas between header and total, while the us
   expect(refused).toMatch(/^"Fee" is no column of these cells/)
   // Nothing but texts and no look tells the header from them.
   expect(days).toMatch(/^Hours!J2:J4 is sorted.*\nJ has dates or numbers that are texts, such as "'05\/02/)
+  expect(amounts).toBe('Hours!N2:O3 is sorted, and begins with {"N2":"Ana","O2":"1","N3":"Rui","O3":"2"}')
+  expect(over).toBe('{"N4":"Zoe","O4":"3"}\nBefore, these held {"N4":"Total"}')
   expect(names).toMatch(/^Hours!L2:L3 is sorted, and begins with \{"L2":"Ana","L3":"Rui"/)
 })
 

@@ -197,7 +197,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
           return refusal
         }
         const write = (): Promise<Refusal | undefined> => asPart(paste, place)
-        const lost = await formulasUnder(desk, place, written)
+        const { formulas: lost, others } = await contentsUnder(desk, place, written)
         const added = await addedToList(desk, place, written)
         await changeCells(desk, place, stopped, write)
         await widen(place)
@@ -205,6 +205,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         return [
           await readCells(desk, place),
           ...(Object.keys(lost).length > 0 ? [`These formulas are gone: ${JSON.stringify(lost)}`] : []),
+          ...(Object.keys(others).length > 0 ? [`Before, these held ${JSON.stringify(others)}`] : []),
           ...(Object.keys(short).length > 0
             ? [
                 `These formulas end above the new cells, and leave them out: ${JSON.stringify(short)}. Write them anew if they are to count these`,
@@ -226,7 +227,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         required: ['lines'],
       },
       async run({ lines }, { stopped }) {
-        const { sheetId, area } = findCells(desk, lines)
+        const { sheetId, area } = findCells(desk, wholeLines(lines))
         const isColumns = isWholeColumns(area)
         const place = { sheetId, area: isColumns ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
         const [from, to] = isColumns ? [area.startColumn, area.endColumn] : [area.startRow, area.endRow]
@@ -246,7 +247,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       description: 'Deletes whole rows or columns with all that they hold. What stands behind them moves up, and formulas follow.',
       inputSchema: { type: 'object', properties: { lines: LINES }, required: ['lines'] },
       async run({ lines }, { stopped }) {
-        const { sheetId, area } = findCells(desk, lines)
+        const { sheetId, area } = findCells(desk, wholeLines(lines))
         const isColumns = isWholeColumns(area)
         const place = { sheetId, area: isColumns ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
         const { startRow, endRow, startColumn, endColumn } = area
@@ -279,12 +280,12 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
       async run({ cells, by, descending = false, has_header: hasHeader }, { stopped }) {
         const { sheetId, area } = findCells(desk, cells)
-        const keys = String(by)
-          .split(',')
-          .map(name => ({ column: columnOf(name, area), isDescending: descending === true }))
         const sheet = editor.book.sheet(sheetId)
         if (sheet.source !== undefined) await editor.file.load(sheet.source)
         const list = await listIn(editor.book, sheet, area)
+        const keys = String(by)
+          .split(',')
+          .map(name => ({ column: columnOf(name, list), isDescending: descending === true }))
         const isHeader =
           (await looksLikeHeader(editor, list, sheet)) || (hasHeader === true && !(await isBelowEntries(editor.book, sheet, list)))
         const rows = isHeader ? { ...list, startRow: list.startRow + 1 } : list
@@ -365,7 +366,21 @@ async function listIn(book: Book, sheet: Sheet, area: CellArea): Promise<CellAre
     if (isWholeColumns(area) && row > endRow + 1) break
     endRow = row
   }
-  return withoutTotal(book, sheet, { ...area, endRow })
+  return withoutTotal(book, sheet, await withNeighbours(book, sheet, { ...area, endRow }))
+}
+
+/** What stands beside the cells belongs to their rows: sorted without it, each name would get the amount of another one. */
+async function withNeighbours(book: Book, sheet: Sheet, area: CellArea): Promise<CellArea> {
+  const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, { row: area.startRow, column: area.startColumn }))
+  const bounds = table?.range ?? { startColumn: 0, endColumn: LAST_COLUMN }
+  const filled = new Set<number>()
+  for await (const { cells } of readEntered(book, sheet, { ...area, startColumn: bounds.startColumn, endColumn: bounds.endColumn })) {
+    for (const { column, cell } of cells) if (cell.value !== null || cell.formula) filled.add(column)
+  }
+  let { startColumn, endColumn } = area
+  while (filled.has(startColumn - 1)) startColumn--
+  while (filled.has(endColumn + 1)) endColumn++
+  return { ...area, startColumn, endColumn }
 }
 
 /** Whether all columns go on from the row above. A model that leaves the header out may still say that the list has one. */
@@ -478,24 +493,32 @@ async function refuseBareParts({ editor: { book, file } }: Desk, { sheetId, area
   }
 }
 
-/** By cells. A model that takes a total for an amount writes over it, and notices nothing. */
-async function formulasUnder(
-  { editor: { book, file } }: Desk,
+/** By cells, what goes. A model that takes a total for an amount, or a filled row for an empty one, writes over it and notices nothing. */
+async function contentsUnder(
+  { editor: { book, file, format } }: Desk,
   { sheetId, area }: SheetCells,
   rows: readonly string[][],
-): Promise<Record<string, string>> {
+): Promise<{ formulas: Record<string, string>; others: Record<string, string> }> {
   const sheet = book.sheet(sheetId)
   if (sheet.source !== undefined) await file.load(sheet.source)
-  const found: Record<string, string> = {}
+  const [formulas, others]: Record<string, string>[] = [{}, {}]
+  let count = 0
   for await (const { row, cells } of readEntered(book, sheet, area)) {
     for (const { column, cell } of cells) {
       const field = rows[row - area.startRow]?.[column - area.startColumn]
-      if (cell.formula && field !== undefined && !field.startsWith('=')) {
-        found[toA1Address(row, column)] = `=${book.formula(sheet, cell.formula)}`
+      if (field === undefined) continue
+      const address = toA1Address(row, column)
+      if (cell.formula) {
+        if (!field.startsWith('=')) formulas![address] = `=${book.formula(sheet, cell.formula)}`
+      } else if (cell.value !== null && count < MOST_TOLD) {
+        const text = toldCell(cell, format)
+        if (text === field) continue
+        others![address] = text
+        count++
       }
     }
   }
-  return found
+  return { formulas: formulas!, others: others! }
 }
 
 /** What comes into empty cells of the first row, but for totals: it may go on with the list above. */
@@ -560,6 +583,11 @@ function findCells({ editor: { book, snapshot } }: Desk, text: unknown): SheetCe
   if (found) return found
   const names = book.workbook.sheets.map(({ name }) => name).join(', ')
   throw new Error(`"${asked}" names no cells. Name them as "B2:D9" or "Costs!B2:D9". The sheets are ${names}`)
+}
+
+/** Models write "8" for the row "8:8". */
+function wholeLines(lines: unknown): string {
+  return String(lines).replace(/(^|!)(\d+|[a-z]{1,3})$/i, '$1$2:$2')
 }
 
 async function readCells({ editor }: Desk, { sheetId, area }: SheetCells): Promise<string> {

@@ -16,6 +16,13 @@ const MOST_LISTED = 200_000
 /** The total of a column. What a row adds up of its own cells is no total of the list. */
 const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE)\((?:\d+,)*\$?([A-Z]+)\$?\d+:\$?\1\$?\d+\)$/i
 
+/** As the first word of a row that somebody has added up himself. A company may be called "Total Media". */
+const TOTAL_LABEL =
+  /^(?:(?:sub|grand )?-?total(?:e|i|s|t|en)?|totais|totaal|soma|suma|somme|sum|summe|gesamt(?:summe|betrag)?|razem)(?: (?:geral|general|général|generale))?\s*(?:[:(].*)?$/i
+
+/** "Total a pagar" */
+const TOTAL_OF = /^[Tt]otal \p{Ll}/u
+
 export async function cellsIn(editor: SheetsEditor, areas: readonly CellArea[]): Promise<Place[]> {
   const { book, sheet } = editor
   const isHidden = filteredOut(book, sheet)
@@ -74,7 +81,10 @@ export async function withoutTotal(book: Book, sheet: Sheet, block: CellArea): P
   // The user may stand in the empty row below it.
   const ends: { row: number; isTotal: boolean }[] = []
   for await (const { row, cells } of readEntered(book, sheet, { ...block, startRow: Math.max(block.startRow, block.endRow - 1) })) {
-    const isTotal = cells.some(({ cell }) => cell.formula && TOTAL.test(cell.formula.text))
+    const label = cells.find(({ cell }) => cell.value !== null)?.cell.value
+    const isTotal =
+      cells.some(({ cell }) => cell.formula && TOTAL.test(cell.formula.text)) ||
+      (typeof label === 'string' && (TOTAL_LABEL.test(label.trim()) || TOTAL_OF.test(label.trim())))
     if (cells.some(({ cell }) => cell.value !== null || cell.formula)) ends.push({ row, isTotal })
   }
   const { row = block.endRow, isTotal = false } = ends.at(-1) ?? {}
