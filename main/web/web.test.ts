@@ -1,9 +1,11 @@
 import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { getGlobalDispatcher, setGlobalDispatcher } from 'undici'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { answerWithoutEnd, startFakeServer, type FakeServer, type HeardRequest } from '../../test/fakes/http-server'
-import { fetchFromHost, readJson, readText } from '.'
+import { fetchFromHost, readJson, readText, timeLimit } from '.'
 import { fetchWithSsrfGuard, sendToAddresses, type Send } from './guarded-fetch'
 import { PROXY_VARIABLES, installProxy, proxyFor } from './proxy'
 import { publicAddressesOf, type HostAddress } from './remote-address'
@@ -224,4 +226,21 @@ test('an answer without an end is read up to its bound, and its connection close
   await expect(readText(slow.body, 10, AbortSignal.timeout(20))).rejects.toThrow('timeout')
   await expect.poll(() => endless.busyConnections).toBe(0)
   await endless.close()
+})
+
+test('a time limit holds while memory is tidied up, and others may end the work before', async () => {
+  setFlagsFromString('--expose-gc')
+  const collect = runInNewContext('gc') as () => void
+  const silent = createServer(() => undefined)
+  await new Promise<void>(resolve => silent.listen(0, '127.0.0.1', resolve))
+  const address = `http://127.0.0.1:${(silent.address() as AddressInfo).port}`
+  const tidying = setInterval(collect, 20)
+  const user = new AbortController()
+  const asked = [timeLimit(200, user.signal), timeLimit(60_000, undefined, user.signal)].map(signal => fetchFromHost(address, { signal }))
+  await expect(asked[0]).rejects.toMatchObject({ name: 'TimeoutError' })
+  user.abort()
+  await expect(asked[1]).rejects.toMatchObject({ name: 'AbortError' })
+  clearInterval(tidying)
+  silent.closeAllConnections()
+  silent.close()
 })

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { BUILD_BRAND, CodedError, errorText, parseRecord, recordOf, textOf, type JsonRecord } from '../../../common'
 import { SecretFile, type SecretKeeper } from '../../files'
-import { fetchFromHost, readText } from '../../web'
+import { fetchFromHost, readText, timeLimit } from '../../web'
 
 export interface CloudAuth {
   apiKey: string
@@ -153,7 +153,7 @@ export class CloudSignIn {
 
   async #ask(signal: AbortSignal, path: string, init: RequestInit = {}): Promise<Reply> {
     try {
-      const deadline = AbortSignal.any([signal, AbortSignal.timeout(HTTP_TIMEOUT_MS)])
+      const deadline = timeLimit(HTTP_TIMEOUT_MS, signal)
       const response = await fetchFromHost(this.#siteUrl + path, { ...init, signal: deadline })
       const cookie = response.headers.getSetCookie().map(text => text.split(';', 1)[0]!)
       const body = parseRecord(await readText(response.body, LONGEST_REPLY, deadline))

@@ -1,7 +1,7 @@
 // What the cloud's command-line tool does for the program. Only the fields read here are relied on.
 
 import { errorText, listOf, recordOf, textOf } from '../../../common'
-import { readBytes } from '../../web'
+import { readBytes, timeLimit } from '../../web'
 import type { ImageHit, WebHit } from '../channels'
 import { GENERATE_TIMEOUT_MS, SEARCH_TIMEOUT_MS, freeText, type CloudTool } from './tool-process'
 
@@ -177,8 +177,7 @@ export async function vrxLoginInfo(tool: CloudTool): Promise<CloudLoginInfo | un
 }
 
 export async function download(url: string, kind: string, signal?: AbortSignal): Promise<Uint8Array> {
-  const limit = AbortSignal.timeout(GENERATE_TIMEOUT_MS)
-  const deadline = signal ? AbortSignal.any([signal, limit]) : limit
+  const deadline = timeLimit(GENERATE_TIMEOUT_MS, signal)
   const response = await fetch(url, { signal: deadline })
   if (!response.ok) throw new Error(`${kind} download failed: HTTP ${response.status}`)
   const bytes = await readBytes(response.body, LONGEST_FILE, deadline)

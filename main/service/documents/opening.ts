@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { isLegacyDocumentId } from '../../../common/service-input'
 import { nameFromOutside } from '../../files'
+import { timeLimit } from '../../web'
 import type { CloudOpenResult } from '../records/cloud-documents'
 import type { CallOptions } from '../client'
 import type { CloudAccount } from './cloud-account'
@@ -26,10 +27,7 @@ export interface OpenOptions extends DownloadOptions {
 export async function openDocument(account: CloudAccount, docId: string, options: OpenOptions): Promise<CloudOpenResult> {
   const project = options.projectUuid ? { projectUuid: options.projectUuid } : {}
   const lastCopy = lastCopyOf(account, docId)
-  const call = (): CallOptions => {
-    const signals = [options.cancelled, lastCopy && AbortSignal.timeout(PATIENCE_WITH_COPY_MS)]
-    return { signal: AbortSignal.any(signals.filter(signal => signal !== undefined)) }
-  }
+  const call = (): CallOptions => ({ signal: lastCopy ? timeLimit(PATIENCE_WITH_COPY_MS, options.cancelled) : options.cancelled })
   let knownName: string
   let current: CurrentFile
   try {

@@ -4,7 +4,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { recordOf } from '../../../common'
 import { kestroSafeFileName, readStateFile, writeFileAtomic, writeNewFile, writeStateFile } from '../../files'
-import { readBytes } from '../../web'
+import { readBytes, timeLimit } from '../../web'
 import type { KestroClient } from '../client'
 import { TooLargeError } from './failures'
 import { requestRegistryPdf } from './registry-client'
@@ -37,7 +37,7 @@ export async function downloadRegistryPdf(
     await body?.cancel()
     throw new TooLargeError('too-large')
   }
-  const bytes = await readBytes(body, MAX_BYTES, AbortSignal.any([session, AbortSignal.timeout(bodyMs)]))
+  const bytes = await readBytes(body, MAX_BYTES, timeLimit(bodyMs, session))
   if (bytes.length > MAX_BYTES) throw new TooLargeError('too-large')
   return { bytes, fileName: registryPdfFileName(headers.get('content-disposition') ?? '') }
 }
