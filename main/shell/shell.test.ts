@@ -1,4 +1,4 @@
-import { existsSync, linkSync, readFileSync, readdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, readFileSync, readdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { KnownFiles } from '../files'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -112,6 +112,38 @@ test('a file that is open comes to the front, by whatever name it is opened', as
   await shell.documents.close(lease)
   await Promise.all([link, lease].map(path => shell.documents.open(path)))
   expect(tabs()).toEqual(['other.docx', expect.stringMatching(/^\[(?:link|lease)\.docx\]$/)])
+})
+
+test('a document whose current version is still on its way has its tab at once, and only one', async () => {
+  const [lease, newer] = [file('lease.docx'), join(folder(), 'newer')]
+  mkdirSync(newer)
+  writeFileSync(join(newer, 'lease.docx'), 'of a colleague')
+  let arrive = (_path: string): void => undefined
+  const coming = new Promise<string>(resolve => (arrive = resolve))
+  shell = new Shell({
+    runtime,
+    files: new KnownFiles(),
+    editors: {
+      docs: async () => docs,
+      sheets: async () => sheets,
+      slides: async () => docs,
+      markdown: async () => docs,
+      pdf: async () => pdf,
+    },
+    projects,
+    tables: [],
+    currentCopy: path => (path === lease ? coming : undefined),
+  })
+  await shell.createShellWindow()
+  const opened = [shell.documents.openAgain(lease)]
+  await soon(() => expect(tabs()).toEqual(['[lease.docx]']))
+  shell.openHomeTab()
+  opened.push(shell.documents.openAgain(lease))
+  expect(tabs()).toEqual(['[lease.docx]'])
+  arrive(join(newer, 'lease.docx'))
+  expect(await Promise.all(opened)).toEqual([true, true])
+  expect(tabs()).toEqual(['[lease.docx]'])
+  expect(shell.recent.recentPaths()[0]).toBe(join(newer, 'lease.docx'))
 })
 
 test('a document that is saved over others has their place for itself, unless the user keeps one of them', async () => {

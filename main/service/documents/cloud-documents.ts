@@ -118,16 +118,16 @@ export class CloudDocuments {
   }
 
   /**
-   * What opens when the user picks this file in a list: a copy of the document's current version, if the service has a newer one. A copy with
-   * changes of his own stays what it is, and so does one that the lists show beside a newer one.
+   * What opens when the user picks this file in a list: a copy of the document's current version, if the service has a newer one. Nothing for
+   * a copy with changes of his own, and for one that the lists show beside a newer one: they stay what they are.
    */
-  async currentCopy(localPath: string): Promise<string> {
+  currentCopy(localPath: string): Promise<string> | undefined {
     const meta = this.cloudMetaFor(localPath)
-    if (!meta || !isAsExchanged(meta, fileState(localPath))) return localPath
+    if (!meta || !isAsExchanged(meta, fileState(localPath))) return undefined
     const account = this.account()
-    if (!account.copies.isOwnCopy(localPath) || lastCopyOf(account, meta.docId)?.localPath !== meta.localPath) return localPath
-    const opened = await this.openCloudDocument(meta.docId, { projectUuid: meta.projectUuid, knownName: meta.name })
-    return opened.status === 'opened' ? opened.localPath : localPath
+    if (!account.copies.isOwnCopy(localPath) || lastCopyOf(account, meta.docId)?.localPath !== meta.localPath) return undefined
+    const options = { projectUuid: meta.projectUuid, knownName: meta.name }
+    return this.openCloudDocument(meta.docId, options).then(opened => (opened.status === 'opened' ? opened.localPath : localPath))
   }
 
   /** To a place of the user's choice. What he does with it there is nobody's business. */

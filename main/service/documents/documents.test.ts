@@ -106,16 +106,16 @@ test('what is picked in a list of files opens in its current version, unless the
   desk.service.faults.set('*', { status: 503 })
   expect(await documents.currentCopy(first)).toBe(first)
   desk.service.faults.clear()
-  const second = await documents.currentCopy(first)
+  const second = (await documents.currentCopy(first))!
   expect([textOf(second), textOf(first)]).toEqual(['of a colleague', 'first'])
-  expect(await documents.currentCopy(first)).toBe(first)
+  expect(documents.currentCopy(first)).toBeUndefined()
 
   addVersion(desk.service.firm, lease, Buffer.from('third'))
   writeFileSync(second, 'not sent yet')
-  expect(await documents.currentCopy(second)).toBe(second)
+  expect(documents.currentCopy(second)).toBeUndefined()
   const own = localFile('Own.docx', 'text')
   await documents.uploadNew(own)
-  expect(await documents.currentCopy(own)).toBe(own)
+  expect(documents.currentCopy(own)).toBeUndefined()
 })
 
 test('without the service the newest version on this computer opens', async () => {

@@ -25,8 +25,8 @@ export interface DocumentRecords {
   projects: ProjectFiles
   /** What the user calls a file that the program keeps for him, such as a template. Such files stand in no list. */
   nameOfKept?: (path: string) => string | null
-  /** The file that holds the document's current version, when this one is a copy from the service that a newer one may have followed. */
-  currentCopy?: (path: string) => Promise<string>
+  /** The file that holds the document's current version. Nothing for what is no copy from the service that a newer one may have followed. */
+  currentCopy?: (path: string) => Promise<string> | undefined
 }
 
 /** What the shell needs of the local projects. */
@@ -79,6 +79,8 @@ export class Documents implements ShellDocuments {
   readonly events = new EventEmitter<DocumentEvents>()
   /** Files that are getting a tab, which a double click asks for twice. */
   readonly #coming = new Map<string, Promise<unknown>>()
+  /** The tab of each file that the service is asked about. */
+  readonly #asked = new Map<string, string>()
   readonly #lookups = new Turns()
 
   constructor(
@@ -91,9 +93,25 @@ export class Documents implements ShellDocuments {
   }
 
   async openAgain(path: string): Promise<boolean> {
-    const turn = this.shell.tabs()?.takeTurn()
-    const current = this.isOpen(path) ? path : await this.records.currentCopy?.(path)
-    return this.#open(current ?? path, { turn })
+    const tabs = this.shell.tabs()
+    const turn = tabs?.takeTurn()
+    const asked = this.#asked.get(path)
+    if (asked) {
+      tabs?.activateTab(asked, turn)
+      return true
+    }
+    const kind = DOCUMENT_KINDS.get(extensionOf(path))
+    const current = this.isOpen(path) ? undefined : this.records.currentCopy?.(path)
+    if (!tabs || !kind || !current) return this.#open(path, { turn })
+    const open = async (place: PlaceOfTab): Promise<boolean> => {
+      if (place.id) this.#asked.set(path, place.id)
+      try {
+        return await this.#open(await current, { turn, ...place })
+      } finally {
+        this.#asked.delete(path)
+      }
+    }
+    return tabs.begin(kind, basename(path), open, turn)
   }
 
   async #open(asked: string, place: PlaceOfTab): Promise<boolean> {
@@ -211,7 +229,7 @@ export class Documents implements ShellDocuments {
   ): Promise<Opened> {
     const load = async (at: PlaceOfTab): Promise<Opened> => open(await this.shell.editors.host(kind), at)
     const tabs = this.shell.tabs()
-    if (!tabs || place.isBehind) return load(place)
+    if (!tabs || place.isBehind || place.id !== undefined) return load(place)
     return tabs.begin(kind, title ?? (path ? basename(path) : tm(UNTITLED[kind].title)), load, place.turn)
   }
 
