@@ -7,7 +7,7 @@ import { formatOfText } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import type { Place } from '../model/steps'
-import { Store, type Observed } from '../../editor'
+import { Store, isOtherTextField, type Observed } from '../../editor'
 import { marksOf, namedCells, referenceText, withNextMarks } from '../formula/references'
 import { argumentSign, englishWriting, placeAsWritten } from '../formula/local-writing'
 import { takesReference, type FormulaFault } from '../formula/tokens'
@@ -79,6 +79,8 @@ export class CellEntry implements Observed<EntryState> {
   #start: Home & Pick<Sheet, 'rows' | 'columns'>
   #check: EntryCheck = () => undefined
   #entered: (edits: readonly CellEdit[]) => void = () => undefined
+  /** Keys that have waited are carried out, and their user writes in another field by now. */
+  #isLeft = false
 
   constructor(editor: SheetsEditor, rules: () => TypingRules) {
     this.#editor = editor
@@ -132,7 +134,17 @@ export class CellEntry implements Observed<EntryState> {
   }
 
   focus(): void {
-    this.#views.cell?.focus()
+    this.#focus(this.#views.cell)
+  }
+
+  /** What keys do that were pressed here a while ago. It leaves the keyboard to the field in which their user writes since. */
+  catchUp(press: () => void): void {
+    this.#isLeft = !this.hasKeys && isOtherTextField(document.activeElement)
+    try {
+      press()
+    } finally {
+      this.#isLeft = false
+    }
   }
 
   /** Also while another tab is in front. */
@@ -150,7 +162,7 @@ export class CellEntry implements Observed<EntryState> {
       if (runs && text === undefined) showRuns(view, runs)
     }
     this.#follow(this.#views[place])
-    this.#views[place]?.focus()
+    this.#focus(this.#views[place])
   }
 
   /** Heard from both fields. */
@@ -186,7 +198,7 @@ export class CellEntry implements Observed<EntryState> {
     if (fault) {
       this.store.change({ fault })
       this.#active?.dispatch({ selection: { anchor: placeAsWritten(text, decimal, fault.at) }, annotations: MIRRORED.of(true) })
-      this.#active?.focus()
+      this.#focus(this.#active)
       return false
     }
     // What is said against it is said of the sheet that is shown.
@@ -198,7 +210,7 @@ export class CellEntry implements Observed<EntryState> {
       const refusal = this.#check(edits)
       if (refusal) {
         this.store.change({ refusal })
-        this.#active?.focus()
+        this.#focus(this.#active)
         return false
       }
       this.#close()
@@ -227,7 +239,7 @@ export class CellEntry implements Observed<EntryState> {
     const view = this.#active
     if (!view) return
     view.dispatch(view.state.replaceSelection(text))
-    view.focus()
+    this.#focus(view)
   }
 
   /** What the key does in a text, such as deleting the letter before the caret. */
@@ -239,7 +251,7 @@ export class CellEntry implements Observed<EntryState> {
   replace(from: number, to: number, text: string, caret = from + text.length): void {
     const view = this.#active
     view?.dispatch({ changes: { from, to, insert: text }, selection: { anchor: caret } })
-    view?.focus()
+    this.#focus(view)
   }
 
   /** Whether a click on a cell writes a reference. */
@@ -309,6 +321,10 @@ export class CellEntry implements Observed<EntryState> {
   /** The field that has the focus, or had it last. */
   get #active(): EditorView | undefined {
     return this.#views.bar?.hasFocus ? this.#views.bar : this.#views.cell
+  }
+
+  #focus(view: EditorView | undefined): void {
+    if (!this.#isLeft) view?.focus()
   }
 
   #begin(isTyped: boolean): void {

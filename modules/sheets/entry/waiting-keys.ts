@@ -12,11 +12,13 @@ export function pressInTurn(turns: Turns, entry: CellEntry, event: KeyboardEvent
   const isText = typesText(event)
   const isControl = event.ctrlKey || event.metaKey
   if (!turns.areTaken || !(isText || (isControl ? KEYS_WITH_CONTROL : KEYS).test(event.key))) return press()
-  turns.take(() => {
-    if (press()) return
-    if (isText) entry.insert(event.key)
-    else entry.edit(event)
-  })
+  turns.take(() =>
+    entry.catchUp(() => {
+      if (press()) return
+      if (isText) entry.insert(event.key)
+      else entry.edit(event)
+    }),
+  )
   return true
 }
 
