@@ -214,6 +214,8 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       ],
     ],
     ['<ol><li data-list="4 0">x</li></ol><p data-list="4 1"><span data-number>(a) </span>y</p>', [['ordered 0', 'x'], ['(a) y']]],
+    // In a column of numbers.
+    ['<p data-list="4 0"><span data-number>1&nbsp;</span><span></span></p><p></p>', [['ordered 0'], []]],
     // Contracts from word processors.
     [
       item(1, '4.', 'a') + item(2, '4.1', 'b'),

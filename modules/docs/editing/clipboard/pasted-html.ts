@@ -182,11 +182,12 @@ class Reader {
     if (place.own?.list || clause !== undefined || item) number?.remove()
     else if (name !== 'LI') place.own &&= { styleId: place.own.styleId }
     this.#block(() => {
+      const before = to.childElementCount
       this.read(element, to, place)
-      // Word processors fill an empty line with a blank that does not break.
-      const isEmpty =
-        !this.#paragraph && (element.childElementCount === 0 || element.textContent === '\u00a0') && /^(?:P|LI|H\d)$/.test(name)
-      if (isEmpty) this.#open(to, place)
+      // Word processors fill an empty line with a blank that does not break. Cells may have nothing but their number.
+      const isNumbered = item !== undefined || clause !== undefined
+      const isLine = isNumbered || element.childElementCount === 0 || element.textContent === '\u00a0'
+      if (isLine && to.childElementCount === before && /^(?:P|LI|H\d)$/.test(name)) this.#open(to, place)
     })
   }
 
