@@ -75,7 +75,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
     only: onlyEditor(program.isPackaged),
     projects,
     nameOfKept: path => service?.templates.storedTemplateFileName(path) ?? null,
-    currentCopy: path => service?.documents.currentCopy(path),
+    currentCopy: path => service?.documents.currentCopy(path, async () => (await import('../hosts/shared')).hasLeftWork(shell, path)),
     versionOfCopy: path => service?.documents.versionOfCopy(path) ?? null,
     tables: [
       HOME,

@@ -13,6 +13,7 @@ export {
   RecoveryCopies,
   askToRestore,
   findLeftWork,
+  hasLeftWork,
   newDraftName,
   offerLeftWork,
   recoveryCopiesOf,

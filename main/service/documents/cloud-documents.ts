@@ -119,15 +119,20 @@ export class CloudDocuments {
 
   /**
    * What opens when the user picks this file in a list: a copy of the document's current version, if the service has a newer one. Nothing for
-   * a copy with changes of his own, and for one that the lists show beside a newer one: they stay what they are.
+   * a copy with changes of his own, and for one that the lists show beside a newer one: they stay what they are. So does one of which
+   * `hasLeftWork` knows changes that were never saved.
    */
-  currentCopy(localPath: string): Promise<string> | undefined {
+  currentCopy(localPath: string, hasLeftWork: () => Promise<boolean>): Promise<string> | undefined {
     const meta = this.cloudMetaFor(localPath)
     if (!meta || !isAsExchanged(meta, fileState(localPath))) return undefined
     const account = this.account()
     if (!account.copies.isOwnCopy(localPath) || lastCopyOf(account, meta.docId)?.localPath !== meta.localPath) return undefined
-    const options = { projectUuid: meta.projectUuid, knownName: meta.name }
-    return this.openCloudDocument(meta.docId, options).then(opened => (opened.status === 'opened' ? opened.localPath : localPath))
+    const bring = async (): Promise<string> => {
+      if (await hasLeftWork()) return localPath
+      const opened = await this.openCloudDocument(meta.docId, { projectUuid: meta.projectUuid, knownName: meta.name })
+      return opened.status === 'opened' ? opened.localPath : localPath
+    }
+    return bring()
   }
 
   /** To a place of the user's choice. What he does with it there is nobody's business. */

@@ -101,21 +101,26 @@ test('what a document needs beside it goes to the service inside of it, and has 
 test('what is picked in a list of files opens in its current version, unless the user has changed it or a newer one stands beside it', async () => {
   const lease = await stored('Lease.docx')
   const first = await opened(lease)
-  expect(await documents.currentCopy(first)).toBe(first)
+  let isWorkLeft = false
+  const currentCopy = (path: string) => documents.currentCopy(path, async () => isWorkLeft)
+  expect(await currentCopy(first)).toBe(first)
   addVersion(desk.service.firm, lease, Buffer.from('of a colleague'))
   desk.service.faults.set('*', { status: 503 })
-  expect(await documents.currentCopy(first)).toBe(first)
+  expect(await currentCopy(first)).toBe(first)
   desk.service.faults.clear()
-  const second = (await documents.currentCopy(first))!
+  isWorkLeft = true
+  expect(await currentCopy(first)).toBe(first)
+  isWorkLeft = false
+  const second = (await currentCopy(first))!
   expect([textOf(second), textOf(first)]).toEqual(['of a colleague', 'first'])
-  expect(documents.currentCopy(first)).toBeUndefined()
+  expect(currentCopy(first)).toBeUndefined()
 
   addVersion(desk.service.firm, lease, Buffer.from('third'))
   writeFileSync(second, 'not sent yet')
-  expect(documents.currentCopy(second)).toBeUndefined()
+  expect(currentCopy(second)).toBeUndefined()
   const own = localFile('Own.docx', 'text')
   await documents.uploadNew(own)
-  expect(documents.currentCopy(own)).toBeUndefined()
+  expect(currentCopy(own)).toBeUndefined()
 })
 
 test('without the service the newest version on this computer opens', async () => {

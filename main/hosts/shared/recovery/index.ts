@@ -1,7 +1,7 @@
 export { askToRestore } from './ask-to-restore'
 export { recoveryCopiesOf } from './copies-of-kind'
 export { newDraftName, titleOfDraft } from './draft-names'
-export { findLeftWork, offerLeftWork, type DraftStart } from './left-work'
+export { findLeftWork, hasLeftWork, offerLeftWork, type DraftStart } from './left-work'
 export { offerCopy, type Offer } from './offer-copy'
 export { RecoveryCopies, type CopySource, type OwnWork } from './recovery-copies'
 export { isSealedCopy, lockKey, newCopyKey, type CopyKey } from './sealed-copy'

@@ -76,6 +76,12 @@ export async function findLeftWork(shell: EditorShell): Promise<LeftWork[]> {
   return left
 }
 
+/** The user is asked about it when he opens this file, and not another version of it. */
+export async function hasLeftWork(shell: EditorShell, path: string): Promise<boolean> {
+  const kind = DOCUMENT_KINDS.get(extensionOf(path))
+  return kind !== undefined && recoveryCopiesOf(shell, kind).has(path)
+}
+
 function workInDraft(shell: EditorShell, kind: EditorModule, draftName: string): LeftWork {
   const title = titleOfDraft(draftName)
   const content: DraftStart = { draftName }
