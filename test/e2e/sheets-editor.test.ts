@@ -125,8 +125,11 @@ test('a chart and a table made of selected cells, and changed beside them, are s
   await program.press('Shift+ArrowDown', 'Shift+ArrowDown', 'Alt+F1')
   await page.getByRole('radio', { name: 'Lines' }).click()
   await expect.poll(() => activeCell(page)).toBe('Chart, Hours')
-  await page.locator('.grid .cm-content').focus()
-  await program.press('Escape', 'Control+t')
+  // A click on the chart takes the keyboard from its panel.
+  await page.locator('.grid').click({ position: { x: 300, y: 150 } })
+  await program.press('Delete')
+  await expect.poll(() => activeCell(page)).toBe('Hours, A1, A1:A3')
+  await program.press('Control+z', 'Control+t')
   await page.getByRole('dialog').getByRole('button', { name: 'Insert' }).click()
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
   await program.save()

@@ -90,9 +90,13 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     },
     fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
     openMenu,
-    takePress: event =>
-      pointForField(desk, event) ||
-      (!entry.canPoint && entry.commit() && (features.buttons.press(event) || features.drawings.press(event))),
+    takePress(event) {
+      if (pointForField(desk, event)) return true
+      if (entry.canPoint || !entry.commit()) return false
+      // What stands in a field of a panel is for what was selected before.
+      entry.focus()
+      return features.buttons.press(event) || features.drawings.press(event)
+    },
     followLink: place => followLink(desk, place),
     hovered,
     openDrawing: () => desk.view.change({ panel: 'format' }),
