@@ -5,7 +5,9 @@ import { join } from 'node:path'
 
 const [folder, key, ...texts] = process.argv.slice(2)
 if (folder === undefined || !/^[\w-]+$/.test(key ?? '')) fail('npm run words -- <folder> <key> en="…" pt="…" …, for each of its languages')
-const files = readdirSync(folder).filter(name => readFileSync(join(folder, name), 'utf8').includes('export const WORDS'))
+const files = readdirSync(folder).filter(
+  name => name.endsWith('.ts') && readFileSync(join(folder, name), 'utf8').includes('export const WORDS'),
+)
 const given = new Map(texts.map(text => [text.slice(0, text.indexOf('=')), text.slice(text.indexOf('=') + 1)]))
 const languages = files.map(name => name.replace('.ts', ''))
 const missing = languages.filter(language => !given.has(language))

@@ -12,7 +12,7 @@ import { applyStyle } from '../editing/formats'
 import { wideningFor } from '../editing/grown-lines'
 import { refusalOf, sheetRefusal, type Refusal } from '../editing/guard'
 import { isTotal, lengthenSums, sumsEndingAbove } from '../editing/longer-sums'
-import { looksLikeHeader } from '../editing/list-rows'
+import { hasMergedCells, looksLikeHeader } from '../editing/list-rows'
 import { deletionOf, insertSelected } from '../editing/rows-columns'
 import { withoutTotal } from '../editing/selected-cells'
 import { insertSheet, isStructureLocked } from '../editing/sheets'
@@ -291,6 +291,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const rows = isHeader ? { ...list, startRow: list.startRow + 1 } : list
         const place = { sheetId, area: rows }
         const before = await resultsIn(desk, place)
+        if (hasMergedCells(editor, sheetId, rows)) throw new Error('These rows have merged cells, and cannot be sorted')
         await changeCells(desk, place, stopped, () => asPart(() => sortArea(editor, rows, keys), place))
         const after = await resultsIn(desk, place)
         // Whoever sorts an account by hand sees his balances.

@@ -1,6 +1,8 @@
 // The rows of a list, which commands put into another order.
 
+import { createI18n, getUiLang } from '../../../common'
 import { LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
+import { overlaps } from '../../../main/xlsx/package'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
@@ -9,9 +11,12 @@ import { filteredOut } from '../book/filters-now'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { contains } from '../model/selection'
 import type { Place } from '../model/steps'
+import { SHEETS_STRINGS } from '../strings'
 import { linkEdit, linksIn, placeKey, withMovedNotes } from './at-cells'
 import { copiedContent } from './fill'
-import { selectedList } from './selected-cells'
+import { selectedRecords } from './selected-cells'
+
+const translate = createI18n(SHEETS_STRINGS)
 
 interface ListRow {
   row: number
@@ -26,10 +31,10 @@ interface List {
   snapshot: SheetsEditor['snapshot']
 }
 
-/** The rows of the selected list, without its header. */
-export async function selectedRows(editor: SheetsEditor): Promise<CellArea> {
-  const area = await selectedList(editor)
-  return (await looksLikeHeader(editor, area)) ? { ...area, startRow: area.startRow + 1 } : area
+/** The selected list, and its rows without the header. */
+export async function selectedRows(editor: SheetsEditor): Promise<{ list: CellArea; rows: CellArea }> {
+  const list = await selectedRecords(editor)
+  return { list, rows: (await looksLikeHeader(editor, list)) ? { ...list, startRow: list.startRow + 1 } : list }
 }
 
 /** Texts over a column of something else, or all of them bold over plain ones. The cells may be far from those that are shown. */
@@ -66,9 +71,21 @@ export async function readList(editor: SheetsEditor, area: CellArea): Promise<Li
   }
 }
 
-/** What comes after the last of the new rows becomes empty. `selected` is the list itself, unless another area is given. */
-export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: readonly ListRow[], selected?: CellArea): void {
-  if (rows.every(({ row }, at) => next[at]?.row === row)) return
+/** They stay where they are, and would hide what comes below them. */
+export function hasMergedCells({ book }: SheetsEditor, sheetId: string, area: CellArea): boolean {
+  return book.feature(book.sheet(sheetId), 'merges').some(merge => overlaps(merge, area))
+}
+
+/**
+ * What comes after the last of the new rows becomes empty. `selected` is the list itself, unless another area is given. False when the rows
+ * have merged cells, which the user is told.
+ */
+export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: readonly ListRow[], selected?: CellArea): boolean {
+  if (rows.every(({ row }, at) => next[at]?.row === row)) return true
+  if (hasMergedCells(editor, snapshot.sheetId, area)) {
+    editor.showError(translate(getUiLang(), 'sortMerged'))
+    return false
+  }
   const { book } = editor
   const sheet = book.sheet(snapshot.sheetId)
   const links = linksIn(book, sheet, area)
@@ -114,4 +131,5 @@ export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, 
     workbook => withMovedNotes(book, editCells(workbook, snapshot.sheetId, edits()), sheet, placeAfter),
     isStillThere ? { selection } : {},
   )
+  return true
 }

@@ -3,8 +3,11 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import { parseA1Area } from '../../../main/xlsx/package'
+import { readEntered } from '../book/read-cells'
+import { withFeature } from '../model/edits/features'
 import { editCells } from '../model/edits/cells'
 import { withoutTotal } from './selected-cells'
+import { sortSelection } from './sort'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -40,5 +43,45 @@ test('a total at the end of a list is known by its formula or its words, and no 
     found[label] = (await withoutTotal(editor.book, editor.sheet, parseA1Area('A1:B4')!)).endRow + 1
   }
   expect(found).toEqual(Object.fromEntries(labels.map((label, at) => [label, at < 6 ? 3 : 4])))
+  editor.close()
+})
+
+test('records are sorted whole when cells of one column are selected, and a merged cell lets none of them hide', async () => {
+  const rows = [
+    ['Client', 'Amount'],
+    ['Zoe', 30],
+    ['Ana', 10],
+    ['Rui', 20],
+    ['Total', 60],
+  ]
+  const row = (values: (string | number)[], at: number): string => {
+    const cells = values.map((value, column) => {
+      const text = typeof value === 'string' ? ` t="inlineStr"><is><t>${value}</t></is>` : `><v>${value}</v>`
+      return `<c r="${'AB'[column]}${at + 1}"${text}</c>`
+    })
+    return `<row r="${at + 1}">${cells.join('')}</row>`
+  }
+  const file = await buildXlsx({ sheets: { Fees: rows.map(row).join('') } })
+  const said: string[] = []
+  const editor = await openSheetsEditor(desk, desk.file('records.xlsx', file), message => void said.push(message))
+  const shown = async (): Promise<string> => {
+    const found: unknown[] = []
+    for await (const { cells } of readEntered(editor.book, editor.sheet, parseA1Area('A2:B5')!))
+      found.push(cells.map(({ cell }) => cell.value).join(' '))
+    return found.join(', ')
+  }
+  for (const selected of ['A1:A1048576', 'A2:A4', 'A3']) {
+    const area = parseA1Area(selected)!
+    editor.select({ active: { row: area.startRow, column: 0 }, ranges: [area] })
+    await sortSelection(editor, false)
+    expect([selected, await shown()]).toEqual([selected, 'Ana 10, Rui 20, Zoe 30, Total 60'])
+    // The next command finds the same list.
+    await sortSelection(editor, true)
+    expect([selected, await shown()]).toEqual([selected, 'Zoe 30, Rui 20, Ana 10, Total 60'])
+  }
+  const merged = parseA1Area('A2:A3')!
+  editor.edit(workbook => withFeature(workbook, editor.sheet.id, 'merges', [merged]))
+  await sortSelection(editor, false)
+  expect([await shown(), said.length]).toEqual(['Zoe 30, Rui 20, Ana 10, Total 60', 1])
   editor.close()
 })

@@ -76,6 +76,27 @@ export async function selectedList(editor: SheetsEditor): Promise<CellArea> {
   return withoutTotal(book, sheet, await selectedBlock(editor))
 }
 
+/**
+ * What is sorted, and rid of repeated rows: cells of one column stand for the rows to which they belong. Without these, each name would get
+ * the amount of another one.
+ */
+export async function selectedRecords(editor: SheetsEditor): Promise<CellArea> {
+  const { book, sheet, snapshot } = editor
+  const list = await selectedList(editor)
+  if (list.startColumn !== list.endColumn) return list
+  let first = list.startRow
+  for await (const { row, cells } of readEntered(book, sheet, list)) {
+    if (!cells.some(({ cell }) => cell.value !== null || cell.formula)) continue
+    first = row
+    break
+  }
+  const place = { row: first, column: list.startColumn }
+  const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, place))
+  const block = table ? filteredRange(table) : await dataBlock(place, book.usedArea(sheet), filledCells(book, sheet))
+  if (!isWholeColumns(lastRange(snapshot.selection))) return { ...list, startColumn: block.startColumn, endColumn: block.endColumn }
+  return table ? block : withoutTotal(book, sheet, block)
+}
+
 /** The rows that are filled, but for a total at their end. */
 export async function withoutTotal(book: Book, sheet: Sheet, block: CellArea): Promise<CellArea> {
   // The user may stand in the empty row below it.

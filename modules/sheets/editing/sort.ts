@@ -13,7 +13,8 @@ export interface SortKey {
 /** By the active cell's column. One cell stands for all that belong to it. */
 export async function sortSelection(editor: SheetsEditor, isDescending: boolean): Promise<void> {
   const { active } = editor.snapshot.selection
-  await sortArea(editor, await selectedRows(editor), [{ column: active.column, isDescending }])
+  const { list, rows } = await selectedRows(editor)
+  await sortArea(editor, rows, [{ column: active.column, isDescending }], list)
 }
 
 /** `list` gets selected: the area with its header, say. */

@@ -180,4 +180,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'صيغة',
   'cell-note': 'ملاحظة',
   'cell-locked': 'مقفلة',
+  sortMerged: 'تبقى الصفوف ذات الخلايا المدمجة في مكانها. ألغِ دمج هذه الخلايا أولاً.',
 }

@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'Formel',
   'cell-note': 'Notiz',
   'cell-locked': 'gesperrt',
+  sortMerged: 'Zeilen mit verbundenen Zellen bleiben, wo sie sind. Heben Sie die Verbindung zuerst auf.',
 }

@@ -178,6 +178,7 @@ export const WORDS = {
   'cell-formula': 'formula',
   'cell-note': 'note',
   'cell-locked': 'locked',
+  sortMerged: 'Rows with merged cells stay where they are. Unmerge these cells first.',
 }
 
 export type SheetsStrings = Record<keyof typeof WORDS, string>

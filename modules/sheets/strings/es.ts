@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'fórmula',
   'cell-note': 'nota',
   'cell-locked': 'bloqueada',
+  sortMerged: 'Las filas con celdas combinadas se quedan donde están. Separe antes esas celdas.',
 }

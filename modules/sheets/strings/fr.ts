@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'formule',
   'cell-note': 'note',
   'cell-locked': 'verrouillée',
+  sortMerged: 'Les lignes avec des cellules fusionnées restent en place. Séparez d’abord ces cellules.',
 }

@@ -180,4 +180,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'נוסחה',
   'cell-note': 'הערה',
   'cell-locked': 'נעול',
+  sortMerged: 'שורות עם תאים ממוזגים נשארות במקומן. יש לבטל קודם את המיזוג של תאים אלה.',
 }

@@ -180,4 +180,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'सूत्र',
   'cell-note': 'नोट',
   'cell-locked': 'लॉक',
+  sortMerged: 'मिलाए गए सेल वाली पंक्तियाँ अपनी जगह रहती हैं। पहले इन सेलों को अलग करें।',
 }

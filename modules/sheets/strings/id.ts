@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'rumus',
   'cell-note': 'catatan',
   'cell-locked': 'terkunci',
+  sortMerged: 'Baris dengan sel gabungan tetap di tempatnya. Pisahkan dulu sel-sel ini.',
 }

@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'formula',
   'cell-note': 'nota',
   'cell-locked': 'bloccata',
+  sortMerged: 'Le righe con celle unite restano dove sono. Separare prima queste celle.',
 }

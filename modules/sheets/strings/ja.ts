@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': '数式',
   'cell-note': 'メモ',
   'cell-locked': 'ロック',
+  sortMerged: '結合されたセルのある行は移動できません。先にセルの結合を解除してください。',
 }

@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': '수식',
   'cell-note': '메모',
   'cell-locked': '잠김',
+  sortMerged: '병합된 셀이 있는 행은 그대로 남습니다. 먼저 셀 병합을 해제하세요.',
 }

@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'formula',
   'cell-note': 'nota',
   'cell-locked': 'dikunci',
+  sortMerged: 'Baris dengan sel tercantum kekal di tempatnya. Pisahkan sel ini dahulu.',
 }

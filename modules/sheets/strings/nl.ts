@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'formule',
   'cell-note': 'notitie',
   'cell-locked': 'vergrendeld',
+  sortMerged: 'Rijen met samengevoegde cellen blijven waar ze zijn. Splits deze cellen eerst.',
 }

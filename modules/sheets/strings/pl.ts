@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'formuła',
   'cell-note': 'notatka',
   'cell-locked': 'zablokowana',
+  sortMerged: 'Wiersze ze scalonymi komórkami zostają na miejscu. Najpierw rozdziel te komórki.',
 }

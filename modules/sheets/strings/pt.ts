@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'fórmula',
   'cell-note': 'nota',
   'cell-locked': 'bloqueada',
+  sortMerged: 'As linhas com células unidas ficam onde estão. Separe primeiro essas células.',
 }

@@ -181,4 +181,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'формула',
   'cell-note': 'заметка',
   'cell-locked': 'заблокирована',
+  sortMerged: 'Строки с объединёнными ячейками остаются на месте. Сначала разъедините эти ячейки.',
 }

@@ -180,4 +180,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': 'สูตร',
   'cell-note': 'บันทึกย่อ',
   'cell-locked': 'ถูกล็อก',
+  sortMerged: 'แถวที่มีเซลล์ผสานจะอยู่ที่เดิม โปรดยกเลิกการผสานเซลล์เหล่านี้ก่อน',
 }

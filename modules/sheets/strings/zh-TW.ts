@@ -180,4 +180,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': '公式',
   'cell-note': '附註',
   'cell-locked': '已鎖定',
+  sortMerged: '含有合併儲存格的列保持不動。請先取消合併這些儲存格。',
 }

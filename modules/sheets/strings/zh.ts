@@ -180,4 +180,5 @@ export const WORDS: SheetsStrings = {
   'cell-formula': '公式',
   'cell-note': '批注',
   'cell-locked': '已锁定',
+  sortMerged: '含有合并单元格的行保持不动。请先取消合并这些单元格。',
 }

@@ -210,7 +210,9 @@ export function sheetsCommands(desk: Desk) {
       isOn: () => hasFilterHere(editor),
     }),
     'remove-duplicates': cells('removeDuplicates', async () => {
-      const { left, removed } = await removeDuplicates(editor)
+      const done = await removeDuplicates(editor)
+      if (!done) return
+      const { left, removed } = done
       const shown = (count: number): string => formatValue(count, '#,##0', editor.format)
       showMessage(removed === 0 ? t('noDuplicates') : t('duplicatesRemoved', { removed: shown(removed), left: shown(left) }))
     }),

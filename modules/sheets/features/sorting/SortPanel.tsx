@@ -9,7 +9,7 @@ import { useStrings } from '../../../../page/strings'
 import { Button, Checkbox, Dropdown, IconButton, Option, PanelGroup, PanelRow } from '../../../../page/ui'
 import { useStore } from '../../../editor'
 import { refusalOf } from '../../editing/guard'
-import { selectedList } from '../../editing/selected-cells'
+import { selectedRecords } from '../../editing/selected-cells'
 import { looksLikeHeader } from '../../editing/list-rows'
 import { sortArea, type SortKey } from '../../editing/sort'
 import { areasText } from '../../formula/cell-ranges'
@@ -27,7 +27,7 @@ export function SortPanel({ desk }: { desk: Desk }) {
   const [keys, setKeys] = useState<readonly SortKey[]>([])
   useEffect(() => {
     let isOutdated = false
-    void selectedList(editor).then(async found => {
+    void selectedRecords(editor).then(async found => {
       const isHeader = await looksLikeHeader(editor, found)
       if (isOutdated) return
       // The user may know the same list better, and have said so.
