@@ -329,7 +329,13 @@ test('the rows of a pivot table are chosen where its field stands', async () => 
       `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${client}</v></c><c r="B${at + 1}"${at === 0 ? ' t="str"><v>Net' : `><v>${at}`}</v></c></row>`,
   )
   writeFileSync(costs, await buildXlsx({ sheets: { Costs: rows.join('') } }))
+  chmodSync(costs, 0o666)
   const page = await program.open(costs)
+  await program.press('Control+t')
+  await page.getByRole('dialog').getByRole('button', { name: 'Insert' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await program.press('Control+a')
+  await expect.poll(() => activeCell(page)).toContain('A1:B3')
   await page.getByRole('button', { name: 'Insert', exact: true }).click()
   await page.getByRole('menuitem', { name: /Pivot table/ }).click()
   await page.getByRole('tab', { name: 'Pivot table 1' }).waitFor()
@@ -341,6 +347,10 @@ test('the rows of a pivot table are chosen where its field stands', async () => 
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
   await program.press('ArrowDown')
   await expect.poll(() => activeCell(page)).toContain('Silva')
+  // Rows that the table gets later count too.
+  await program.save()
+  const zip = ZipArchive.open(new Uint8Array(readFileSync(costs)))
+  expect(await zip.text('xl/pivotCache/pivotCacheDefinition1.xml')).toMatch(/<worksheetSource [^>]*name="Table/)
 })
 
 test('a list that is sorted a second time still has its names in the first row', async () => {

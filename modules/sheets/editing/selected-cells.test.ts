@@ -47,13 +47,7 @@ test('a total at the end of a list is known by its formula or its words, and no 
 })
 
 test('records are sorted whole when cells of one column are selected, and a merged cell lets none of them hide', async () => {
-  const rows = [
-    ['Client', 'Amount'],
-    ['Zoe', 30],
-    ['Ana', 10],
-    ['Rui', 20],
-    ['Total', 60],
-  ]
+  const rows = [['Fees of 2026'], ['Client', 'Amount'], ['Zoe', 30], ['Ana', 10], ['Rui', 20], ['Total', 60]]
   const row = (values: (string | number)[], at: number): string => {
     const cells = values.map((value, column) => {
       const text = typeof value === 'string' ? ` t="inlineStr"><is><t>${value}</t></is>` : `><v>${value}</v>`
@@ -66,11 +60,11 @@ test('records are sorted whole when cells of one column are selected, and a merg
   const editor = await openSheetsEditor(desk, desk.file('records.xlsx', file), message => void said.push(message))
   const shown = async (): Promise<string> => {
     const found: unknown[] = []
-    for await (const { cells } of readEntered(editor.book, editor.sheet, parseA1Area('A2:B5')!))
+    for await (const { cells } of readEntered(editor.book, editor.sheet, parseA1Area('A3:B6')!))
       found.push(cells.map(({ cell }) => cell.value).join(' '))
     return found.join(', ')
   }
-  for (const selected of ['A1:A1048576', 'A2:A4', 'A3']) {
+  for (const selected of ['A1:A1048576', 'A3:A5', 'A4']) {
     const area = parseA1Area(selected)!
     editor.select({ active: { row: area.startRow, column: 0 }, ranges: [area] })
     await sortSelection(editor, false)
@@ -79,7 +73,7 @@ test('records are sorted whole when cells of one column are selected, and a merg
     await sortSelection(editor, true)
     expect([selected, await shown()]).toEqual([selected, 'Zoe 30, Rui 20, Ana 10, Total 60'])
   }
-  const merged = parseA1Area('A2:A3')!
+  const merged = parseA1Area('A3:A4')!
   editor.edit(workbook => withFeature(workbook, editor.sheet.id, 'merges', [merged]))
   await sortSelection(editor, false)
   expect([await shown(), said.length]).toEqual(['Zoe 30, Rui 20, Ana 10, Total 60', 1])

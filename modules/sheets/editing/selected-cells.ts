@@ -1,6 +1,6 @@
 // The cells that a command on the selection changes. Of whole rows and columns, and of areas beyond any screen, only those that exist.
 
-import type { CellArea } from '../../../main/xlsx/contract'
+import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
 import { readEntered } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -73,7 +73,24 @@ export async function selectedList(editor: SheetsEditor): Promise<CellArea> {
   if (!isOnlyCell(snapshot.selection, book.feature(sheet, 'merges'))) return selectedBlock(editor)
   const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, active))
   if (table) return filteredRange(table)
-  return withoutTotal(book, sheet, await selectedBlock(editor))
+  return listIn(book, sheet, await selectedBlock(editor))
+}
+
+async function listIn(book: Book, sheet: Sheet, block: CellArea): Promise<CellArea> {
+  return withoutTotal(book, sheet, await withoutTitle(book, sheet, block))
+}
+
+/** A title is one cell above the names of all columns. */
+async function withoutTitle(book: Book, sheet: Sheet, block: CellArea): Promise<CellArea> {
+  const width = block.endColumn - block.startColumn + 1
+  if (width === 1) return block
+  const top: CellScalar[][] = [[], [], []]
+  for await (const { row, cells } of readEntered(book, sheet, { ...block, endRow: Math.min(block.endRow, block.startRow + 2) }))
+    top[row - block.startRow] = cells.flatMap(({ cell: { value } }) => value ?? [])
+  const [title, names, first] = top as [CellScalar[], CellScalar[], CellScalar[]]
+  const isText = (value: CellScalar): boolean => typeof value === 'string'
+  const isTitle = title.length === 1 && names.length === width && names.every(isText) && first.some(value => !isText(value))
+  return isTitle ? { ...block, startRow: block.startRow + 1 } : block
 }
 
 /**
@@ -94,7 +111,7 @@ export async function selectedRecords(editor: SheetsEditor): Promise<CellArea> {
   const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, place))
   const block = table ? filteredRange(table) : await dataBlock(place, book.usedArea(sheet), filledCells(book, sheet))
   if (!isWholeColumns(lastRange(snapshot.selection))) return { ...list, startColumn: block.startColumn, endColumn: block.endColumn }
-  return table ? block : withoutTotal(book, sheet, block)
+  return table ? block : listIn(book, sheet, block)
 }
 
 /** The rows that are filled, but for a total at their end. */
