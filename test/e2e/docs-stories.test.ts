@@ -1,6 +1,6 @@
 // Headers, footers and notes of the docs editor, edited where they stand.
 
-import { readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -234,4 +234,23 @@ test('who writes in a header goes on in that which his page shows from now on', 
   await program.press('Escape')
   await program.type('Dear ')
   await inText(page, 'Dear Dear Sir').waitFor()
+})
+
+test('in a scan on a letterhead the first words do not go into the header', async () => {
+  const scan = join(userData, 'scan.docx')
+  const { wrap: _, ...picture } = LOGO
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr>'
+  const bytes = await docxBytes(pictureParagraphXml(picture, 'rId2', 1) + section, {
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}/header" Target="header1.xml"/><Relationship Id="rId2" Type="${type}/image" Target="media/scan.png"/></Relationships>`,
+    'word/media/scan.png': Buffer.from(LOGO.base64, 'base64'),
+    'word/header1.xml': `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${p('Reis Lda')}</w:hdr>`,
+  })
+  writeFileSync(scan, bytes)
+  chmodSync(scan, 0o666)
+  const opened = await program.open(scan)
+  await opened.locator('.header').getByText('Reis Lda').waitFor()
+  await program.press('Enter')
+  await program.type('Seen')
+  await opened.locator('.text').getByText('Seen').waitFor()
+  expect(await opened.locator('.header').first().textContent()).toBe('Reis Lda')
 })

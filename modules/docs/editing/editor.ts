@@ -144,8 +144,7 @@ export class DocsEditor {
     })
     const opened = EditorState.create({
       doc,
-      // In the first text: a picture or a box before it would be selected.
-      selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
+      selection: beginningOf(doc),
       plugins: editorPlugins({
         beginning,
         lists: this.lists,
@@ -503,4 +502,10 @@ export class DocsEditor {
 function nodeViews(): Record<string, NodeViewConstructor> {
   const block: NodeViewConstructor = (...parts) => blockView(...parts)
   return { paragraph: block, picture: block, kept: block, table: block, table_row: rowView, stories: block, story: storyView }
+}
+
+/** The first text: a picture or a box before it would be selected. Headers stand behind the body, which may have pictures alone. */
+function beginningOf(doc: Node): Selection | undefined {
+  const text = Selection.findFrom(doc.resolve(0), 1, true)
+  return text && text.from < bodyOf(doc).content.size ? text : undefined
 }
