@@ -77,7 +77,10 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
 
   useLayoutEffect(() => {
     const shown = list.current!.querySelector<HTMLElement>('[data-current]')
-    shown?.scrollIntoView({ block: 'nearest' })
+    const showWhole = (): void => void shown?.scrollIntoView({ block: 'nearest' })
+    showWhole()
+    // What takes room beside the list may come back in the same moment, and then no size has changed.
+    requestAnimationFrame(showWhole)
     // Pasted ones are shown by the editor, and the frame of the focus must not stay around another.
     if (optionsOf(list.current!).some(option => option === document.activeElement)) shown?.focus({ preventScroll: true })
   }, [current, isGrid])

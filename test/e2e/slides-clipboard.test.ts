@@ -158,6 +158,7 @@ test('what a pasted slide can look like is asked below the list, and not in fron
       return deck.locator('.slide-paste-as').count()
     })
     .toBe(1)
+  await program.press('Control+v', 'Control+v', 'Control+v')
   const isCovered = async (): Promise<boolean> => {
     const [pasted, question] = [await boxOf(deck.locator('.slide-list [data-current]')), await boxOf(deck.locator('.slide-paste-as'))]
     return pasted.y + pasted.height > question.y
