@@ -14,7 +14,7 @@ import { refusalOf, sheetRefusal, type Refusal } from '../editing/guard'
 import { isTotal, lengthenSums, sumsEndingAbove } from '../editing/longer-sums'
 import { hasMergedCells, looksLikeHeader } from '../editing/list-rows'
 import { deletionOf, insertSelected } from '../editing/rows-columns'
-import { withoutTotal } from '../editing/selected-cells'
+import { withNeighbours, withoutTotal } from '../editing/selected-cells'
 import { insertSheet, isStructureLocked } from '../editing/sheets'
 import { sortArea } from '../editing/sort'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
@@ -368,20 +368,6 @@ async function listIn(book: Book, sheet: Sheet, area: CellArea): Promise<CellAre
     endRow = row
   }
   return withoutTotal(book, sheet, await withNeighbours(book, sheet, { ...area, endRow }))
-}
-
-/** What stands beside the cells belongs to their rows: sorted without it, each name would get the amount of another one. */
-async function withNeighbours(book: Book, sheet: Sheet, area: CellArea): Promise<CellArea> {
-  const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, { row: area.startRow, column: area.startColumn }))
-  const bounds = table?.range ?? { startColumn: 0, endColumn: LAST_COLUMN }
-  const filled = new Set<number>()
-  for await (const { cells } of readEntered(book, sheet, { ...area, startColumn: bounds.startColumn, endColumn: bounds.endColumn })) {
-    for (const { column, cell } of cells) if (cell.value !== null || cell.formula) filled.add(column)
-  }
-  let { startColumn, endColumn } = area
-  while (filled.has(startColumn - 1)) startColumn--
-  while (filled.has(endColumn + 1)) endColumn++
-  return { ...area, startColumn, endColumn }
 }
 
 /** Whether all columns go on from the row above. A model that leaves the header out may still say that the list has one. */

@@ -1,6 +1,6 @@
 // The cells that a command on the selection changes. Of whole rows and columns, and of areas beyond any screen, only those that exist.
 
-import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, type CellArea, type CellScalar } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
 import { readEntered } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -73,10 +73,10 @@ export async function selectedList(editor: SheetsEditor): Promise<CellArea> {
   if (!isOnlyCell(snapshot.selection, book.feature(sheet, 'merges'))) return selectedBlock(editor)
   const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, active))
   if (table) return filteredRange(table)
-  return listIn(book, sheet, await selectedBlock(editor))
+  return listAround(book, sheet, await selectedBlock(editor))
 }
 
-async function listIn(book: Book, sheet: Sheet, block: CellArea): Promise<CellArea> {
+async function listAround(book: Book, sheet: Sheet, block: CellArea): Promise<CellArea> {
   return withoutTotal(book, sheet, await withoutTitle(book, sheet, block))
 }
 
@@ -93,14 +93,12 @@ async function withoutTitle(book: Book, sheet: Sheet, block: CellArea): Promise<
   return isTitle ? { ...block, startRow: block.startRow + 1 } : block
 }
 
-/**
- * What is sorted, and rid of repeated rows: cells of one column stand for the rows to which they belong. Without these, each name would get
- * the amount of another one.
- */
+/** What is sorted, and rid of repeated rows: cells of one column stand for the rows to which they belong. */
 export async function selectedRecords(editor: SheetsEditor): Promise<CellArea> {
   const { book, sheet, snapshot } = editor
   const list = await selectedList(editor)
   if (list.startColumn !== list.endColumn) return list
+  if (!isWholeColumns(lastRange(snapshot.selection))) return withNeighbours(book, sheet, list)
   let first = list.startRow
   for await (const { row, cells } of readEntered(book, sheet, list)) {
     if (!cells.some(({ cell }) => cell.value !== null || cell.formula)) continue
@@ -109,9 +107,21 @@ export async function selectedRecords(editor: SheetsEditor): Promise<CellArea> {
   }
   const place = { row: first, column: list.startColumn }
   const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, place))
-  const block = table ? filteredRange(table) : await dataBlock(place, book.usedArea(sheet), filledCells(book, sheet))
-  if (!isWholeColumns(lastRange(snapshot.selection))) return { ...list, startColumn: block.startColumn, endColumn: block.endColumn }
-  return table ? block : listIn(book, sheet, block)
+  return table ? filteredRange(table) : listAround(book, sheet, await dataBlock(place, book.usedArea(sheet), filledCells(book, sheet)))
+}
+
+/** What stands beside the cells belongs to their rows: sorted without it, each name would get the amount of another one. */
+export async function withNeighbours(book: Book, sheet: Sheet, area: CellArea): Promise<CellArea> {
+  const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, { row: area.startRow, column: area.startColumn }))
+  const bounds = table?.range ?? { startColumn: 0, endColumn: LAST_COLUMN }
+  const filled = new Set<number>()
+  for await (const { cells } of readEntered(book, sheet, { ...area, startColumn: bounds.startColumn, endColumn: bounds.endColumn })) {
+    for (const { column, cell } of cells) if (cell.value !== null || cell.formula) filled.add(column)
+  }
+  let { startColumn, endColumn } = area
+  while (filled.has(startColumn - 1)) startColumn--
+  while (filled.has(endColumn + 1)) endColumn++
+  return { ...area, startColumn, endColumn }
 }
 
 /** The rows that are filled, but for a total at their end. */
