@@ -24,6 +24,12 @@ export interface EditorHost {
   /** True also when the page does not tell in time. */
   isUnsaved(view: View): boolean | Promise<boolean>
 
+  /**
+   * Others have written the document's file since the page read or wrote it. Who opens the file again then sees it as it is now: the page
+   * loads again, unless work is unsaved. Missing where pages look by themselves.
+   */
+  showsOldFile?(view: View): Promise<boolean>
+
   /** Asks to save, to drop the changes or to stay; the tab is active by then. True when the page may go, saved or not. */
   askBeforeClose(view: View): Promise<boolean>
 
@@ -99,12 +105,12 @@ export interface EditorShell {
 
 /** The way of documents into tabs, and what a host tells of those that its pages show. */
 export interface ShellDocuments {
-  /** Shows the file in a tab of its kind. False, after a message, when it is missing or of no kind that the program opens. */
+  /**
+   * Shows the file, as it is now, in a tab of its kind. False, after a message, when it is missing or of no kind that the program opens.
+   */
   open(path: string, place?: TabPlace): Promise<boolean>
   /** Like `open`, for what the user picks in a list of files that he has had before: of a document of the service the current version. */
   openAgain(path: string): Promise<boolean>
-  /** Like `open`, for files that an editor wrote: a PDF tab that shows the file reads it again. */
-  openGenerated(path: string, place?: TabPlace): Promise<boolean>
   /** Opens a tab even when another shows the same file; nothing when there is no window. */
   openTab(kind: EditorModule, document?: DocumentStart, place?: TabPlace): Promise<View | undefined>
   /** Some tab shows this file, or is going to. */

@@ -91,6 +91,27 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     for (const { defaultButton, cancelButton } of desk.runtime.shown.message) expect(defaultButton).toBe(cancelButton)
   })
 
+  // Texts are looked at whenever their page gets the keyboard.
+  test.skipIf(documents.kind === 'markdown')(
+    'who opens a file again sees what others have written, unless his own work is unsaved',
+    async () => {
+      await open()
+      const [page] = desk.shell.window!.views() as FakePage[]
+      const reload = vi.spyOn(page!, 'reload')
+      const openAgain = async (): Promise<string> => {
+        reload.mockClear()
+        await desk.shell.documents.open(path)
+        return reload.mock.calls.length > 0 ? (await documents.open(desk.runtime, page!, path)).shown : 'as before'
+      }
+      expect(await openAgain()).toBe('as before')
+      await file(`matter/lease.${documents.extension}`, 'theirs')
+      page!.answers.set(DOCUMENT.questions.unsavedWork, () => true)
+      expect(await openAgain()).toBe('as before')
+      page!.answers.set(DOCUMENT.questions.unsavedWork, () => false)
+      expect([await openAgain(), await openAgain()]).toEqual(['theirs', 'as before'])
+    },
+  )
+
   test('a file that was deleted is written again, and a folder that has gone is told', async () => {
     const document = await open()
     rmSync(path)

@@ -32,6 +32,7 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
 
     draftName: page => context.views.of(page).file.draftName,
     isUnsaved: page => docsQueryDirty(context.views.of(page)),
+    showsOldFile: page => context.views.of(page).file.isOld(),
     askBeforeClose: page => requestDocsClose(context, context.views.of(page)),
 
     fileRenamed(page, oldPath, newPath) {

@@ -63,6 +63,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     },
 
     isUnsaved: page => hasUnsavedWork(page, () => context.views.of(page).isUnsaved),
+    showsOldFile: page => context.views.of(page).file.isOld(),
     async askBeforeClose(page) {
       const view = context.views.of(page)
       return mayClose(shell.runtime.dialogs, page, {

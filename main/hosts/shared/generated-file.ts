@@ -48,7 +48,7 @@ export function openMade(shell: EditorShell, page: Page, path: string): Promise<
 /** In a tab; where that fails, in the system's file manager. Never fails itself: the file is there. */
 async function openGeneratedFile(shell: EditorShell, path: string, place?: TabPlace): Promise<void> {
   try {
-    if (await shell.documents.openGenerated(path, place)) return
+    if (await shell.documents.open(path, place)) return
   } catch (error) {
     console.error('[hosts] a generated file could not be opened:', error)
   }

@@ -49,6 +49,7 @@ export function createSheetsHost(
 
     isUnsaved: page => hasUnsavedWork(page, () => isUnsaved(context.views.of(page))),
 
+    showsOldFile: page => context.views.of(page).file.isOld(),
     askBeforeClose(page) {
       const view = context.views.of(page)
       const { file } = view

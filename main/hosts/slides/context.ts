@@ -32,8 +32,8 @@ export interface SlidesContext extends SlidesHostParts {
 /** What is kept for each page of the editor. */
 export interface SlidesView {
   readonly page: Page
-  /** The file that its tab was opened for. Afterwards the session tells. */
-  readonly startPath?: string | undefined
+  /** The file whose deck it opens. Afterwards the session tells. */
+  startPath?: string | undefined
   /** The name of a deck without a file that an earlier session has left. */
   readonly draftName?: string | undefined
   session?: DeckSession

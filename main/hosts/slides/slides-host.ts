@@ -12,7 +12,7 @@ import { askBeforeClose, isUnsaved } from './saving/ask-before-close'
 import { forgetRecoveryCopy } from './saving/recovery-copies'
 import { DeckThreads } from './sessions/deck-threads'
 import { answerMedia } from './sessions/media'
-import { leaveDeck } from './sessions/open-deck'
+import { isOld, leaveDeck } from './sessions/open-deck'
 import { StyleTemplates } from './style-templates'
 
 export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): EditorHost {
@@ -45,6 +45,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
 
     isUnsaved: page => isUnsaved(context, page),
 
+    showsOldFile: async page => isOld(context.views.of(page)),
     askBeforeClose: page => askBeforeClose(context, page),
 
     fileRenamed(page, oldPath, newPath) {

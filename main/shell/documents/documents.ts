@@ -155,6 +155,7 @@ export class Documents implements ShellDocuments {
       const open = tabs?.findTabByPath(kind, path)
       if (!open) return (await this.#openNew(kind, path, place)) !== undefined
       if (!coming && !place.isBehind) tabs?.activateTab(open.id, place.turn)
+      await readAgain(open)
       this.#recordRecentFile(path)
       return true
     } catch (error) {
@@ -174,24 +175,15 @@ export class Documents implements ShellDocuments {
     }
   }
 
-  async openGenerated(path: string, place?: TabPlace): Promise<boolean> {
-    return (await this.#showAgain(path, place)) || this.open(path, place)
-  }
-
   /** Shows a file of the program's own, which stands in no list. False when it is not there. */
   async openReport(path: string): Promise<boolean> {
     if (!(await isFile(path))) return false
     this.shell.recent.leaveOut(path)
-    return (await this.#showAgain(path)) || (await this.openTab('pdf', { path })) !== undefined
-  }
-
-  /** False when no tab shows the PDF. */
-  async #showAgain(path: string, place: TabPlace = {}): Promise<boolean> {
     const tabs = this.shell.tabs()
     const open = tabs?.findTabByPath('pdf', path)
-    if (!open) return false
-    if (!place.isBehind) tabs?.activateTab(open.id)
-    await open.view.reload()
+    if (!open) return (await this.openTab('pdf', { path })) !== undefined
+    tabs?.activateTab(open.id)
+    await readAgain(open)
     return true
   }
 
@@ -357,6 +349,11 @@ async function isFile(path: string): Promise<boolean> {
     status => status.isFile(),
     () => false,
   )
+}
+
+/** What others have written into the file meanwhile takes the place of what the tab shows, but not that of unsaved work. */
+async function readAgain({ host, view }: EditorTab): Promise<void> {
+  if ((await host.showsOldFile?.(view)) && !(await host.isUnsaved(view))) await view.reload()
 }
 
 /** Lists and projects come second: a document that has no place in them is open or saved all the same. */

@@ -18,7 +18,16 @@ import {
   type OwnWork,
   type RecoveryCopies,
 } from '../recovery'
-import { NO_FILE, readFileStatus, replaceFile, stateOf, type DiskState, type KnownFile, type Replacement } from '../saving'
+import {
+  NO_FILE,
+  diskChangedExternally,
+  readFileStatus,
+  replaceFile,
+  stateOf,
+  type DiskState,
+  type KnownFile,
+  type Replacement,
+} from '../saving'
 import { FilePassword } from './file-password'
 
 /** What the open documents of one kind share. */
@@ -92,6 +101,15 @@ export class OpenFile {
   get state(): DiskState | undefined {
     const { diskState } = this.#known
     return diskState === NO_FILE ? undefined : diskState
+  }
+
+  /** Others have written the file since the document read or wrote it. */
+  isOld(): Promise<boolean> {
+    return this.inTurn(async () => {
+      const { state } = this
+      // One that has gone with its drive has nothing newer.
+      return state !== undefined && (await diskChangedExternally(this.#path!, state).catch(() => false))
+    })
   }
 
   /** The page shows the file as it was then. */

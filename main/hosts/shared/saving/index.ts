@@ -1,5 +1,5 @@
 export { sha256Hex } from './digest'
-export { NO_FILE, readFileStatus, stateOf, writtenState, type DiskState } from './disk-state'
+export { NO_FILE, diskChangedExternally, readFileStatus, stateOf, writtenState, type DiskState } from './disk-state'
 export { readBackOfficeFile } from './read-back-office'
 export { readBackText } from './read-back-text'
 export { replaceFile, type KnownFile, type Replacement } from './replace-file'

@@ -12,9 +12,15 @@ import { DeckSession, newSessionId, type DeckSource } from './deck-session'
 import { refuseDamaged, refusesCompound } from './refusals'
 
 export async function openDeck(context: SlidesContext, view: SlidesView): Promise<DeckState | null> {
-  // A page that loads again goes on with its deck, unsaved work included. What it told before counts no more.
+  // A page that loads again goes on with its deck, unsaved work included, or with what others have written. What it told before counts no more.
   view.savesItself = false
   view.mayGo = false
+  if ((await isOld(view)) && !(await view.session!.isUnsavedAtLast())) {
+    view.startPath = view.session!.path
+    leaveDeck(context, view)
+    view.session = undefined
+    view.thread = undefined
+  }
   view.session ??= await findDeck(context, view)
   const { session, page } = view
   // Another page shows the deck already, or there is none.
@@ -32,6 +38,11 @@ export async function openDeck(context: SlidesContext, view: SlidesView): Promis
   context.sessions.add(session)
   if (session.path !== undefined) context.shell.documents.shown(page, session.path)
   return session.describe()
+}
+
+/** Others have written the file. While several pages show the deck, none of them lets go of it. */
+export async function isOld({ session }: SlidesView): Promise<boolean> {
+  return session?.pages.size === 1 && session.file.isOld()
 }
 
 /** The deck ends with its last page. */
