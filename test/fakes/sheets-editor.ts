@@ -3,6 +3,7 @@
 import { SheetsEditor, type EditorOptions } from '../../modules/sheets/editor/sheets-editor'
 import { saveRequest } from '../../modules/sheets/model/save-request'
 import { resultsFor } from '../../modules/sheets/saving/formula-values'
+import { withChartsNow } from '../../modules/sheets/saving/saved-charts'
 import { SHEETS } from '../../main/hosts/sheets/channels'
 import type { SheetsDesk } from './sheets-desk'
 
@@ -34,7 +35,7 @@ export async function openSheetsEditor(
 /** Into its own file, with all results, however long a busy machine takes for them. */
 export async function saveSheetsEditor(editor: SheetsEditor): Promise<void> {
   const { workbook } = editor.snapshot
-  const request = saveRequest(workbook, editor.file)
+  const request = saveRequest(await withChartsNow(editor, workbook), editor.file)
   const reply = await editor.api.save({ ...request, restoreWriteBack: true, ...(await resultsFor(editor, workbook, PATIENCE_MS)) }, true)
   if (reply.canceled) throw new Error(reply.refused?.code ?? 'nothing was saved')
 }

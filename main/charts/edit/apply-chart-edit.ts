@@ -19,7 +19,7 @@ type Step = (chartXml: string, edit: ChartEdit) => string
  */
 const STEPS: readonly Step[] = [
   step('chartType', convertChartType),
-  step('title', setChartTitle),
+  (xml, { title, titleRef }) => (title === undefined ? xml : setChartTitle(xml, title, titleRef)),
   step('seriesSet', replaceSeries),
   step('seriesColors', (xml, colors) => byPosition(colors).reduce((text, [index, color]) => setSeriesColor(text, index, color), xml)),
   step('pointColors', (xml, colors) => byPosition(colors).reduce((text, [index, points]) => setPointColors(text, index, points), xml)),

@@ -6,6 +6,8 @@ import type { LabelMode, LabelPosition, LegendPlace } from '../parts'
 /** What is absent stays as it is. Series and points are named by their positions, as digits; colours are "#" and six digits. */
 export interface ChartEdit {
   title?: string
+  /** The cell that holds the title. */
+  titleRef?: string
   chartType?: EditableType
   /** Null leaves the colour to the theme. */
   seriesColors?: Readonly<Record<string, string | null>>
@@ -35,6 +37,8 @@ export interface ChartEdit {
 export interface SeriesChange {
   index: number
   name?: string
+  /** The cell that holds the name. */
+  nameRef?: string
   valuesRef?: string
   /** Null is a gap. */
   values?: readonly (number | null)[]
@@ -45,6 +49,7 @@ export interface SeriesChange {
 
 export interface SeriesDefinition {
   name: string
+  nameRef?: string
   values: readonly (number | null)[]
   valuesRef?: string
   categories?: readonly string[]

@@ -31,7 +31,7 @@ export function replaceSeries(chartXml: string, series: readonly NewSeries[]): s
 
 function newSeriesXml(series: NewSeries, index: number, plot: string): string {
   const color = series.color ? seriesColorXml(series.color, plot) : ''
-  return `<c:ser>${seriesStartXml(index, series.name)}${color}${seriesDataXml({ ...series, categories: series.categories?.slice(0, series.values.length) }, plot)}</c:ser>`
+  return `<c:ser>${seriesStartXml(index, series.name, series.nameRef)}${color}${seriesDataXml({ ...series, categories: series.categories?.slice(0, series.values.length) }, plot)}</c:ser>`
 }
 
 /**
@@ -56,16 +56,16 @@ export function setSeriesColor(chartXml: string, index: number, color: string | 
   })
 }
 
-/** Data come with the cells that hold them, or stand for themselves. */
+/** Names and data come with the cells that hold them, or stand for themselves. */
 export function setSeriesData(
   chartXml: string,
-  { index, name, categories, categoriesRef, values, valuesRef, valuesFormat }: SeriesChange,
+  { index, name, nameRef, categories, categoriesRef, values, valuesRef, valuesFormat }: SeriesChange,
 ): string {
   return editSeries(chartXml, index, series => {
     const valuesName = ['c:val', 'c:yVal'].find(one => childNamed(series, one) !== undefined)
     if (!valuesName && (categories || values)) throw new ChartEditError('Chart series has no value element.')
     let edited = series
-    if (name !== undefined) edited = editChild(edited, SERIES_ORDER, 'c:tx', () => seriesNameXml(name))
+    if (name !== undefined) edited = editChild(edited, SERIES_ORDER, 'c:tx', () => seriesNameXml(name, nameRef))
     if (categories && valuesName === 'c:yVal') {
       const numbers = categories.map((text, at) => numberIn(text) ?? at)
       edited = editChild(edited, SERIES_ORDER, 'c:xVal', old => `<c:xVal>${numberDataXml(numbers, categoriesRef, formatOf(old))}</c:xVal>`)

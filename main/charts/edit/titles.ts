@@ -2,20 +2,22 @@
 
 import { addChildren, editChild, findElements, firstElement } from '../../office-graphics/markup'
 import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
-import { chartTitleXml } from '../parts'
+import { chartTitleXml, titleTextXml } from '../parts'
 import { editAxis, isUpright, type AxisName } from './axes'
 import { childNamed, editFirstOf, putSetting, withoutChildren } from './elements'
 import { AXIS_ORDER, CHART_ORDER } from './schema-orders'
 
-/** An empty text takes it away. A title keeps its look, also where nobody has typed one before. */
-export function setChartTitle(chartXml: string, title: string): string {
+/** An empty text takes it away. A title keeps its look, also where nobody has typed one before. `reference`: the cell that holds it. */
+export function setChartTitle(chartXml: string, title: string, reference?: string): string {
   if (title === '') {
     return editFirstOf(chartXml, ['c:chart'], 'Chart part has no c:chart element.', chart =>
       putSetting(withoutChildren(chart, ['c:title']), CHART_ORDER, 'autoTitleDeleted', 1),
     )
   }
   return editFirstOf(chartXml, ['c:chart'], 'Chart part has no c:chart element.', chart => {
-    const titled = editChild(chart, CHART_ORDER, 'c:title', old => keepingLook(old, title) ?? chartTitleXml(title))
+    const titled = editChild(chart, CHART_ORDER, 'c:title', old =>
+      reference === undefined ? (keepingLook(old, title) ?? chartTitleXml(title)) : fromCell(old, title, reference),
+    )
     return putSetting(titled, CHART_ORDER, 'autoTitleDeleted', 0)
   })
 }
@@ -24,7 +26,7 @@ export function setChartTitle(chartXml: string, title: string): string {
 export function setAxisTitle(chartXml: string, axis: AxisName, title: string | null): string {
   return editAxis(chartXml, axis, axisXml =>
     editChild(axisXml, AXIS_ORDER, 'c:title', old =>
-      title === null ? undefined : (keepingLook(old, title) ?? chartTitleXml(title, isUpright(axisXml))),
+      title === null ? undefined : (keepingLook(old, title) ?? chartTitleXml(title, { runsUpwards: isUpright(axisXml) })),
     ),
   )
 }
@@ -34,6 +36,11 @@ export function withoutTitleCell(titleXml: string): string {
   const cell = firstElement(titleXml, 'c:strRef')
   const text = cell && decodeXmlEntities(childNamed(firstElement(cell, 'c:pt') ?? '', 'c:v')?.replaceAll(/<[^>]*>/g, '') ?? '')
   return text === undefined ? titleXml : (keepingLook(titleXml, text) ?? chartTitleXml(text))
+}
+
+function fromCell(old: string | undefined, title: string, reference: string): string {
+  const text = titleTextXml(title, reference)
+  return old === undefined ? chartTitleXml(title, { reference }) : addChildren(withoutChildren(old, ['c:tx']), ['c:tx'], 'c:tx', text)
 }
 
 function keepingLook(old: string | undefined, title: string): string | undefined {

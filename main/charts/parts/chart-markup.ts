@@ -15,11 +15,20 @@ export function chartSettings(values: Readonly<Record<string, string | number | 
     .join('')
 }
 
-/** The title of the chart, or of an axis. One that runs upwards is turned by a quarter. */
-export function chartTitleXml(text: string, runsUpwards = false): string {
+/** The title of the chart, or of an axis. One that runs upwards is turned by a quarter. `reference`: the cell that holds it. */
+export function chartTitleXml(
+  text: string,
+  { runsUpwards = false, reference }: { runsUpwards?: boolean; reference?: string } = {},
+): string {
   const body = runsUpwards ? '<a:bodyPr rot="-5400000" vert="horz"/>' : '<a:bodyPr/>'
   const run = `<a:r><a:t>${escapeXmlText(text)}</a:t></a:r>`
-  return `<c:title><c:tx><c:rich>${body}<a:lstStyle/><a:p>${run}</a:p></c:rich></c:tx>${chartSettings({ overlay: 0 })}</c:title>`
+  const typed = `<c:tx><c:rich>${body}<a:lstStyle/><a:p>${run}</a:p></c:rich></c:tx>`
+  return `<c:title>${reference === undefined ? typed : titleTextXml(text, reference)}${chartSettings({ overlay: 0 })}</c:title>`
+}
+
+/** What a title, or the name of a series, has from a cell. */
+export function titleTextXml(text: string, reference: string): string {
+  return `<c:tx>${textDataXml([text], reference)}</c:tx>`
 }
 
 /** With a reference, the texts are a copy of what those cells held. Empty ones leave a position without a point. */

@@ -10,6 +10,7 @@ export {
   columnLetters,
   numberDataXml,
   textDataXml,
+  titleTextXml,
 } from './chart-markup'
 export { dateSerial, dateText, isDateFormat, shownInFormat } from './dates'
 export { aboveXml, labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'

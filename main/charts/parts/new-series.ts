@@ -1,7 +1,7 @@
 // What new series have in common, whether their chart is new or not.
 
 import { kindOfPlot } from '../kinds'
-import { chartSettings, numberDataXml, textDataXml } from './chart-markup'
+import { chartSettings, numberDataXml, textDataXml, titleTextXml } from './chart-markup'
 import { escapeXmlText } from '../../office-graphics/xml'
 
 export interface SeriesData {
@@ -25,11 +25,12 @@ export function byPosition<T>(record: Readonly<Record<string, T>> = {}): [positi
 /** One without a name gets it from each program. */
 export function seriesStartXml(index: number, name: string, nameRef?: string): string {
   const start = chartSettings({ idx: index, order: index })
-  return start + (name === '' ? '' : nameRef ? `<c:tx>${textDataXml([name], nameRef)}</c:tx>` : seriesNameXml(name))
+  return start + (name === '' ? '' : seriesNameXml(name, nameRef))
 }
 
-export function seriesNameXml(name: string): string {
-  return `<c:tx><c:v>${escapeXmlText(name)}</c:v></c:tx>`
+/** `reference`: the cell that holds it. */
+export function seriesNameXml(name: string, reference?: string): string {
+  return reference ? titleTextXml(name, reference) : `<c:tx><c:v>${escapeXmlText(name)}</c:v></c:tx>`
 }
 
 /** Six hexadecimal digits after a "#", which may be missing, and two more where the colour is not opaque. */

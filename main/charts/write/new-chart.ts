@@ -31,6 +31,8 @@ export interface NewChart {
   /** Columns, bars and pies may have depth. */
   isSolid?: boolean
   title?: string
+  /** The cell that holds the title. */
+  titleRef?: string
   series: readonly NewSeries[]
   legend?: LegendPlace
   dataLabels?: LabelMode
@@ -78,13 +80,13 @@ export function textOfSize(pt: number): string {
 }
 
 export function buildChartXml(chart: NewChart): string {
-  const { chartType: type, title, series, isSolid = false, textXml = textOfSize(TEXT_PT), workbookId } = chart
+  const { chartType: type, title, titleRef, series, isSolid = false, textXml = textOfSize(TEXT_PT), workbookId } = chart
   const line = CHARTS[type].hasLine && series.length > 1 ? series.at(-1) : undefined
   const plots =
     firstPlotXml(chart, line ? series.slice(0, -1) : series) + (line ? secondLineXml(seriesXml(line, series.length - 1, 'line')) : '')
   const axes = isRound(type) ? '' : axesXml(chart) + (line ? SECOND_AXES : '')
   const content = [
-    title ? chartTitleXml(title) : '',
+    title ? chartTitleXml(title, { reference: titleRef }) : '',
     chartSettings({ autoTitleDeleted: title ? 0 : 1 }),
     isSolid ? element('c:view3D', {}, chartSettings(isRound(type) ? VIEW_OF_PIE : VIEW_OF_BARS)) : '',
     element('c:plotArea', {}, `<c:layout/>${plots}${axes}`),
@@ -117,7 +119,7 @@ function firstPlotXml(chart: NewChart, series: readonly NewSeries[]): string {
 function axesXml({ chartType, isSolid, axisTitles = {}, gridlines, valueAxis }: NewChart): string {
   const { standsOn, reachesEdges } = CHARTS[chartType]
   const isSideways = chartType === 'bar'
-  const titleOf = (title: string | undefined, isUpright: boolean): string => (title ? chartTitleXml(title, isUpright) : '')
+  const titleOf = (title: string | undefined, isUpright: boolean): string => (title ? chartTitleXml(title, { runsUpwards: isUpright }) : '')
   return (
     axisXml({
       name: standsOn === 'numbers' ? 'valAx' : 'catAx',

@@ -25,6 +25,7 @@ const seriesChangeSchema = z
   .strictObject({
     index: z.int().min(0).max(255),
     name: name.optional(),
+    nameRef: reference,
     valuesRef: reference,
     values: values.optional(),
     categoriesRef: reference,
@@ -36,6 +37,7 @@ const seriesChangeSchema = z
 
 const seriesDefinitionSchema = z.strictObject({
   name,
+  nameRef: reference,
   values,
   valuesRef: reference,
   categories: categories.optional(),
@@ -49,6 +51,8 @@ export const workbookChartEditSchema = z
     chartPath: z.string().regex(/^xl\/charts\/[\w.-]+\.xml$/),
     copyId,
     title: name.optional(),
+    /** The cell that holds the title. */
+    titleRef: reference,
     chartType: z.enum(EDITABLE_TYPES).optional(),
     seriesColors: z.record(position, hexColorSchema).optional(),
     legend: z.enum(LEGEND_PLACES).optional(),
@@ -97,6 +101,7 @@ export type WorkbookVisualEdit = z.infer<typeof workbookVisualEditSchema>
 
 const newSeriesSchema = z.strictObject({
   name,
+  nameRef: reference,
   categories,
   values,
   valuesRef: reference,
@@ -110,6 +115,7 @@ const newSeriesSchema = z.strictObject({
 const newChartSchema = z.strictObject({
   chartType: z.enum(CHART_TYPES),
   title: name,
+  titleRef: reference,
   series: listOf(newSeriesSchema, { least: 1, most: 24 }),
   legend: z.enum(LEGEND_PLACES).optional(),
   dataLabels: z.enum(DATA_LABELS).optional(),

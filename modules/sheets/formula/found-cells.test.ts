@@ -4,7 +4,7 @@ import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import { areaText } from '../model/selection'
 import { editCells } from '../model/edits/cells'
-import { readChartNow } from '../features/drawings/chart-data'
+import { readChartNow } from '../editing/charted-cells'
 import { allowedValues, isAllowedLater, validationAt } from '../features/validation/allowed'
 import { findCells } from './found-cells'
 

@@ -22,7 +22,7 @@ import { insertSum } from '../editing/sum'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
 import { kindOfRule, ruleOfKind, type RuleKind } from '../features/conditional-formats/rule-kinds'
-import { readSeriesData } from '../features/drawings/chart-data'
+import { readSeriesData } from '../editing/charted-cells'
 import { withChart } from '../features/drawings/charts/chart-drawings'
 import { chartOfCells } from '../features/drawings/charts/chart-of-cells'
 import { shapeLook } from '../features/drawings/new-shape'
@@ -121,7 +121,8 @@ test('a copied sheet has charts, notes and names of its own, whether the file ha
     insertSelected(editor, 'rows')
     const { book, sheet } = editor
     const [copied] = book.feature(sheet, 'drawings') as [Drawing & { chart: NonNullable<Drawing['chart']> }]
-    set(sheet.id, 'drawings', [withChart(copied, { ...copied.chart, title: name })])
+    const { titleRef: _, ...typed } = copied.chart
+    set(sheet.id, 'drawings', [withChart(copied, { ...typed, title: name })])
     set(sheet.id, 'notes', [{ ...book.feature(sheet, 'notes')[0]!, text: name }])
     const shown = told(editor)
     expect(shown.sheets.slice(0, 2)).toEqual([ofSheet('Data', 2), ofSheet(name, 3, name, name)])

@@ -14,6 +14,7 @@ import { readEntered, readLast, readRows } from '../book/read-cells'
 import { saveRequest } from '../model/save-request'
 import type { Workbook } from '../model/workbook'
 import { resultsFor } from './formula-values'
+import { withChartsNow } from './saved-charts'
 import { withEditsSent } from './send-edits'
 import { csvText } from './csv-text'
 
@@ -161,8 +162,8 @@ export class SheetsSession {
   async #save(workbook: Workbook, { isSaveAs }: SaveTarget): Promise<SaveReply<Workbook>> {
     const { api } = this.#options
     const editor = this.editor!
-    const plain = saveRequest(workbook, editor.file)
     const isText = !isSaveAs && this.#isText
+    const plain = saveRequest(isText ? workbook : await withChartsNow(editor, workbook), editor.file)
     const isLost = isText && losesInText(plain)
     if (isLost && (this.#isClosing || !this.#staysText)) {
       const choice = await api.askCsvFormat()

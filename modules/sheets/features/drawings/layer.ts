@@ -7,9 +7,9 @@ import type { Grid, Layer } from '../../grid/grid'
 import type { Box, Pane } from '../../grid/layout'
 import type { Frame } from '../../grid/paint-overlays'
 import type { Scene } from '../../grid/scene'
-import { fixedReference, readRanges } from '../../formula/cell-ranges'
+import { readRanges } from '../../formula/cell-ranges'
 import { changeDrawing, selectedDrawing } from './add-drawing'
-import { referencesOf, setChartCells } from './chart-cells'
+import { moveChartCells, referencesOf } from './chart-cells'
 import { DrawingPainter } from './painter'
 import { boxOfAnchor, placedIn } from './place'
 import type { Drawing } from '../../model/features/drawings'
@@ -115,10 +115,9 @@ export class DrawingLayer implements Layer {
 
   /** Other cells for what a frame stands for. */
   moveData(index: number, area: CellArea): void {
-    const { drawing, sheetId } = this.#editor.snapshot
+    const { drawing } = this.#editor.snapshot
     if (drawing === undefined || sheetRefusal(this.#editor)) return
-    const reference = fixedReference(this.#editor.book, { sheetId, area })
-    void setChartCells(this.#editor, drawing, index, reference)
+    void moveChartCells(this.#editor, drawing, index, area)
   }
 
   get #drawings(): readonly Drawing[] {

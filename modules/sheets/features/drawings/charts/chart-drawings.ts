@@ -115,7 +115,7 @@ export function withCells(chartXml: string, chart: ChartInfo, shown: ChartInfo):
     return [
       {
         index,
-        ...(now.name !== was.name && { name: now.name }),
+        ...(now.name !== was.name && { name: now.name, nameRef: now.nameRef }),
         values: now.values,
         valuesRef: now.valuesRef,
         valuesFormat: now.numberFormat,
@@ -123,7 +123,7 @@ export function withCells(chartXml: string, chart: ChartInfo, shown: ChartInfo):
       },
     ]
   })
-  const title = shown.title !== chart.title && shown.title ? { title: shown.title } : {}
+  const title = shown.title !== chart.title && shown.title ? { title: shown.title, titleRef: shown.titleRef } : {}
   return applied(chartXml, () => applyChartEdit(chartXml, { ...title, series }))
 }
 

@@ -12,11 +12,10 @@ import type { SheetsEditor } from '../../../editor/sheets-editor'
 import { isOneCell } from '../../../model/selection'
 import { pivotAt } from '../../pivot-tables/place-pivot'
 import { fixedReference } from '../../../formula/cell-ranges'
-import { positionOf } from '../chart-data'
+import { positionOf } from '../../../editing/charted-cells'
 import { withKind } from '../../../model/features/charts/chart-kind'
 
 const MOST_SERIES = 24
-const MOST_IN_TITLE = 3
 
 /** One row or column of the selected cells. */
 interface Line {
@@ -48,6 +47,7 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartType, word: 
     const name = hasNames ? textOf(editor, line.cells[0]) : ''
     return {
       name: name || `${word} ${at + 1}`,
+      ...(name && { nameRef: referenceOf(editor, line, 0, 0) }),
       values: line.cells.slice(start).map(cell => numberOf(cell?.value)),
       valuesRef: referenceOf(editor, line, start),
       categories: x ? x.cells.slice(start).map(isScatter ? positionOf : cell => textOf(editor, cell)) : [],
@@ -55,12 +55,12 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartType, word: 
       ...(isScatter && { hasPlaces: true }),
     }
   })
+  // What several are called, the legend tells: a title would keep their names when those in the cells change.
+  const [only] = series.length === 1 ? series : []
   const chart: ChartInfo = {
     type: kind,
-    title: series
-      .map(({ name }) => name)
-      .slice(0, MOST_IN_TITLE)
-      .join(', '),
+    title: only?.name ?? '',
+    ...(only?.nameRef && { titleRef: only.nameRef }),
     series,
     legend: series.length > 1 || isRound(kind) ? 'bottom' : 'none',
     gridlines: true,
@@ -150,9 +150,11 @@ function isDateLine({ cells }: Line): boolean {
   return isDateFormat(cells.find(cell => typeof cell?.value === 'number')?.style.numberFormat)
 }
 
-function referenceOf({ book, snapshot }: SheetsEditor, { area }: Line, start: number): string {
+function referenceOf({ book, snapshot }: SheetsEditor, { area, cells }: Line, start: number, end = cells.length - 1): string {
   const isColumn = area.startColumn === area.endColumn
-  const rest = isColumn ? { ...area, startRow: area.startRow + start } : { ...area, startColumn: area.startColumn + start }
+  const rest = isColumn
+    ? { ...area, startRow: area.startRow + start, endRow: area.startRow + end }
+    : { ...area, startColumn: area.startColumn + start, endColumn: area.startColumn + end }
   return fixedReference(book, { sheetId: snapshot.sheetId, area: rest })
 }
 

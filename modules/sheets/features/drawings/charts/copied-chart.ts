@@ -7,7 +7,7 @@ import { accentColors } from '../../../book/theme'
 import type { ChartCopy } from '../../../desk/view-state'
 import type { SheetsEditor } from '../../../editor/sheets-editor'
 import type { NewDrawing } from '../add-drawing'
-import { readChartNow } from '../chart-data'
+import { readChartNow } from '../../../editing/charted-cells'
 import type { Drawing } from '../../../model/features/drawings'
 import { chartXmlOf, withCells } from './chart-drawings'
 

@@ -11,12 +11,13 @@ const MOST_POINTS = 1000
 const LONGEST_NAME = 255
 
 export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart {
-  const { title, legend, dataLabels, dataLabelPosition, dataLabelFormat, axisTitles, grouping, gridlines, valueAxis } = chart
+  const { title, titleRef, legend, dataLabels, dataLabelPosition, dataLabelFormat, axisTitles, grouping, gridlines, valueAxis } = chart
   const { gapWidthPct, holeSizePct, showsHidden } = chart
   const chartType = chart.type ?? 'column'
   return present({
     chartType,
     title: title.slice(0, LONGEST_NAME),
+    titleRef,
     series: chart.series.map((series, at) => {
       const { pointColors, explosionPct, pointExplosions } = series
       return present({
@@ -70,7 +71,7 @@ function changedSettings(was: ChartInfo, now: ChartInfo): Partial<Changes> {
   const titles = changedParts(was.axisTitles ?? {}, now.axisTitles ?? {}, ['category', 'value'])
   const bounds = changedParts(was.valueAxis ?? {}, now.valueAxis ?? {}, ['min', 'max'])
   return {
-    title: changed('title')?.slice(0, LONGEST_NAME),
+    ...((was.title !== now.title || was.titleRef !== now.titleRef) && { title: now.title.slice(0, LONGEST_NAME), titleRef: now.titleRef }),
     legend: changed('legend'),
     dataLabels: labels === 'category-value-percent' ? undefined : labels,
     dataLabelPosition: changed('dataLabelPosition'),
@@ -97,9 +98,9 @@ function changedSeries(was: readonly ChartSeries[], now: readonly ChartSeries[])
   }
   const series = now.flatMap((one, index) => {
     const old = was[index]!
-    const { name, values, valuesRef, categories, categoriesRef } = dataOf(one)
+    const { name, nameRef, values, valuesRef, categories, categoriesRef } = dataOf(one)
     const change = {
-      ...(one.name !== old.name && { name }),
+      ...((one.name !== old.name || one.nameRef !== old.nameRef) && { name, ...(nameRef && { nameRef }) }),
       ...((one.valuesRef !== old.valuesRef || (!valuesRef && one.values !== old.values)) && {
         values,
         ...(valuesRef && { valuesRef }),
@@ -127,9 +128,10 @@ function changedSlices(was: ChartSeries | undefined, now: ChartSeries | undefine
   }
 }
 
-function dataOf({ name, values, valuesRef, categories, categoriesRef }: ChartSeries) {
+function dataOf({ name, nameRef, values, valuesRef, categories, categoriesRef }: ChartSeries) {
   return {
     name: name.slice(0, LONGEST_NAME),
+    ...(nameRef && { nameRef }),
     values: values.slice(0, MOST_POINTS),
     categories: categories.slice(0, MOST_POINTS).map(text => text.slice(0, LONGEST_NAME)),
     ...(valuesRef && { valuesRef }),

@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
+import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
+import { buildXlsx } from '../../../../test/fakes/xlsx'
+import { parseA1Area } from '../../../../main/xlsx/package'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { editCells } from '../../model/edits/cells'
+import { withFeature } from '../../model/edits/features'
+import type { Drawing } from '../../model/features/drawings'
+import { moveChartCells } from './chart-cells'
+import { readChartNow } from '../../editing/charted-cells'
+import { chartOfCells } from './charts/chart-of-cells'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+const ROWS = [
+  ['Month', 'Fees', 'Costs', 'Taxes'],
+  ['May', 10, 1, 5],
+  ['June', 20, 2, 6],
+  ['July', 30, 3, 7],
+  ['August', 40, 4, 8],
+]
+const START = { fromRow: 8, fromColumn: 1, fromRowOffset: 0, fromColumnOffset: 0 }
+const ANCHOR = { ...START, toRow: 14, toColumn: 4, toRowOffset: 0, toColumnOffset: 0 }
+
+async function withChartOf(name: string, cells: string): Promise<{ editor: SheetsEditor; path: string }> {
+  const path = desk.file(name, await buildXlsx({ sheets: { Data: '' } }))
+  const editor = await openSheetsEditor(desk, path)
+  const written = ROWS.flatMap((values, row) => values.map((value, column) => ({ row, column, content: { value } })))
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, written))
+  const area = parseA1Area(cells)!
+  editor.select({ active: { row: area.startRow, column: area.startColumn }, ranges: [area] })
+  const chart = (await chartOfCells(editor, 'column', 'Series'))!
+  const drawing: Drawing = { id: 'new', sheetId: editor.sheet.id, kind: 'chart', anchor: ANCHOR, chart, added: { chartColors: [] } }
+  editor.edit(workbook => withFeature(workbook, editor.sheet.id, 'drawings', [drawing]))
+  return { editor, path }
+}
+
+async function shownBy(editor: SheetsEditor): Promise<unknown> {
+  const [drawing] = editor.book.feature(editor.sheet, 'drawings')
+  const { title, series } = await readChartNow(editor, drawing!.chart!)
+  return [
+    title,
+    ...series.map(({ name, categories, values }) => `${name}: ${categories.map((one, at) => `${one} ${values[at]}`).join(', ')}`),
+  ]
+}
+
+test('a chart calls its series and itself as their headings do now, in the saved file too', async () => {
+  for (const [cells, names] of [
+    ['A1:B3', ['Honorários', 'Honorários: May 10, June 20']],
+    ['A1:C3', ['', 'Honorários: May 10, June 20', 'Costs: May 1, June 2']],
+  ] as const) {
+    const { editor, path } = await withChartOf(`${cells.replace(':', '')}.xlsx`, cells)
+    await saveSheetsEditor(editor)
+    const saved = await openSheetsEditor(desk, path)
+    for (const one of [editor, saved]) {
+      one.edit(workbook => editCells(workbook, one.sheet.id, [{ row: 0, column: 1, content: { value: 'Honorários' } }]))
+      expect([cells, ...((await shownBy(one)) as string[])]).toEqual([cells, ...names])
+    }
+    // Some programs show what the file remembers.
+    await saveSheetsEditor(saved)
+    const again = await openSheetsEditor(desk, path)
+    expect(again.book.feature(again.sheet, 'drawings')[0]!.chart!.title).toBe(names[0])
+    for (const one of [editor, saved, again]) one.close()
+  }
+})
+
+test('a frame of a chart that is dragged takes along what lies beside it', async () => {
+  for (const [place, area, shown] of [
+    // Longer: the other series and their categories too.
+    [1, 'B2:B4', ['', 'Fees: May 10, June 20, July 30', 'Costs: May 1, June 2, July 3']],
+    [0, 'A3:A5', ['', 'Fees: June 20, July 30, August 40', 'Costs: June 2, July 3, August 4']],
+    // Aside: only this series, with its name.
+    [2, 'D2:D3', ['', 'Fees: May 10, June 20', 'Taxes: May 5, June 6']],
+  ] as const) {
+    const { editor } = await withChartOf(`${area.replace(':', '')}.xlsx`, 'A1:C3')
+    await moveChartCells(editor, 'new', place, parseA1Area(area)!)
+    expect([area, ...((await shownBy(editor)) as string[])]).toEqual([area, ...shown])
+    editor.close()
+  }
+  const { editor, path } = await withChartOf('alone.xlsx', 'A1:B3')
+  await moveChartCells(editor, 'new', 1, parseA1Area('D2:D3')!)
+  await saveSheetsEditor(editor)
+  expect(await shownBy(await openSheetsEditor(desk, path))).toEqual(['Taxes', 'Taxes: May 5, June 6'])
+  editor.close()
+})
