@@ -4,23 +4,27 @@ import { expect, test, vi } from 'vitest'
 import { drawForTests } from '../../test/fakes/react-page'
 import { LocaleProvider } from '../../page/strings'
 import { DocumentWork, SaveState, WorkLine, type Reading, type SaveReply, type SaveTarget } from '.'
+import type { WorkApi } from './document-work'
 
 drawForTests()
 
 const LONG_ENOUGH_MS = 60_000
 
+const nothing = (): (() => void) => () => undefined
+const API: WorkApi = {
+  reportUnsaved: nothing,
+  onRenamed: nothing,
+  onGivenUp: nothing,
+  answerUnsavedWork: nothing,
+  answerSaveToClose: nothing,
+  answerEndOfSave: nothing,
+}
+
 test('whoever closes while a save is under way waits for it, and is asked only about what it leaves unsaved', async () => {
-  const nothing = (): (() => void) => () => undefined
   let endOfSave = (): Promise<boolean> => Promise.reject(new Error('nobody answers'))
   const replies: SaveReply<number>[] = [{ ok: false }, { ok: true }]
   const work = new DocumentWork<number>({
-    api: {
-      onRenamed: nothing,
-      onGivenUp: nothing,
-      answerUnsavedWork: nothing,
-      answerSaveToClose: nothing,
-      answerEndOfSave: answer => ((endOfSave = answer), nothing()),
-    },
+    api: { ...API, answerEndOfSave: answer => ((endOfSave = answer), nothing()) },
     read: () => ({ version: 1, content: 1 }),
     save: async () => replies.shift()!,
   })
@@ -35,13 +39,12 @@ test('whoever closes while a save is under way waits for it, and is asked only a
 
 test('no copy is made of what a save already writes', async () => {
   vi.useFakeTimers()
-  const nothing = (): (() => void) => () => undefined
   let endReading: (reading: Reading<number, number>) => void = () => undefined
   let endSaving: (reply: SaveReply<number>) => void = () => undefined
   const readings = [new Promise<Reading<number, number>>(resolve => (endReading = resolve)), { version: 1, content: 1 }]
   const kept: number[] = []
   const work = new DocumentWork<number>({
-    api: { onRenamed: nothing, onGivenUp: nothing, answerUnsavedWork: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    api: API,
     read: () => readings.shift(),
     save: () => new Promise(resolve => (endSaving = resolve)),
     keepSafe: content => kept.push(content) > 0,
@@ -60,12 +63,11 @@ test('no copy is made of what a save already writes', async () => {
 
 test('what is written while a save hangs is kept safe, and again after it', async () => {
   vi.useFakeTimers()
-  const nothing = (): (() => void) => () => undefined
   let version = 1
   let endSaving: (reply: SaveReply<number>) => void = () => undefined
   const kept: number[] = []
   const work = new DocumentWork<number>({
-    api: { onRenamed: nothing, onGivenUp: nothing, answerUnsavedWork: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    api: API,
     read: () => ({ version, content: version }),
     save: () => new Promise(resolve => (endSaving = resolve)),
     keepSafe: content => kept.push(content) > 0,
@@ -87,11 +89,10 @@ test('what is written while a save hangs is kept safe, and again after it', asyn
 
 test('who takes back what was saved last has unsaved work again, of which a copy is made', async () => {
   vi.useFakeTimers()
-  const nothing = (): (() => void) => () => undefined
   let version = 1
   const kept: number[] = []
   const work = new DocumentWork<number>({
-    api: { onRenamed: nothing, onGivenUp: nothing, answerUnsavedWork: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    api: API,
     read: () => ({ version, content: version }),
     save: async () => ({ ok: true }),
     keepSafe: content => kept.push(content) > 0,
@@ -112,12 +113,40 @@ test('who takes back what was saved last has unsaved work again, of which a copy
   vi.useRealTimers()
 })
 
+test('the host hears that all has been undone, so that it drops the copy, and what is done again is kept again', async () => {
+  vi.useFakeTimers()
+  let version = 0
+  const told: unknown[] = []
+  let endKeeping = (_isKept: boolean): void => undefined
+  const work = new DocumentWork<number>({
+    api: { ...API, reportUnsaved: isUnsaved => void told.push(isUnsaved) },
+    read: () => ({ version, content: version }),
+    save: async () => ({ ok: true }),
+    keepSafe: content => (told.push(content), new Promise(resolve => (endKeeping = resolve))),
+  })
+  work.opened(0)
+  for (const isKeptBefore of [true, false]) {
+    work.changed((version = 1))
+    await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+    if (isKeptBefore) endKeeping(true)
+    work.changed((version = 0))
+    await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+    work.changed((version = 1))
+    if (!isKeptBefore) endKeeping(true)
+    await vi.advanceTimersByTimeAsync(LONG_ENOUGH_MS)
+    expect(told.splice(0)).toEqual([true, 1, false, true, 1])
+    work.changed((version = 0))
+    expect(told.splice(0)).toEqual([false])
+  }
+  work.close()
+  vi.useRealTimers()
+})
+
 test('what is special about the changes is told until they are saved', async () => {
   const replies: SaveReply<number>[] = [{ ok: false, error: 'The disk is full.' }, { ok: false }, { ok: true, path: '/b.docx' }]
   const targets: SaveTarget[] = []
-  const nothing = (): (() => void) => () => undefined
   const work = new DocumentWork<number>({
-    api: { onRenamed: nothing, onGivenUp: nothing, answerUnsavedWork: nothing, answerSaveToClose: nothing, answerEndOfSave: nothing },
+    api: API,
     read: () => ({ version: 1, content: 1 }),
     save: async (_, target) => (targets.push(target), replies.shift()!),
   })

@@ -29,7 +29,7 @@ export interface WorkOptions<Version, Content> {
   save: (reading: Reading<Version, Content>, target: SaveTarget) => Promise<SaveReply<Version>>
   /** Brings what is being typed into the document, where it is not there with each key. False when it cannot be taken as it is. */
   finishTyping?: () => Promise<boolean> | boolean
-  /** Makes a recovery copy; false when it has to be tried again. Missing where the host makes them. */
+  /** Makes a recovery copy; false when it has to be tried again. */
   keepSafe?: (content: Content, path: string | null) => Promise<boolean> | boolean
   /** Whether two versions say the same without being one object. */
   isEqual?: (one: Version, other: Version) => boolean
@@ -57,6 +57,7 @@ export type SaveReply<Version> =
 
 /** What the bridge of every editor's page offers. */
 export interface WorkApi {
+  reportUnsaved(isUnsaved: boolean): void
   onRenamed(listener: (names: { oldPath: string; newPath: string }) => void): () => void
   onGivenUp(listener: () => void): () => void
   answerUnsavedWork(answer: () => Promise<boolean>): () => void
@@ -73,7 +74,7 @@ export class DocumentWork<Version, Content = Version> {
   #now: Version | undefined
   /** Missing while no file has the document. */
   #saved: Version | undefined
-  /** As it was last kept safe. */
+  /** Of which there is a recovery copy, or will be soon. */
   #kept: Version | undefined
   /** What the save that is under way writes, once it has read that. */
   #written: { version: Version } | undefined
@@ -83,6 +84,10 @@ export class DocumentWork<Version, Content = Version> {
     this.#options = options
     const { api } = options
     this.#endings = [
+      this.store.watch(
+        ({ isUnsaved }) => isUnsaved,
+        isUnsaved => api.reportUnsaved(isUnsaved),
+      ),
       api.onRenamed(({ oldPath, newPath }) => oldPath === this.state.path && this.#renamed(newPath)),
       api.onGivenUp(() => this.#giveUp()),
       api.answerUnsavedWork(async () => !(await this.#finishTyping()) || this.state.isUnsaved || hasDrafts()),
@@ -146,8 +151,11 @@ export class DocumentWork<Version, Content = Version> {
     const [now, saved] = [this.#now, this.#saved]
     const isSaved = now === saved || (now !== undefined && saved !== undefined && this.#options.isEqual?.(now, saved) === true)
     this.store.change({ isUnsaved: !isSaved })
-    if (isSaved) this.#keeper.stop()
-    else if (now !== this.#kept) this.#keeper.changed()
+    if (isSaved) {
+      this.#keeper.stop()
+      // The host drops the copy of what has been undone.
+      this.#kept = undefined
+    } else if (now !== this.#kept) this.#keeper.changed()
   }
 
   #renamed(path: string): void {
@@ -211,10 +219,12 @@ export class DocumentWork<Version, Content = Version> {
     try {
       const reading = await read()
       if (!reading || isBeingSaved(reading.version) || !this.state.isUnsaved || this.#kept === reading.version) return
-      if (await keepSafe(reading.content, this.state.path)) this.#kept = reading.version
-      else this.#keeper.changed()
+      this.#kept = reading.version
+      if (await keepSafe(reading.content, this.state.path)) return
     } catch (error) {
       console.error('No copy of the unsaved work could be made.', error)
     }
+    this.#kept = undefined
+    if (this.state.isUnsaved) this.#keeper.tryAgain()
   }
 }

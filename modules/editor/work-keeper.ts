@@ -1,5 +1,4 @@
-// When recovery copies are made: as soon as the user rests, and from time to time in long writing. Those of presentations are their
-// host's business (`main/hosts/slides/saving/recovery-copies.ts`).
+// When recovery copies are made: as soon as the user rests, and from time to time in long writing.
 
 const REST_MS = 2_000
 /** What a crash may cost one who never stops typing. */
@@ -16,18 +15,26 @@ export class WorkKeeper {
   }
 
   changed(): void {
-    clearTimeout(this.#timer)
     this.#changedSince ??= Date.now()
-    const keep = (): void => {
-      this.#changedSince = undefined
-      this.#keep()
-    }
-    this.#timer = setTimeout(keep, Math.min(REST_MS, Math.max(0, this.#changedSince + LONGEST_WAIT_MS - Date.now())))
+    this.#keepAfter(Math.min(REST_MS, Math.max(0, this.#changedSince + LONGEST_WAIT_MS - Date.now())))
+  }
+
+  /** A full disk does not get emptier at once. */
+  tryAgain(): void {
+    this.#keepAfter(LONGEST_WAIT_MS)
   }
 
   /** There is nothing to keep until the next change. */
   stop(): void {
     clearTimeout(this.#timer)
     this.#changedSince = undefined
+  }
+
+  #keepAfter(delayMs: number): void {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => {
+      this.#changedSince = undefined
+      this.#keep()
+    }, delayMs)
   }
 }

@@ -48,8 +48,8 @@ const EDITORS: readonly Editor[] = [
     content: async () => 'first',
     read: MARKDOWN.requests.getDocument,
     folder: 'markdown-unsaved',
-    edit: page => desk.runtime.tell(page, MARKDOWN.messages.reportDirtyState, true),
-    keep: page => desk.runtime.tell(page, MARKDOWN.messages.reportUnsavedText, 'late'),
+    edit: page => desk.runtime.tell(page, DOCUMENT.messages.reportUnsaved, true),
+    keep: page => desk.runtime.ask(page, MARKDOWN.requests.keepUnsaved, 'late'),
   },
   {
     kind: 'pdf',
@@ -58,7 +58,7 @@ const EDITORS: readonly Editor[] = [
     content: async () => pdfBytes(['']),
     read: PDF.requests.readFile,
     folder: 'pdf-autosave',
-    edit: page => desk.runtime.tell(page, PDF.messages.reportUnsaved, true),
+    edit: page => desk.runtime.tell(page, DOCUMENT.messages.reportUnsaved, true),
     keep: page => desk.runtime.ask(page, PDF.requests.keepUnsaved, '{"marks":[]}'),
   },
 ]

@@ -60,6 +60,7 @@ const docs: DocumentKind = {
     return {
       shown: bytes.length > 0 ? await this.wordIn(bytes) : '',
       async keep(word) {
+        runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
         await ask('writeRecovery', path ?? null, await documentWith(word))
       },
       save: async word => ((await ask('save', path, await documentWith(word))) as { ok: boolean }).ok,
@@ -78,8 +79,8 @@ const markdown: DocumentKind = {
     return {
       shown: opened.unsavedText ?? opened.text,
       async keep(word) {
-        runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
-        runtime.tell(page, MARKDOWN.messages.reportUnsavedText, word)
+        runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
+        await runtime.ask(page, MARKDOWN.requests.keepUnsaved, word)
       },
       async save(text) {
         const reply = (await runtime.ask(page, MARKDOWN.requests.save, { text, mode: 'save' })) as { ok: boolean; canceled?: boolean }
@@ -111,6 +112,7 @@ const sheets: DocumentKind = {
     return {
       shown: cells[0]?.value ?? '',
       async keep(word) {
+        runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
         runtime.tell(page, SHEETS.messages.reportPendingEdits, 1)
         await runtime.ask(page, SHEETS.requests.writeRecoveryCopy, edited(word))
       },
@@ -143,7 +145,9 @@ const slides: DocumentKind = {
     return {
       shown: runs.map(({ text }) => text).join(''),
       async keep(word) {
+        runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
         await write(word)
+        await ask('keepUnsaved')
       },
       async save(word) {
         await write(word)
@@ -169,7 +173,7 @@ const pdf: DocumentKind = {
     return {
       shown: unsaved ?? (await this.wordIn(bytes)),
       async keep(word) {
-        runtime.tell(page, PDF.messages.reportUnsaved, true)
+        runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
         await runtime.ask(page, PDF.requests.keepUnsaved, word)
       },
       save: async () => ((await runtime.ask(page, PDF.requests.save, { path, formValues: [], markups: [markup] })) as { ok: boolean }).ok,

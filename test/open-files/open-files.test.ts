@@ -45,12 +45,8 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
 
   /** Unsaved work is on disk when it resolves. */
   async function keep(document: OpenDocument, word = 'mine', number = 1): Promise<void> {
-    // Presentations are kept from time to time.
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     await document.keep(word)
-    await vi.advanceTimersByTimeAsync(30_000)
-    vi.useRealTimers()
-    await expect.poll(() => desk.kept(FOLDERS[documents.kind]).filter(name => !/\.(tmp|pdf)$/.test(name))).toHaveLength(number)
+    expect(desk.kept(FOLDERS[documents.kind]).filter(name => !name.endsWith('.pdf'))).toHaveLength(number)
   }
 
   /** The next start, which asks what the user wants back. Answers the names in that question, and the pages that it opens. */
@@ -212,6 +208,20 @@ describe.each(DOCUMENT_KINDS)('$kind', documents => {
     expect([asked, (await documents.open(desk.runtime, pages[0]!, path)).shown]).toEqual([[basename(path)], 'mine'])
     // The answer at the start is enough.
     expect(desk.runtime.shown.message).toHaveLength(1)
+  })
+
+  test('what was saved or undone is not offered, and what comes after that is', async () => {
+    const document = await open()
+    const [page] = desk.shell.window!.views() as FakePage[]
+    await keep(document)
+    // A copy may still be on its way when the last change is undone.
+    const late = document.keep('undone')
+    desk.runtime.tell(page!, DOCUMENT.messages.reportUnsaved, false)
+    await late
+    await expect.poll(() => desk.kept(FOLDERS[documents.kind])).toEqual([])
+    await keep(document)
+    const { asked, pages } = await startAgain()
+    expect([asked, (await documents.open(desk.runtime, pages[0]!, path)).shown]).toEqual([[basename(path)], 'mine'])
   })
 
   test('restored work that the user does not save is not offered again', async () => {

@@ -5,6 +5,7 @@ import { join, relative } from 'node:path'
 import { setUiLang } from '../../common'
 import { docxToText } from '../../main/docx'
 import { createDocsHost } from '../../main/hosts/docs'
+import { answerDocumentRequests } from '../../main/hosts/shared'
 import { createMarkdownHost } from '../../main/hosts/markdown'
 import { createPdfHost } from '../../main/hosts/pdf'
 import { ProjectStore } from '../../main/projects'
@@ -34,6 +35,7 @@ export async function openDesk(folder: string): Promise<Desk> {
     if (options.leadsAway?.button === 0) await options.leadsAway.run()
     return 0
   }
+  answerDocumentRequests(runtime)
   const projects = new ProjectStore(runtime.program.folders.userData)
   const shell = await startShell(
     runtime,

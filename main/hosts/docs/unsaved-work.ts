@@ -7,13 +7,7 @@ import { isSoundDocx } from './sound-docx'
 /** Without a path: of the document that has no file yet. */
 export async function writeRecoveryCopy(view: DocsView, path: string | null, bytes: Uint8Array): Promise<Ok> {
   const file = writableFile(view, path)
-  if (!file || !isSoundDocx(bytes)) return { ok: false }
-  try {
-    return { ok: await file.keep(async () => bytes) }
-  } catch (error) {
-    console.warn('[docs] unsaved work could not be kept:', error)
-    return { ok: false }
-  }
+  return { ok: file !== undefined && isSoundDocx(bytes) && (await file.keep(async () => bytes)) }
 }
 
 export async function forgetUnsavedWork({ files }: DocsView): Promise<void> {

@@ -59,6 +59,8 @@ export const MARKDOWN = channelTable('markdown', {
     getDocument: form<() => MarkdownDocument | null>(),
     /** What others have done to the file since the page read or wrote it; nothing when all is as it was. */
     readChanges: form<() => FileChange | null>(),
+    /** For the case of a crash. False when it has to be tried again. */
+    keepUnsaved: form<(text: string) => boolean>(),
     save: form<(request: MarkdownSaveRequest) => MarkdownSaveResult>(),
     /** The extension is one of png, jpg, jpeg and gif; nothing for others. */
     saveImage: form<(bytes: Uint8Array, extension: string) => string | null>(),
@@ -79,11 +81,7 @@ export const MARKDOWN = channelTable('markdown', {
     openLinkedFile: form<(name: string, place?: string) => void>(),
   },
   messages: {
-    /** Sent whenever it changes; a page that has just loaded has none. */
-    reportDirtyState: form<(isDirty: boolean) => void>(),
     tookChanges: form<() => void>(),
-    /** Sent now and then while there are unsaved changes. */
-    reportUnsavedText: form<(text: string) => void>(),
   },
   events: {
     command: form<MarkdownCommand>(),

@@ -8,7 +8,7 @@ import type { MarkdownContext, MarkdownView } from './context'
 export async function requestMarkdownClose(context: MarkdownContext, view: MarkdownView): Promise<boolean> {
   const { file, page } = view
   return mayClose(context.shell.runtime.dialogs, page, {
-    isUnsaved: () => view.isDirty,
+    isUnsaved: () => file.isUnsaved,
     giveUp: () => file.giveUp(),
     leave: () => file.leave(),
   })

@@ -29,8 +29,6 @@ export interface MarkdownView {
   letters?: Letters
   /** The state of the file as others have left it, until the page shows that. */
   offeredState?: DiskState
-  /** As the page told it last. */
-  isDirty: boolean
 }
 
 export function createMarkdownView(page: View, file: OpenFile): MarkdownView {
@@ -40,6 +38,5 @@ export function createMarkdownView(page: View, file: OpenFile): MarkdownView {
     get path() {
       return file.path
     },
-    isDirty: false,
   }
 }

@@ -96,9 +96,8 @@ test('a file that cannot be read is told in the user’s words', async () => {
 test('what was not saved when the program was killed is there again, and does not replace what others wrote since', async () => {
   const path = file('notes.md', 'saved')
   const work = async (page: FakePage, text: string): Promise<void> => {
-    runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
-    runtime.tell(page, MARKDOWN.messages.reportUnsavedText, text)
-    await expect.poll(() => kept().some(name => readFileSync(join(unsaved(), name), 'utf8').includes(text))).toBe(true)
+    runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
+    expect(await ask(page, 'keepUnsaved', text)).toBe(true)
   }
   await work(await openPage(path), 'changed')
   await work(await openPage(), 'new')
@@ -197,7 +196,7 @@ test('a save that fails keeps the document unsaved and leaves nothing behind', a
   file('there/notes.md')
   const page = await openPage(file('notes.md', ''))
   const source = (await ask(page, 'saveImage', PNG, 'PNG')) as string
-  runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
   mkdirSync(at('there/taken.md'))
   const log = vi.spyOn(console, 'error').mockReturnValue()
   runtime.answers.save.push(at('there/taken.md'))
@@ -249,7 +248,7 @@ test('a picture that was taken out of a text before it moved comes back with the
 test('closing asks; changes that are dropped take their pictures with them', async () => {
   const page = await openPage(file('notes.md', ''))
   await ask(page, 'saveImage', PNG, 'png')
-  runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
   const close = (): Promise<void> => shell.closeTab(shell.tabOfView(page)!.id)
   runtime.answers.message.push(2)
   await close()
@@ -262,11 +261,11 @@ test('closing asks; changes that are dropped take their pictures with them', asy
 
   // Who then stays because of another note has them still.
   const other = await openPage(file('other.md', ''))
-  runtime.tell(other, MARKDOWN.messages.reportDirtyState, true)
+  runtime.tell(other, DOCUMENT.messages.reportUnsaved, true)
   runtime.answers.message.push(1, 2)
   expect([await shell.askBeforeClosing(), existsSync(at('assets/image.png'))]).toEqual([false, true])
 
-  runtime.tell(page, MARKDOWN.messages.reportUnsavedText, 'given up')
+  await ask(page, 'keepUnsaved', 'given up')
   runtime.answers.message.push(1)
   await close()
   expect(page.isDestroyed).toBe(true)
@@ -284,12 +283,12 @@ test('a picture that comes when the tab is closed already leaves nothing behind'
 
 test('what is typed while a save is settled is not lost with the tab', async () => {
   const page = await openPage(file('notes.md', ''))
-  runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
   await save(page, 'a')
   runtime.answers.message.push(2)
   await shell.closeTab(shell.tabOfView(page)!.id)
   expect([page.isDestroyed, runtime.shown.message.length]).toEqual([false, 1])
-  runtime.tell(page, MARKDOWN.messages.reportDirtyState, false)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, false)
   await shell.closeTab(shell.tabOfView(page)!.id)
   expect([page.isDestroyed, runtime.shown.message.length]).toEqual([true, 1])
 })

@@ -39,7 +39,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
     },
 
     draftName: page => context.views.of(page).file.draftName,
-    isUnsaved: page => hasUnsavedWork(page, () => context.views.of(page).isDirty),
+    isUnsaved: page => hasUnsavedWork(page, () => context.views.of(page).file.isUnsaved),
     askBeforeClose: page => requestMarkdownClose(context, context.views.of(page)),
 
     fileRenamed(page, oldPath, newPath) {
@@ -51,8 +51,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
 
     async teardown(page) {
       const view = context.views.of(page)
-      const isGivenUp = view.isDirty && !page.isDestroyed && !view.file.isLeft
-      view.isDirty = false
+      const isGivenUp = view.file.isUnsaved && !page.isDestroyed && !view.file.isLeft
       await view.file.close()
       if (isGivenUp) await dropPictures(context, view)
     },

@@ -12,8 +12,6 @@ import { readUnsavedText } from './unsaved-texts'
 /** Nothing for a new document. */
 export async function openMarkdown(view: MarkdownView): Promise<MarkdownDocument | null> {
   const { file } = view
-  // The page has loaded, maybe anew after a crash.
-  view.isDirty = false
   if (file.path === undefined) return openDraft(view)
   const { path } = file
   const found = await file.read().catch((error: unknown) => {

@@ -1,9 +1,9 @@
 // Answers the pages of the editor.
 
-import { bytes, flag, oneOf, optional, record, shortText, text } from '../../../common'
+import { bytes, oneOf, optional, record, shortText, text } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { MARKDOWN, type MarkdownSaveRequest, type PrintableDocument } from './channels'
-import type { MarkdownContext, MarkdownView } from './context'
+import type { MarkdownContext } from './context'
 import { exportDocx, exportPdf, printMarkdown, wordCopy } from './exports'
 import { openLinkedFile, takeLinkedPlace } from './linked-file'
 import { openMarkdown, readChanges } from './open-document'
@@ -22,6 +22,7 @@ export function answerMarkdownRequests(context: MarkdownContext): void {
   answerPages(context.shell.runtime.channels, MARKDOWN, context.views, {
     getDocument: openMarkdown,
     readChanges,
+    keepUnsaved: checked([text], ({ file }, unsaved) => file.keep(async () => writeUnsavedText(unsaved))),
     save: checked([saveRequest], (view, request) => saveMarkdown(context, view, request)),
     pickImage: view => pickImage(context, view),
     saveImage: checked([bytes, text], (view, image, extension) => saveImage(context, view, image, extension)),
@@ -32,19 +33,8 @@ export function answerMarkdownRequests(context: MarkdownContext): void {
     openLinkedFile: checked([text, optional(text)], (view, name, place) => openLinkedFile(context, view, name, place)),
     takeLinkedPlace: view => takeLinkedPlace(context, view),
 
-    reportDirtyState: checked([flag], (view, isDirty) => {
-      view.isDirty = isDirty
-      if (!isDirty) void view.file.giveUp()
-    }),
     tookChanges: view => {
       if (view.offeredState) view.file.shows(view.offeredState)
     },
-    reportUnsavedText: checked([text], keepText),
   })
-}
-
-function keepText(view: MarkdownView, text: string): void {
-  // The changes may have been saved or given up meanwhile.
-  const keeping = view.file.keep(async () => (view.isDirty ? writeUnsavedText(text) : undefined))
-  keeping.catch(error => console.warn('[markdown] an unsaved text could not be kept:', error))
 }

@@ -162,8 +162,6 @@ export const PDF = channelTable('pdf', {
   messages: {
     /** The user has opened the document with it. */
     reportPassword: form<(password: string) => void>(),
-    /** Sent whenever it changes; a page that has just loaded has none. */
-    reportUnsaved: form<(isUnsaved: boolean) => void>(),
     /** The service has read the scans of the file: by page. Exports have their words then. */
     reportScanTexts: form<(texts: string[]) => void>(),
     stopReading: form<(reading: number) => void>(),

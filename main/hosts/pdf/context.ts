@@ -2,7 +2,7 @@
 
 import type { ReadonlyBytes } from '../../../common'
 import type { View } from '../../../runtime/types'
-import type { OpenFile, OpenFiles, PageRecords, RecoveryCopies } from '../shared'
+import type { OpenFile, OpenFiles, PageRecords } from '../shared'
 import type { KeptWorker } from '../../files'
 import type { EditorShell } from '../../shell'
 import type { FontPlaces } from '../../pdf/installed-pdf-tools'
@@ -20,8 +20,6 @@ export interface PdfContext extends PdfParts {
   readonly shell: EditorShell
   readonly views: PageRecords<PdfView>
   readonly files: OpenFiles
-  /** Documents as their pages have read them, for changes that do not belong to the saved file. */
-  readonly earlier: RecoveryCopies
 }
 
 /** What is kept for each page of the editor. */
@@ -34,10 +32,6 @@ export interface PdfView {
   bytes?: ReadonlyBytes
   /** The file has other bytes than these since a save. */
   hasSaved: boolean
-  /** These bytes lie among the earlier documents. */
-  isEarlierKept: boolean
-  /** As the page told it last. */
-  isUnsaved: boolean
   /** What has opened the document, which printers cannot ask for. */
   password?: string
   /** What the service has read on the scanned pages of this file. */

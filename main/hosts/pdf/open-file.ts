@@ -10,8 +10,6 @@ import { offerUnsaved } from './recovery-copy'
 export async function openFile(context: PdfContext, view: PdfView): Promise<PdfFile> {
   const { shell, files } = context
   const { page, path } = view
-  // The page has loaded, maybe anew after a crash.
-  view.isUnsaved = false
   const found = await view.file.read()
   const unsaved = await offerUnsaved(context, view, found?.state)
   const bytes = unsaved?.bytes ?? found?.bytes
@@ -20,7 +18,6 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   view.password = undefined
   view.content.close()
   view.hasSaved = bytes !== found?.bytes
-  view.isEarlierKept = false
   shell.documents.shown(page, path)
   return {
     path,

@@ -38,7 +38,7 @@ function takeDocument(view: PdfView, bytes: Uint8Array): void {
   view.bytes = bytes
   view.scanTexts = undefined
   view.content.close()
-  view.hasSaved = view.isEarlierKept = false
+  view.hasSaved = false
 }
 
 export async function changePages(

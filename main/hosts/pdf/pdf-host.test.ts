@@ -11,7 +11,8 @@ import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
 import { protectedPdf } from '../../../test/fakes/protected-pdf'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { startShell } from '../../../test/fakes/shell'
-import { RecoveryCopies } from '../shared'
+import { RecoveryCopies, answerDocumentRequests, recoveryCopiesOf } from '../shared'
+import { DOCUMENT } from '../shared/channels'
 import type { Shell } from '../../shell'
 import type { PdfSaveRequest, PdfTextEditCheck } from '../../pdf/edit/channels'
 import { PDF, type SavedSignature } from './channels'
@@ -27,6 +28,7 @@ let path: string
 beforeEach(async () => {
   setUiLang('en')
   runtime = fakeRuntime()
+  answerDocumentRequests(runtime)
   await start()
   path = join(runtime.program.folders.documents, 'lease.pdf')
   writeFileSync(path, BYTES)
@@ -87,7 +89,7 @@ test('a document saved over one that another tab shows takes its place, unless t
   const other = join(runtime.program.folders.documents, 'other.pdf')
   writeFileSync(other, 'old')
   const shown = (await shell.documents.openTab('pdf', { path: other })) as FakePage
-  runtime.tell(shown, PDF.messages.reportUnsaved, true)
+  runtime.tell(shown, DOCUMENT.messages.reportUnsaved, true)
   const [drop, stay] = [1, 2]
   runtime.answers.save.push(other, other)
   runtime.answers.message.push(stay, drop)
@@ -108,7 +110,7 @@ test('what another program has written meanwhile is not replaced unasked', async
 test('a tab with unsaved changes asks before it closes, and forgets what the user gives up', async () => {
   const page = await openPage()
   const close = (): Promise<void> => shell.closeTab(shell.tabOfView(page)!.id)
-  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
   expect(await ask(page, 'keepUnsaved', '{"marks":[]}')).toBe(true)
   const [save, drop, stay] = [0, 1, 2]
   // The page does not answer, so nothing is saved, and it stays.
@@ -125,7 +127,7 @@ test('a tab with unsaved changes asks before it closes, and forgets what the use
 test('after a crash the page gets its changes and the document to which they belong, also when that was saved before', async () => {
   const page = await openPage()
   await ask(page, 'save', marked())
-  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
   await ask(page, 'keepUnsaved', '{"marks":[1]}')
   const restore = 0
   runtime.answers.message.push(restore)
@@ -135,7 +137,7 @@ test('after a crash the page gets its changes and the document to which they bel
   expect(new Uint8Array(readFileSync(path))).toEqual(BYTES)
   // Also after another start, which leaves nothing behind.
   await ask(page, 'save', marked())
-  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
   await ask(page, 'keepUnsaved', '{"marks":[2]}')
   await start()
   const kept = (): string[] => readdirSync(join(runtime.program.folders.userData, 'pdf-autosave'))
@@ -172,7 +174,7 @@ test.skipIf(process.getuid?.() === 0)(
 
 test('marks that a crash has left belong to the pages as they were, whatever others have made of the file since', async () => {
   const page = await openPage()
-  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
   await ask(page, 'keepUnsaved', '{"marks":[1]}')
   await start()
   writeFileSync(path, pdfBytes([text(60, 700, 'Theirs'), text(60, 700, 'Annex')]))
@@ -188,9 +190,9 @@ test('marks that a crash has left belong to the pages as they were, whatever oth
 
 test('what a crash has left stays when the tab closes before its page has loaded', async () => {
   const page = await openPage()
-  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
   // The disk has room for the changes alone.
-  vi.spyOn(RecoveryCopies.prototype, 'write').mockRejectedValueOnce(new Error('ENOSPC'))
+  mkdirSync(recoveryCopiesOf(shell, 'pdf').recoveryPathFor(path).replace(/json$/, 'pdf/full'), { recursive: true })
   expect(await ask(page, 'keepUnsaved', '{"marks":[1]}')).toBe(true)
   await start()
   await shell.documents.openTab('pdf', { path })

@@ -1,11 +1,11 @@
 // The host of the PDF editor, as the shell sees it.
 
 import { userInfo } from 'node:os'
-import { join, parse } from 'node:path'
-import { flag, forReading, list, oneOf, text, wholeNumber, type Check } from '../../../common'
+import { parse } from 'node:path'
+import { forReading, list, oneOf, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { writeFileAtomic } from '../../files'
-import { OpenFiles, PageRecords, RecoveryCopies, editorTab, hasUnsavedWork, mayClose, printPdf } from '../shared'
+import { OpenFiles, PageRecords, editorTab, hasUnsavedWork, mayClose, printPdf } from '../shared'
 import type { EditorHost, EditorShell } from '../../shell'
 import type { OfficeFormat } from '../../pdf/convert'
 import type { PdfSaveRequest } from '../../pdf/edit/channels'
@@ -18,7 +18,7 @@ import { changePages, exportPictures, fileParts, insertPages, makePdf, newPdf, p
 import { buildPdfMenu } from './pdf-menu'
 import { pickPicture } from './pictures'
 import { answerScans } from './read-scan'
-import { forgetUnsaved, keepUnsaved } from './recovery-copy'
+import { keepUnsaved } from './recovery-copy'
 import { makePrintable, savePdfFile, savePdfFileAs } from './save-file'
 import { Signatures } from './signatures'
 
@@ -33,7 +33,6 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     shell,
     views: new PageRecords(),
     files,
-    earlier: new RecoveryCopies(join(userData, 'pdf-autosave'), 'pdf'),
   }
   const exports = new PdfExports(context)
   answerRequests(context, new Signatures(userData), exports)
@@ -53,8 +52,6 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
           return file.path ?? ''
         },
         hasSaved: false,
-        isEarlierKept: false,
-        isUnsaved: false,
         content,
       }
       context.views.add(page, view)
@@ -62,30 +59,25 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
       return page
     },
 
-    isUnsaved: page => hasUnsavedWork(page, () => context.views.of(page).isUnsaved),
+    isUnsaved: page => hasUnsavedWork(page, () => context.views.of(page).file.isUnsaved),
     showsOldFile: page => context.views.of(page).file.isOld(),
     async askBeforeClose(page) {
-      const view = context.views.of(page)
+      const { file } = context.views.of(page)
       return mayClose(shell.runtime.dialogs, page, {
-        isUnsaved: () => view.isUnsaved,
-        giveUp: () => forgetUnsaved(context, view),
-        leave: () => view.file.leave(),
+        isUnsaved: () => file.isUnsaved,
+        giveUp: () => file.giveUp(),
+        leave: () => file.leave(),
       })
     },
 
     fileRenamed(page, oldPath, newPath) {
       context.views.of(page).file.renamed(page, oldPath, newPath)
-      void context.earlier.move(oldPath, newPath)
     },
 
     // The keyboard is the user's again when he has chosen the place, long before the file is there.
     menu: page => buildPdfMenu(shell, page, format => new Promise(asked => void exports.exportAs(format, context.views.of(page), asked))),
     async teardown(page) {
-      const view = context.views.of(page)
-      // What the page has still sent is not kept.
-      view.isUnsaved = false
-      if (!view.file.isLeft) await forgetUnsaved(context, view)
-      await view.file.close()
+      await context.views.of(page).file.close()
     },
 
     async createBlankFile(path) {
@@ -95,10 +87,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
       files.untitled.add(path)
     },
 
-    async stop() {
-      await files.end()
-      await context.earlier.end()
-    },
+    stop: () => files.end(),
   }
 }
 
@@ -112,13 +101,8 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     },
     save: checked([saveRequest], (view, request) => savePdfFile(context, view, request)),
     saveAs: checked([saveRequest], (view, request) => savePdfFileAs(context, view, request)),
-    keepUnsaved: checked([text], (view, changes) => keepUnsaved(context, view, changes)),
-    nameUntitled: checked([text], async (view, words) => {
-      const isNamed = await view.file.nameAfter(words)
-      // The copy goes by the name.
-      if (isNamed) view.isEarlierKept = false
-      return isNamed
-    }),
+    keepUnsaved: checked([text], (view, changes) => keepUnsaved(view, changes)),
+    nameUntitled: checked([text], ({ file }, words) => file.nameAfter(words)),
     readUserName: async () => context.profileName(),
     exportAs: checked([officeFormat], (view, format) => exports.exportAs(format, view)),
     print: checked([saveRequest], (view, request) =>
@@ -137,7 +121,6 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     ...ANSWERS_ABOUT_CONTENT,
     ...answerScans(shell.runtime.program.folders.resources),
     reportPassword: checked([text], (view, password) => takePassword(shell, view, password)),
-    reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
     reportScanTexts: checked([list(text)], (view, texts) => void (view.scanTexts = texts)),
   })
 }

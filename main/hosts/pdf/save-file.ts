@@ -9,7 +9,7 @@ import type { PdfSaveRequest } from '../../pdf/edit/channels'
 import type { PdfSaveResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import type { PdfEditJobs } from './pdf-edit.worker'
-import { dropEarlier, finishedWork } from './recovery-copy'
+import { finishedWork } from './recovery-copy'
 import { tPdf } from './texts'
 import { writeFailureText } from '../../shell'
 
@@ -67,10 +67,13 @@ async function save(context: PdfContext, view: PdfView, request: PdfSaveRequest,
 }
 
 /** In the turn of the file. The page's document is there from then on. False when another program's change stays. */
-export async function writePdf(context: PdfContext, view: PdfView, bytes: ReadonlyBytes, path = view.path): Promise<boolean> {
-  const { shell, earlier } = context
-  const { page, path: oldPath, file } = view
-  const isSaved = await file.write({
+export function writePdf(
+  { shell }: PdfContext,
+  { page, path: oldPath, file }: PdfView,
+  bytes: ReadonlyBytes,
+  path = oldPath,
+): Promise<boolean> {
+  return file.write({
     chosenPath: path === oldPath ? undefined : path,
     makeBytes: async () => bytes,
     // The thread that made them has read them back.
@@ -78,11 +81,6 @@ export async function writePdf(context: PdfContext, view: PdfView, bytes: Readon
     whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
     copyOf: finishedWork,
   })
-  if (isSaved && path === oldPath) await dropEarlier(context, view)
-  if (!isSaved || path === oldPath) return isSaved
-  await earlier.clearRecoveryCopy(oldPath, { by: page.id, askedAt: earlier.now() })
-  view.isEarlierKept = false
-  return true
 }
 
 /** Failures of the document's file, or of another one that the user has chosen. */

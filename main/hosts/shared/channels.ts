@@ -19,6 +19,11 @@ export const DOCUMENT = channelTable('document', {
   messages: {
     /** The user does not want to wait any longer. */
     stopTask: form<() => void>(),
+    /**
+     * Told whenever it changes: whether the document has what its file does not have. When it has not, what was kept for the case of a crash
+     * goes: the user has saved it, or undone it.
+     */
+    reportUnsaved: form<(isUnsaved: boolean) => void>(),
     /** The page could not be drawn any more. Loaded anew, it is offered what is kept of its unsaved work. */
     loadAgain: form<() => void>(),
   },

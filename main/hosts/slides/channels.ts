@@ -289,6 +289,8 @@ export const SLIDES = channelTable('slides', {
     saveStyleTemplate: form<(template: StyleTemplate) => boolean>(),
     listStyleTemplates: form<() => StyleTemplate[]>(),
 
+    /** For the case of a crash. False when it has to be tried again. */
+    keepUnsaved: form<() => boolean>(),
     save: form<() => SaveResult>(),
     /** `ok` is false without an error when the user cancelled. */
     saveAs: form<() => SaveResult>(),

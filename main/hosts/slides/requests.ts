@@ -19,6 +19,7 @@ import { sessionOf, type SlidesContext, type SlidesView } from './context'
 import { answerEdit } from './editing/answer-edit'
 import { insertMedia, pickPicture } from './editing/files'
 import { drawCopiedSlide, exportImages, exportPdf, print } from './exports/exports'
+import { keepUnsaved } from './saving/deck-file'
 import { saveDeck, saveDeckAs } from './saving/save-deck'
 import { downloadFont, installFonts } from './sessions/fonts'
 import { openDeck } from './sessions/open-deck'
@@ -93,6 +94,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
     saveStyleTemplate: checked([styleTemplate], ({ page }, template) => templates.save(page, template)),
     listStyleTemplates: () => templates.list(),
 
+    keepUnsaved: view => keepUnsaved(sessionOf(view)),
     save: view => saveDeck(context, view),
     saveAs: view => saveDeckAs(context, view),
     exportPdf: view => exportPdf(context, view),

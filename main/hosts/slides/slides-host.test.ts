@@ -253,12 +253,9 @@ test('a deck is saved over what is left of its file, and what was malformed in i
 
 test('after a crash unsaved work is offered, and only the button that says so discards it', async () => {
   const path = await deckFile()
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const tab = await openDeck(path)
   await tab.edit(write('Kept'))
-  vi.advanceTimersByTime(30_000)
-  vi.useRealTimers()
-  await expect.poll(() => desk.kept('slides-autosave').filter(name => name.endsWith('.pptx'))).toHaveLength(1)
+  expect(await tab.ask('keepUnsaved')).toBe(true)
   const [restore, discard, closed] = [0, 1, 2]
   for (const [answer, text, state] of [
     [closed, 'Offer', { isUnsaved: false }],
@@ -272,22 +269,6 @@ test('after a crash unsaved work is offered, and only the button that says so di
     expect(await shown(again)).toBe(text)
   }
   expect(desk.kept('slides-autosave')).toEqual([])
-})
-
-test('who gives one deck up and then keeps the window open because of another has copies of both', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  for (const name of ['a.pptx', 'b.pptx']) await (await openDeck(await deckFile(name))).edit(write('Mine'))
-  await vi.advanceTimersByTimeAsync(30_000)
-  vi.useRealTimers()
-  await expect.poll(() => desk.kept('slides-autosave')).toHaveLength(2)
-  const [discard, cancel] = [1, 2]
-  desk.runtime.answers.message.push(discard, cancel)
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  expect(await desk.shell.askBeforeClosing()).toBe(false)
-  expect(desk.kept('slides-autosave')).toHaveLength(1)
-  await vi.advanceTimersByTimeAsync(30_000)
-  vi.useRealTimers()
-  await expect.poll(() => desk.kept('slides-autosave').filter(name => name.endsWith('.pptx'))).toHaveLength(2)
 })
 
 test('a save that fails leaves the file and the unsaved deck', async () => {

@@ -9,7 +9,6 @@ import type { SlidesContext, SlidesHostParts, SlidesView } from './context'
 import { askBeforeQuit, menuOf } from './own-windows'
 import { answerSlidesRequests } from './requests'
 import { askBeforeClose, isUnsaved } from './saving/ask-before-close'
-import { forgetRecoveryCopy } from './saving/recovery-copies'
 import { DeckThreads } from './sessions/deck-threads'
 import { answerMedia } from './sessions/media'
 import { isOld, leaveDeck } from './sessions/open-deck'
@@ -59,7 +58,6 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
     async teardown(page) {
       const { session } = context.views.of(page)
       if (session?.pages.size === 1) await session.file.close()
-      else if (session && !session.isUnsaved) await forgetRecoveryCopy(session)
     },
 
     async createBlankFile(path) {

@@ -26,8 +26,8 @@ function openDesk(text: string, path: string | null = null) {
   }
   const api = {
     save: (request: MarkdownSaveRequest) => new Promise<MarkdownSaveResult>(answer => saves.push({ request, answer })),
-    reportDirtyState: (isDirty: boolean) => void dirty.push(isDirty),
-    reportUnsavedText: (unsaved: string) => void kept.push(unsaved),
+    reportUnsaved: (isDirty: boolean) => void dirty.push(isDirty),
+    keepUnsaved: async (unsaved: string) => kept.push(unsaved) > 0,
     onRenamed: () => () => undefined,
     onGivenUp: (listener: () => void) => ((giveUp = listener), () => undefined),
     answerUnsavedWork: () => () => undefined,

@@ -26,13 +26,9 @@ export class DocumentSession {
       api,
       read: () => ({ version: view.state.doc, content: writtenText(view.state) }),
       save: (reading, target) => this.#save(reading, target),
-      keepSafe: text => (api.reportUnsavedText(text), true),
+      keepSafe: text => api.keepUnsaved(text),
       isEqual: (one, other) => one.eq(other),
     })
-    this.work.store.watch(
-      state => state.isUnsaved,
-      isUnsaved => api.reportDirtyState(isUnsaved),
-    )
   }
 
   /** The editor shows the text by now. */

@@ -86,10 +86,6 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     isEqual: (one, other) => !hasChanges(one) && !hasChanges(other),
   })
   work.setPath(path)
-  work.store.watch(
-    ({ isUnsaved }) => isUnsaved,
-    isUnsaved => api.reportUnsaved(isUnsaved),
-  )
   const { ownPages = pdf.pages.length, ...changes } = restored ?? {}
   if (restored) {
     marking.restore(changes)

@@ -79,7 +79,7 @@ export class SheetsSession {
       finishTyping: () => this.finishEntry(),
       keepSafe: async workbook => {
         const { file } = this.editor!
-        if (file.record.automaticRecoveryDisabled) return false
+        if (file.record.automaticRecoveryDisabled) return true
         // After a save, undoing leads back to what was opened: the file has something else all the same.
         const request = { ...saveRequest(workbook, file), restoreWriteBack: true }
         const csvContent = this.#isText ? await this.#textOf(workbook) : undefined

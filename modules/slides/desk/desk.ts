@@ -19,7 +19,7 @@ export interface SlidesDesk {
   readonly format: Observed<FormatHere>
   readonly canvas: Store<CanvasState>
   readonly view: Store<ViewState>
-  readonly work: DocumentWork<boolean, null>
+  readonly work: DocumentWork<number, null>
 }
 
 /** The slide is never shown smaller or larger. */

@@ -1,12 +1,16 @@
-// Opens the deck of the page, and keeps its work safe. The host has the deck, so what counts as a version is whether it is unsaved.
+// Opens the deck of the page, and keeps its work safe. The host has the deck, and numbers its states.
 
 import type { SlidesApi } from '../../../bridge'
+import type { DeckState } from '../../../main/hosts/slides/channels'
 import { DocumentWork } from '../../editor'
 import { TextEditing } from '../text/text-editing'
 import { createCanvasState, createViewState, type SlidesDesk } from '../desk/desk'
 import { formatHere } from '../desk/format-here'
 import { DeckEditor } from '../deck/deck-editor'
 import { answerHost } from '../deck/answer-host'
+
+/** Any state that the file has. Another page of the deck may have saved it. */
+const SAVED = -1
 
 /** Nothing when there is no deck to show; the user has been told why. */
 export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> {
@@ -15,31 +19,37 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
   if (!deck) return undefined
   const editor = new DeckEditor(api, deck)
   const text = new TextEditing(editor)
-  const work = new DocumentWork<boolean, null>({
+  const work = new DocumentWork<number, null>({
     api,
-    async read() {
+    read: () => ({ version: versionOf(editor.snapshot.deck), content: null }),
+    async save(_, { isSaveAs }) {
       await finishWork({ editor, text })
-      return { version: false, content: null }
+      const reply = await (isSaveAs ? api.saveAs() : api.save())
+      return reply.ok ? { ...reply, version: SAVED } : reply
     },
-    save: (_, { isSaveAs }) => (isSaveAs ? api.saveAs() : api.save()),
+    keepSafe: () => api.keepUnsaved(),
     async finishTyping() {
       await finishWork({ editor, text })
       return true
     },
   })
   work.setPath(deck.path ?? null)
-  work.opened(false, { isUnsaved: deck.isUnsaved })
-  if (deck.isUnsaved) work.changed(true)
+  work.opened(SAVED)
+  work.changed(versionOf(deck))
   if (deck.isRestored) work.restored()
   editor.store.watch(
     snapshot => snapshot.deck,
-    ({ isUnsaved, path }) => {
-      work.setPath(path ?? null)
-      work.changed(isUnsaved)
+    now => {
+      work.setPath(now.path ?? null)
+      work.changed(versionOf(now))
     },
   )
   const canvas = createCanvasState()
   return { api, editor, text, format: formatHere({ editor, text, canvas }), work, canvas, view: createViewState() }
+}
+
+function versionOf({ isUnsaved, state }: DeckState): number {
+  return isUnsaved ? state : SAVED
 }
 
 /** Resolves when the host has everything that was typed on this page. */

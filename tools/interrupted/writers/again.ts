@@ -1,6 +1,7 @@
 // The program ends a second time, while it brings back and saves what the first time has left.
 
 import { DOCS, type OpenReply } from '../../../main/hosts/docs/channels'
+import { DOCUMENT } from '../../../main/hosts/shared/channels'
 import { MARKDOWN, type MarkdownDocument } from '../../../main/hosts/markdown/channels'
 import { findLeftWork, offerLeftWork } from '../../../main/hosts/shared'
 import { PDF } from '../../../main/hosts/pdf/channels'
@@ -61,7 +62,7 @@ const SECOND_ENDS: readonly (readonly [writers: readonly Writer[], name: string,
       const path = desk.path('lease.pdf')
       const page = await desk.open('pdf', path)
       await desk.runtime.ask(page, PDF.requests.readFile)
-      desk.runtime.tell(page, PDF.messages.reportUnsaved, true)
+      desk.runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
       await desk.runtime.ask(page, PDF.requests.keepUnsaved, NEW)
       return succeeds(desk.runtime.ask(page, PDF.requests.save, { path, formValues: [], markups: [MARKED, MARKED] }))
     },

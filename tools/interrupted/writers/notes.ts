@@ -1,13 +1,10 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { MARKDOWN } from '../../../main/hosts/markdown/channels'
+import { DOCUMENT } from '../../../main/hosts/shared/channels'
 import { findLeftWork, offerLeftWork } from '../../../main/hosts/shared'
 import { type Desk, documentsOf } from '../desk'
 import { NEW, OLD, succeeds, type Writer } from './writer'
-
-/** Nothing tells when a text is kept. */
-const KEPT_AFTER_MS = 300
 
 export const NOTE_WRITERS: readonly Writer[] = [
   {
@@ -88,9 +85,8 @@ async function openNote(desk: Desk, name?: string, text = '') {
   return {
     /** As the page does every few seconds. */
     keep: async (unsaved: string): Promise<void> => {
-      desk.runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
-      desk.runtime.tell(page, MARKDOWN.messages.reportUnsavedText, unsaved)
-      await wait(KEPT_AFTER_MS)
+      desk.runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
+      await desk.runtime.ask(page, MARKDOWN.requests.keepUnsaved, unsaved)
     },
     save: (saved: string, mode = 'save') => desk.runtime.ask(page, save, { text: saved, mode, suggestedName: 'letter' }),
     insert: () => desk.runtime.ask(page, saveImage, new Uint8Array(100).fill(++pictures), 'png') as Promise<string>,

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import type { PdfSaveRequest } from '../../../main/pdf/edit/channels'
 import { PDF, type PdfFile } from '../../../main/hosts/pdf/channels'
+import { DOCUMENT } from '../../../main/hosts/shared/channels'
 import { pdfBytes, text as textOfPdf } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
 import { type Desk, documentsOf } from '../desk'
@@ -83,7 +84,7 @@ async function openPdf(desk: Desk, name: string) {
     markups: [MARKED],
   }
   const keep = (changes: string) => {
-    desk.runtime.tell(page, PDF.messages.reportUnsaved, true)
+    desk.runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
     return ask('keepUnsaved', changes) as Promise<boolean>
   }
   return { ask, marked, keep }

@@ -9,6 +9,7 @@ import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../../test/f
 import { startShell } from '../../../../test/fakes/shell'
 import { setUiLang } from '../../../../common'
 import { ZipArchive } from '../../../files/zip'
+import { answerDocumentRequests } from '../../shared'
 import { DOCUMENT } from '../../shared/channels'
 import type { Shell } from '../../../shell'
 import type { ConvertedPdf } from '../../../pdf/convert'
@@ -27,6 +28,7 @@ let target: string
 beforeEach(async () => {
   setUiLang('en')
   runtime = fakeRuntime()
+  answerDocumentRequests(runtime)
   docs = fakeEditor('docs')
   shell = await startShell(runtime, {
     docs: async () => docs,
@@ -46,7 +48,7 @@ const wordsIn = async (path: string) => ZipArchive.open(readFileSync(path)).text
 
 test('a PDF becomes a document in a tab of its own, with what was not saved yet', async () => {
   const page = await openPdf()
-  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
   page.answers.set(DOCUMENT.questions.saveToClose, () => false)
   // No dialog is expected.
   await exportToWord(page)

@@ -91,7 +91,7 @@ export class PdfExports {
   /** Nothing when the user changes his mind. What the page has not saved belongs into the new document too. */
   async #choosePlace(format: OfficeFormat, view: PdfView): Promise<string | undefined> {
     const { shell } = this.#context
-    if (view.isUnsaved && !(await saveThroughPage(view.page))) return undefined
+    if (view.file.isUnsaved && !(await saveThroughPage(view.page))) return undefined
     const { name, ext, base } = parse(view.path)
     const startPath = `${/^\.pdf$/i.test(ext) ? name : base}.${format}`
     const path = await shell.fileDialogs.saveDocument(

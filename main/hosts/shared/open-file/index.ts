@@ -1,2 +1,2 @@
 export { OpenFile, type FileSave } from './open-file'
-export { OpenFiles } from './open-files'
+export { OpenFiles, filesOf } from './open-files'

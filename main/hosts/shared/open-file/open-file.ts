@@ -12,6 +12,7 @@ import {
   lockKey,
   newCopyKey,
   offerCopy,
+  type CopyBase,
   type CopyKey,
   type CopySource,
   type Offer,
@@ -75,6 +76,8 @@ export class OpenFile {
   #isLeft = false
   /** The user is being asked about what an earlier session has left: that is not this one's to give up. */
   #isOffering = false
+  /** As the page told it last; nothing until it tells. */
+  #isUnsaved: boolean | undefined
   #key: { password: string; made: Promise<CopyKey> } | undefined
 
   constructor(
@@ -122,6 +125,7 @@ export class OpenFile {
     readBytes: (path: string) => Promise<Uint8Array> = readPlainFile,
   ): Promise<{ bytes: Uint8Array; state: DiskState } | undefined> {
     const path = this.#path!
+    this.#isUnsaved = undefined
     // Looked at first: a change that comes in between is noticed at the next save.
     const status = await readFileStatus(path)
     const bytes = await readBytes(path).catch((error: unknown) => {
@@ -134,6 +138,17 @@ export class OpenFile {
   }
 
   // ---- Unsaved work
+
+  /** Also while a page loads anew after a crash, nobody knows of anything. */
+  get isUnsaved(): boolean {
+    return this.#isUnsaved === true
+  }
+
+  tellUnsaved(isUnsaved: boolean): void {
+    this.#isUnsaved = isUnsaved
+    // A save that is under way may need the copy.
+    if (!isUnsaved) void this.inTurn(async () => (this.#isUnsaved ? undefined : this.giveUp()))
+  }
 
   /** What an earlier session, or a crashed page, has left, if the user wants it back. `found`: the file, whose state the document shows. */
   async recover<Work>(
@@ -155,6 +170,7 @@ export class OpenFile {
   /** Reads the copy of a document without a file. It is the user's already: he has asked for it when the program started. */
   async readDraft(): Promise<Uint8Array | undefined> {
     const { recovery } = this.files
+    this.#isUnsaved = undefined
     const copy = this.#path === undefined ? await recovery.read(this.draftName) : undefined
     if (copy) recovery.handTo(this.owner.id, this.draftName)
     return copy?.bytes
@@ -166,17 +182,25 @@ export class OpenFile {
     return copy && !isSealedCopy(copy.bytes)
   }
 
-  /** Keeps unsaved work for the case of a crash. False when `makeBytes` gives nothing, or when nobody could open what is kept. */
-  async keep(makeBytes: () => Promise<ReadonlyBytes | undefined>): Promise<boolean> {
+  /** Keeps unsaved work for the case of a crash. False when that fails, when it is saved or undone by now, or when nobody could open what is kept. */
+  async keep(makeBytes: () => Promise<ReadonlyBytes | undefined>, base?: CopyBase): Promise<boolean> {
     const name = this.#copyName
     // Apart from its file nobody could be asked for the password.
     const mayKeep = (): boolean =>
-      !this.#isClosed && !this.password.isFirstAwaited && (this.password.ofFile === null || name === this.#path)
+      !this.#isClosed &&
+      this.#isUnsaved !== false &&
+      !this.password.isFirstAwaited &&
+      (this.password.ofFile === null || name === this.#path)
     const make = async (): Promise<ReadonlyBytes | undefined> => {
       const bytes = mayKeep() ? await makeBytes() : undefined
       return mayKeep() ? bytes : undefined
     }
-    return this.files.recovery.write(name, make, this.owner.id, undefined, () => this.#source())
+    try {
+      return await this.files.recovery.write(name, make, this.owner.id, undefined, async () => ({ ...(await this.#source()), base }))
+    } catch (error) {
+      console.warn('[recovery] unsaved work could not be kept:', error)
+      return false
+    }
   }
 
   /** The user gives all unsaved work up. */

@@ -2,11 +2,19 @@
 
 import { parse } from 'node:path'
 import type { EditorModule } from '../../../../common'
-import type { View } from '../../../../runtime/types'
+import type { Page, View } from '../../../../runtime/types'
 import { Turns } from '../../../files'
 import type { DocumentStart, EditorShell } from '../../../shell'
 import { newDraftName, recoveryCopiesOf, type DraftStart, type RecoveryCopies } from '../recovery'
 import { OpenFile, type FileOwner, type FilesOfKind } from './open-file'
+
+/** Of all kinds. */
+const allOpen = new Set<OpenFile>()
+
+/** Those of the documents that the page shows, or has shown. */
+export function filesOf(page: Page): OpenFile[] {
+  return [...allOpen].filter(({ owner }) => [...owner.pages()].includes(page))
+}
 
 export class OpenFiles implements FilesOfKind {
   readonly recovery: RecoveryCopies
@@ -32,11 +40,13 @@ export class OpenFiles implements FilesOfKind {
   add(owner: FileOwner, path: string | undefined, draftName: string): OpenFile {
     const file = new OpenFile(this, owner, path, draftName)
     this.#open.add(file)
+    allOpen.add(file)
     return file
   }
 
   remove(file: OpenFile): void {
     this.#open.delete(file)
+    allOpen.delete(file)
   }
 
   isOwnerThere(id: number): boolean {

@@ -14,7 +14,7 @@ export interface Offer<Work> {
   /** Which opens the file. */
   password?: string | null | undefined
   /** Fails, or answers nothing, for a copy that cannot be read any more; it stays on disk. */
-  read: (copy: Uint8Array) => Promise<Work | undefined>
+  read: (copy: Uint8Array, base: Uint8Array | undefined) => Promise<Work | undefined>
   ask: (isFileNewer: boolean, savedAtMs: number, work: Work) => Promise<RestoreAnswer> | RestoreAnswer
 }
 
@@ -40,7 +40,7 @@ export async function offerCopy<Work>(
     return undefined
   }
   // One that came to harm on its disk keeps nobody from opening the file.
-  const work = await read(copy.bytes).catch(error => console.warn('[recovery] a recovery copy cannot be read:', error))
+  const work = await read(copy.bytes, copy.base).catch(error => console.warn('[recovery] a recovery copy cannot be read:', error))
   const { versions } = copy
   const isMadeFrom = versions.some(({ hash }) => hash === file?.hash)
   const isOfOthers = file !== undefined && versions.length > 0 && !isMadeFrom

@@ -17,6 +17,13 @@ import { isSealedCopy, lockKey, openLock, openLocks, sealCopy, unsealCopy, type 
 /** Times of one moment differ by less after they have gone through the system's own numbers. */
 export const SAME_TIME_MS = 1
 
+/** The document to which the changes belong that are kept of it. */
+export interface CopyBase {
+  bytes: ReadonlyBytes
+  /** So the changes are worth something also on a disk that has no room for it. */
+  isInFile: boolean
+}
+
 /** Work of one owner up to a moment: what a copy holds, what a save has written, or what the user gives up. */
 export interface OwnWork {
   /** The owner's number. */
@@ -35,6 +42,7 @@ export interface CopySource {
   key?: CopyKey | undefined
   /** See `Origin`. */
   isUntitled?: boolean
+  base?: CopyBase | undefined
 }
 
 export interface LeftCopy {
@@ -50,6 +58,8 @@ export interface FoundCopy {
   mtimeMs: number
   /** See `Origin`. */
   versions: readonly DiskState[]
+  /** See `CopyBase`. */
+  base?: Uint8Array | undefined
 }
 
 /**
@@ -63,7 +73,7 @@ const PUT_OFF: OwnWork = { by: -1, askedAt: Infinity }
 export class RecoveryCopies {
   readonly #turns = new Turns()
   /** What the copies hold; nothing for those of an earlier run that nobody has been asked about. */
-  readonly #held = new Map<string, OwnWork>()
+  readonly #held = new Map<string, OwnWork & { base?: ReadonlyBytes | undefined }>()
   /** What the user says of several documents at once: whether he wants their work back. Whoever opens one meanwhile waits for it. */
   readonly #answers = new Map<string, Promise<boolean>>()
   readonly #origins: Origins
@@ -75,8 +85,8 @@ export class RecoveryCopies {
     private readonly extension: string,
     /** For documents that are kept as files of another kind. */
     private readonly extensionFor = (_document: string): string => extension,
-    /** The copies hold changes alone, which mean nothing without their document. */
-    private readonly holdsChanges = false,
+    /** The copies hold changes alone. The document to which they belong lies beside them, and is written once for all of them. */
+    private readonly baseExtension?: string,
   ) {
     this.#origins = new Origins(`${folder}-${extension}.json`)
   }
@@ -105,7 +115,7 @@ export class RecoveryCopies {
     return this.#origins.entries().flatMap(([name, { path, versions, locks }]) => {
       const isLeft = path !== undefined && files.has(name) && basename(this.recoveryPathFor(path)) === name
       return isLeft && !this.#held.has(join(this.folder, name))
-        ? [{ path, versions, needsPage: this.holdsChanges || locks !== undefined }]
+        ? [{ path, versions, needsPage: this.baseExtension !== undefined || locks !== undefined }]
         : []
     })
   }
@@ -146,16 +156,19 @@ export class RecoveryCopies {
       if (!isPutOff && held.askedAt > askedAt) return true
       const bytes = await makeBytes()
       if (!bytes) return false
-      const { path, diskState, key, isUntitled } = await source()
+      const { path, diskState, key, isUntitled, base } = await source()
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
       const origin: Origin = { path, versions: diskState ? [diskState] : [], locks: key?.locks, isUntitled: isUntitled || undefined }
       const old = this.#originOf(copy)
       // The copy that is there is made from what it was made from, until the new one has taken its place.
       await this.#setOrigin(copy, old ? { ...old, locks: joinLocks(old.locks, key?.locks) } : origin)
-      const beforeReplace = async (): Promise<void> => (isPutOff ? this.#putAside(copy) : undefined)
+      const beforeReplace = async (): Promise<void> => {
+        if (isPutOff) await this.#putAside(copy)
+        if (base && (isPutOff || base.bytes !== held.base)) await this.#writeBase(copy, base)
+      }
       await writeFileAtomic(copy, key ? sealCopy(bytes, key.key) : bytes, { beforeReplace })
       await this.#setOrigin(copy, origin)
-      this.#held.set(copy, { by, askedAt })
+      this.#held.set(copy, { by, askedAt, base: base?.bytes })
       return true
     })
   }
@@ -209,7 +222,8 @@ export class RecoveryCopies {
       const bytes = await readFile(copy)
       const { versions = [], locks = [] } = this.#originOf(copy) ?? {}
       const opened = isSealedCopy(bytes) ? await unsealCopy(bytes, locks, password) : undefined
-      return { bytes: opened ?? bytes, mtimeMs, versions }
+      const base = this.baseExtension === undefined ? undefined : await readFile(this.#baseOf(copy)).catch(() => undefined)
+      return { bytes: opened ?? bytes, mtimeMs, versions, base }
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be read:', error)
       return undefined
@@ -286,7 +300,7 @@ export class RecoveryCopies {
   }
 
   async #remove(copy: string): Promise<void> {
-    await rm(copy, { force: true })
+    for (const file of this.#filesOf(copy)) await rm(file, { force: true })
     await this.#setOrigin(copy, undefined).catch(warnOfList)
     this.#held.delete(copy)
     await this.#bringBack(copy)
@@ -381,9 +395,30 @@ export class RecoveryCopies {
     if (!(await readFileStatus(copy))) return
     const aside = await this.#nextAside(copy)
     await this.#setOrigin(aside, this.#originOf(copy))
-    await rm(aside, { force: true })
-    // Not every disk has links.
-    await link(copy, aside).catch(() => rename(copy, aside))
+    const asides = this.#filesOf(aside)
+    for (const [index, file] of this.#filesOf(copy).entries()) {
+      await rm(asides[index]!, { force: true })
+      // Not every disk has links.
+      if (await readFileStatus(file)) await link(file, asides[index]!).catch(() => rename(file, asides[index]!))
+    }
+  }
+
+  async #writeBase(copy: string, { bytes, isInFile }: CopyBase): Promise<void> {
+    const place = this.#baseOf(copy)
+    await writeFileAtomic(place, bytes).catch(async (error: unknown) => {
+      if (!isInFile) throw error
+      console.warn('[recovery] a document is not kept beside its changes:', error)
+      await rm(place, { force: true, recursive: true })
+    })
+  }
+
+  #baseOf(copy: string): string {
+    return join(this.folder, `${parse(copy).name}.${this.baseExtension}`)
+  }
+
+  /** The copy, and what lies beside it. */
+  #filesOf(copy: string): string[] {
+    return this.baseExtension === undefined ? [copy] : [copy, this.#baseOf(copy)]
   }
 
   async #nextAside(copy: string): Promise<string> {
@@ -406,9 +441,13 @@ export class RecoveryCopies {
     const origin = this.#originOf(from)
     // With another name somebody has named it.
     await this.#setOrigin(to, origin && { ...origin, path, isUntitled: path === origin.path ? origin.isUntitled : undefined })
-    await rename(from, to)
-    // Two names of one file both stay.
-    await rm(from, { force: true })
+    const places = this.#filesOf(to)
+    for (const [index, file] of this.#filesOf(from).entries()) {
+      if (await readFileStatus(file)) await rename(file, places[index]!)
+      else await rm(places[index]!, { force: true })
+      // Two names of one file both stay.
+      await rm(file, { force: true })
+    }
     await this.#setOrigin(from, undefined)
   }
 

@@ -12,16 +12,11 @@ export async function writeRecoveryCopy(context: SheetsContext, view: SheetsView
   const { workbook, file } = view
   const isWanted = (): boolean => view.workbook === workbook
   if (workbook?.session.id !== request.sessionId || !workbook.hasRecovery) return false
-  try {
-    return await file.keep(async () => {
-      if (!isWanted()) return undefined
-      const bytes = workbook.csv
-        ? await csvBytes(context, { request, workbook }, await readTextFile(view, workbook))
-        : await makeWorkbookBytes(context, view, request)
-      return isWanted() ? bytes : undefined
-    })
-  } catch (error) {
-    console.warn('[sheets] recovery copy failed:', error)
-    return false
-  }
+  return file.keep(async () => {
+    if (!isWanted()) return undefined
+    const bytes = workbook.csv
+      ? await csvBytes(context, { request, workbook }, await readTextFile(view, workbook))
+      : await makeWorkbookBytes(context, view, request)
+    return isWanted() ? bytes : undefined
+  })
 }

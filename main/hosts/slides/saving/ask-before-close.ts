@@ -1,7 +1,7 @@
 import type { Page } from '../../../../runtime/types'
 import { hasUnsavedWork, mayClose } from '../../shared'
 import type { SlidesContext, SlidesView } from '../context'
-import { forgetRecoveryCopy, scheduleRecoveryCopy, writeRecoveryCopy } from './recovery-copies'
+import { keepUnsaved } from './deck-file'
 
 export async function isUnsaved({ views }: SlidesContext, page: Page): Promise<boolean> {
   const { session } = views.of(page)
@@ -17,13 +17,9 @@ export async function askBeforeClose(context: SlidesContext, page: Page): Promis
   view.mayGo = await mayClose(context.shell.runtime.dialogs, page, {
     isUnsaved: () => session.isUnsavedAtLast(),
     savesItself: savesItself && session.path !== undefined,
-    async giveUp() {
-      await forgetRecoveryCopy(session)
-      // Who then keeps another document open stays with this one too.
-      scheduleRecoveryCopy(context, session)
-    },
+    giveUp: () => session.file.giveUp(),
     async leave() {
-      await writeRecoveryCopy(context, session)
+      await keepUnsaved(session)
       session.file.leave()
     },
   })

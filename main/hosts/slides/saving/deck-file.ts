@@ -24,12 +24,14 @@ async function readBack({ thread }: DeckSession, { bytes, flaw }: DeckFile, sour
   await readBackOfficeFile(bytes, { source, opened: () => thread.source })
 }
 
-/** For a recovery copy: the one before is worth more than one that cannot be opened, and less than one that lacks something. */
-export async function copyOf(session: DeckSession, source: string): Promise<Uint8Array> {
-  const file = await session.thread.makeFile()
-  await readBack(session, file, source).catch(error => {
-    if (error instanceof UnsoundFileError && error.code === 'unreadable') throw error
-    console.error('[slides] a recovery copy may lack something:', error)
+/** For the case of a crash. The copy before is worth more than one that cannot be opened, and less than one that lacks something. */
+export function keepUnsaved(session: DeckSession): Promise<boolean> {
+  return session.file.keep(async () => {
+    const file = await session.thread.makeFile()
+    await readBack(session, file, session.path).catch(error => {
+      if (error instanceof UnsoundFileError && error.code === 'unreadable') throw error
+      console.error('[slides] a recovery copy may lack something:', error)
+    })
+    return file.bytes
   })
-  return file.bytes
 }

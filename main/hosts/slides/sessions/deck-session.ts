@@ -30,10 +30,6 @@ export class DeckSession {
   /** Windows of the deck, which bear the name of its file. */
   readonly ownWindows = new Set<AppWindow>()
   readonly file: OpenFile
-  /** Called after every change of the deck. */
-  onEdited?: () => void
-  /** Until the recovery copy is due. */
-  recoveryTimer?: NodeJS.Timeout
   #content: DeckContent
   /** None yet of a deck that has come back after a crash. */
   #savedState: number | undefined
@@ -53,10 +49,8 @@ export class DeckSession {
     if (!isRestored) this.#savedState = content.state
     thread.owner = {
       changed: change => {
-        const isEdited = change.content.state !== this.#content.state
         this.#content = change.content
         this.announce()
-        if (isEdited) this.onEdited?.()
       },
       measureTexts: async texts => {
         const widths = await this.#askPages(page =>
@@ -113,7 +107,6 @@ export class DeckSession {
   }
 
   close(): void {
-    clearTimeout(this.recoveryTimer)
     this.thread.close()
   }
 

@@ -7,7 +7,6 @@ import { readWholeFile } from '../../../files'
 import { askToRestore, newDraftName, soundPackage } from '../../shared'
 import type { DeckState } from '../channels'
 import { findSession, type SlidesContext, type SlidesView } from '../context'
-import { scheduleRecoveryCopy } from '../saving/recovery-copies'
 import { DeckSession, newSessionId, type DeckSource } from './deck-session'
 import { refuseDamaged, refusesCompound } from './refusals'
 
@@ -111,9 +110,7 @@ async function startSession(
   // The thread goes with its session.
   view.thread = undefined
   try {
-    const session = new DeckSession(thread, await thread.open(source.file.owner.id, bytes ?? (await thread.call('newDeck'))), source)
-    session.onEdited = () => scheduleRecoveryCopy(context, session)
-    return session
+    return new DeckSession(thread, await thread.open(source.file.owner.id, bytes ?? (await thread.call('newDeck'))), source)
   } catch (error) {
     thread.close()
     throw error
