@@ -40,6 +40,11 @@ export function cloudDocsQuery(query: unknown) {
   return { page: Math.max(1, Math.floor(positive(page) ?? 1)), search: label(search, MAX.documentSearch) }
 }
 
+/** Nothing for whatever else a page says. */
+export function wantedVersion(version: unknown) {
+  return oneOf(['own', 'current'] as const, version)
+}
+
 export function librarySearchInput(input: unknown) {
   const { query, onlyMine, limit } = recordOf(input)
   return {

@@ -18,6 +18,7 @@ export {
   fileTemplateInput,
   librarySearchInput,
   skipRuleIds,
+  wantedVersion,
 } from './documents'
 export {
   DOCUMENT_DEFAULTS_LIMITS,

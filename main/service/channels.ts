@@ -12,6 +12,7 @@ import type {
   CloudUploadResult,
   UploadManyItem,
   UploadManyProgress,
+  WantedVersion,
 } from './records/cloud-documents'
 import type {
   CounterpartyCandidate,
@@ -130,7 +131,7 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
   },
   leading: {
     /** Shows it in the editor of its kind. */
-    open: form<(docId: string) => CloudOpenResult>(),
+    open: form<(docId: string, wanted?: WantedVersion) => CloudOpenResult>(),
     /** Shows what differs between this copy of a Word document and the version that somebody else has sent meanwhile. */
     compareWithCurrent: form<(localPath: string) => { opened: boolean }>(),
   },
@@ -157,14 +158,15 @@ export const KESTRO_PROJECTS = channelTable('kestro-projects', {
   },
   leading: {
     /** The tab belongs to the project from then on. */
-    openDocument: form<(uuid: string, docId: string) => ProjectDocumentOpening>(),
+    openDocument: form<(uuid: string, docId: string, wanted?: WantedVersion) => ProjectDocumentOpening>(),
     newDocument: form<(uuid: string) => void>(),
   },
   events: { uploadProgress: form<UploadManyProgress>() },
 })
 
 export type ProjectDocumentOpening =
-  | { status: 'opened' | 'not-editable' | 'canceled' }
+  | { status: 'opened' }
+  | Exclude<CloudOpenResult, { status: 'opened' | 'error' }>
   | { status: 'error'; code: 'signed-out' | 'reauthorize' | 'offline' | 'failed' }
 
 /** Whether local files may be sent to have their text read. */

@@ -23,18 +23,14 @@ import { CloudAccount, accountFolder, cloudFolder, type UserId, type FilesBeside
 import { readCurrentFile, readOwnName } from './current-file'
 import { fileState, isAsExchanged, type CloudFileMeta } from './known-copies'
 import { readKeptList, readList } from './listing'
-import { lastCopyOf, openDocument } from './opening'
+import { lastCopyOf, openDocument, type OpenOptions } from './opening'
 import { prune } from './pruning'
 import { SaveWatch } from './save-watch'
 import { sendDocument, sendVersion } from './sending'
 import { download, type TellProgress } from './transfer'
 
-export interface CloudOpenOptions {
+export interface CloudOpenOptions extends Pick<OpenOptions, 'projectUuid' | 'knownName' | 'wanted'> {
   onProgress?: (progress: CloudDownloadProgress) => void
-  /** The project that the document is opened from; the tab that shows it belongs to that project. */
-  projectUuid?: string | null
-  /** The service names a colleague's document in the project's list only. */
-  knownName?: string | null
 }
 
 const FAILED: CloudError = { status: 'error', code: 'failed' }
@@ -129,7 +125,7 @@ export class CloudDocuments {
     if (!account.copies.isOwnCopy(localPath) || lastCopyOf(account, meta.docId)?.localPath !== meta.localPath) return undefined
     const bring = async (): Promise<string> => {
       if (await hasLeftWork()) return localPath
-      const opened = await this.openCloudDocument(meta.docId, { projectUuid: meta.projectUuid, knownName: meta.name })
+      const opened = await this.openCloudDocument(meta.docId, { projectUuid: meta.projectUuid, knownName: meta.name, wanted: 'current' })
       return opened.status === 'opened' ? opened.localPath : localPath
     }
     return bring()

@@ -66,10 +66,22 @@ test('a document opens as a local copy, which stays while its version is current
   const next = startDocuments()
   expect(await next.openCloudDocument(lease.id, { projectUuid: UUID })).toEqual(result)
   expect([textOf(path), next.projectOfCachedFile(path), downloads()]).toEqual(['changed here', UUID, 1])
+})
 
+test('whoever has changed a document without sending it is asked which version he wants, once for each change', async () => {
+  const lease = await stored('Lease.docx')
+  const open = (wanted?: 'own' | 'current') => documents.openCloudDocument(lease.uuid, { wanted })
+  const path = await opened(lease)
+  writeFileSync(path, 'changed here')
+  documents.keepHere(path)
   addVersion(desk.service.firm, lease, Buffer.from('second'))
-  const newer = await opened(lease)
-  expect([textOf(newer), textOf(path)]).toEqual(['second', 'changed here'])
+  const question = { status: 'newer-version', serverVersion: 2, localVersion: 1 }
+  expect([await open(), await open('own')]).toEqual([question, { status: 'opened', localPath: path }])
+  const newer = await open('current')
+  expect(newer).toEqual({ status: 'opened', localPath: await opened(lease) })
+  expect([textOf((newer as { localPath: string }).localPath), textOf(path)]).toEqual(['second', 'changed here'])
+  writeFileSync(path, 'changed once more')
+  expect(await open()).toEqual(question)
 })
 
 test('what a document needs beside it goes to the service inside of it, and has its place again where it arrives', async () => {
@@ -284,6 +296,20 @@ test('nothing is sent twice: not when the user asks twice, and not when only the
   expect(await documents.uploadVersion(path)).toEqual({ status: 'error', code: 'offline' })
   expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 3 })
   expect(versionsOf(lease)).toEqual(['first', 'mine', 'mine again'])
+
+  // He has gone on writing by then, or opens the document anew.
+  for (const [sent, then] of [
+    ['third', () => documents.uploadVersion(path)],
+    ['fourth', () => documents.openCloudDocument(lease.uuid)],
+  ] as const) {
+    writeFileSync(path, sent)
+    desk.service.faults.set('POST /api/documents/:id/versions', 'lost', 1)
+    await documents.uploadVersion(path)
+    writeFileSync(path, `${sent}, and more`)
+    expect(await then()).toMatchObject({ status: expect.stringMatching(/^(uploaded|opened)$/) })
+  }
+  expect(await documents.uploadVersion(path)).toMatchObject({ status: 'uploaded' })
+  expect(versionsOf(lease).slice(3)).toEqual(['third', 'third, and more', 'fourth', 'fourth, and more'])
 
   const own = localFile('Notes.docx', 'notes')
   desk.service.faults.set('POST /api/office/documents', 'lost', 1)

@@ -22,11 +22,21 @@ export interface CloudFileMeta {
   projectUuid?: string
   /** As the file was when the user did not want it to be sent. */
   keptHere?: FileState
+  /** As it was when he did not want to open it, but a newer version of somebody else. */
+  passedOver?: FileState
+  /** What went out last, until the service says that it has it. */
+  sent?: SentFile
 }
 
 export interface FileState {
   size: number
   mtimeMs: number
+}
+
+export interface SentFile extends FileState {
+  /** Of what the service gets, which may hold more than the file. */
+  length: number
+  sha256: string
 }
 
 export class KnownCopies {
@@ -121,6 +131,12 @@ export function fileState(path: string): FileState | undefined {
 
 export function isAsExchanged(meta: CloudFileMeta, state: FileState | undefined): boolean {
   return isSameState(state, { size: meta.downloadedSize, mtimeMs: meta.downloadedMtimeMs })
+}
+
+/** When the registry was lost, nobody knows which copies were changed: all would count. */
+export function holdsUnsentWork(meta: CloudFileMeta): boolean {
+  const state = fileState(meta.localPath)
+  return state !== undefined && meta.downloadedMtimeMs > 0 && !isAsExchanged(meta, state)
 }
 
 export function isSameState(one: FileState | undefined, other: FileState | undefined): boolean {

@@ -5,13 +5,14 @@ import { join } from 'node:path'
 import { isLegacyDocumentId } from '../../../common/service-input'
 import { nameFromOutside } from '../../files'
 import { timeLimit } from '../../web'
-import type { CloudOpenResult } from '../records/cloud-documents'
+import type { CloudOpenResult, WantedVersion } from '../records/cloud-documents'
 import type { CallOptions } from '../client'
 import type { CloudAccount } from './cloud-account'
 import { firstName, isEditable, readCurrentFile, readOwnName, type CurrentFile } from './current-file'
-import { fileState, type CloudFileMeta } from './known-copies'
+import { fileState, holdsUnsentWork, isSameState, type CloudFileMeta } from './known-copies'
 import { KestroHttpError } from '../errors'
 import { isOffline } from '../failures'
+import { withArrived } from './sending'
 import { download, type DownloadOptions } from './transfer'
 
 /** For each whole answer, when the document can be opened without it. */
@@ -22,10 +23,14 @@ export interface OpenOptions extends DownloadOptions {
   projectUuid?: string | null
   /** The service names a colleague's document in the project's list only. */
   knownName?: string | null
+  /** For when the user has unsent changes in an older version. He is asked where nothing is said. */
+  wanted?: WantedVersion
 }
 
 export async function openDocument(account: CloudAccount, docId: string, options: OpenOptions): Promise<CloudOpenResult> {
   const project = options.projectUuid ? { projectUuid: options.projectUuid } : {}
+  const unsent = options.wanted === 'own' ? unsentCopyOf(account, docId) : undefined
+  if (unsent) return { status: 'opened', localPath: unsent.localPath }
   const lastCopy = lastCopyOf(account, docId)
   const call = (): CallOptions => ({ signal: lastCopy ? timeLimit(PATIENCE_WITH_COPY_MS, options.cancelled) : options.cancelled })
   let knownName: string
@@ -44,7 +49,13 @@ export async function openDocument(account: CloudAccount, docId: string, options
 
   // A second request for the document finds what the first has downloaded.
   return account.turns.take(current.docId, async () => {
+    for (const copy of account.copies.all()) if (copy.docId === current.docId) await withArrived(account, copy, current)
     const copy = copyOf(account, current, name)
+    const changed = unsentCopyOf(account, current.docId)
+    if (changed && changed.localPath !== copy?.localPath && !isSameState(fileState(changed.localPath), changed.passedOver)) {
+      if (!options.wanted) return { status: 'newer-version', serverVersion: current.versionNumber, localVersion: changed.versionNumber }
+      account.copies.remember({ ...changed, passedOver: fileState(changed.localPath) })
+    }
     if (copy) {
       account.copies.remember({ ...copy, versionNumber: current.versionNumber ?? copy.versionNumber, ...project })
       return { status: 'opened', localPath: copy.localPath }
@@ -81,6 +92,12 @@ function isOutOfReach(error: unknown): boolean {
 export function lastCopyOf({ copies }: CloudAccount, docId: string): CloudFileMeta | undefined {
   const own = copies.all().filter(copy => copy.docId === docId && existsSync(copy.localPath))
   return own.toSorted((a, b) => (a.versionNumber ?? 0) - (b.versionNumber ?? 0)).at(-1)
+}
+
+/** Where the user has changed the document last, without sending it. */
+function unsentCopyOf({ copies }: CloudAccount, docId: string): CloudFileMeta | undefined {
+  const changed = copies.all().filter(copy => copy.docId === docId && holdsUnsentWork(copy))
+  return changed.toSorted((a, b) => fileState(a.localPath)!.mtimeMs - fileState(b.localPath)!.mtimeMs).at(-1)
 }
 
 /** A local file of that very version, with whatever the user has changed in it since. */

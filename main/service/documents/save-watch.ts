@@ -3,7 +3,7 @@
 import { watch, type FSWatcher } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { CloudSaveEvent } from '../records/cloud-documents'
-import { fileState, isAsExchanged, isSameState, type CloudFileMeta, type FileState, type KnownCopies } from './known-copies'
+import { fileState, holdsUnsentWork, isAsExchanged, isSameState, type FileState, type KnownCopies } from './known-copies'
 
 /** Programs write a file in several steps. */
 const SAVE_DEBOUNCE_MS = 1200
@@ -25,7 +25,7 @@ export class SaveWatch {
     for (const copy of copies.all()) {
       this.follow(copy.localPath)
       // The program may have ended before the user was asked.
-      if (copies.isOwnCopy(copy.localPath) && isFromService(copy)) this.#touched(copy.localPath)
+      if (copies.isOwnCopy(copy.localPath) && holdsUnsentWork(copy)) this.#touched(copy.localPath)
     }
   }
 
@@ -69,9 +69,4 @@ export class SaveWatch {
     this.#told.set(path, state)
     this.tell({ docId: meta.docId, name: meta.name, localPath: meta.localPath })
   }
-}
-
-/** When the registry was lost, nobody knows which copies were changed: all would be asked about. */
-function isFromService({ downloadedMtimeMs }: CloudFileMeta): boolean {
-  return downloadedMtimeMs > 0
 }

@@ -6,9 +6,9 @@ import { documentIdOf } from '../../../common/service-input'
 import { KestroHttpError } from '../errors'
 import type { CloudUploadResult } from '../records/cloud-documents'
 import type { CloudAccount } from './cloud-account'
-import { numberOf, readCurrentFile, versionIdOf } from './current-file'
-import { isAsExchanged, type CloudFileMeta } from './known-copies'
-import { holdsBytes, readFileToSend, send, type FileToSend, type SendOptions } from './transfer'
+import { numberOf, readCurrentFile, versionIdOf, type CurrentFile } from './current-file'
+import { isAsExchanged, type CloudFileMeta, type FileState, type SentFile } from './known-copies'
+import { findHeld, readFileToSend, send, sentFileOf, type SendOptions } from './transfer'
 
 const TOO_LARGE = { status: 'error', code: 'too-large' } as const
 
@@ -21,21 +21,34 @@ export async function sendVersion(
 ): Promise<CloudUploadResult> {
   const file = await readFileToSend(meta.localPath, account.filesBeside)
   if (!file) return TOO_LARGE
-  const isUnchanged = isAsExchanged(meta, file)
-  if (!isForced || isUnchanged) {
-    const current = await readCurrentFile(account, meta.docId)
-    const isSame = current.versionId === null || current.versionId === meta.versionId
-    // The user has asked twice.
-    if (isSame && isUnchanged) return { status: 'uploaded', versionNumber: meta.versionNumber }
-    if (!isSame && !isForced) {
-      // The service has it, but its answer to an earlier sending was lost on the way.
-      if (await holdsBytes(account, current.url, file.bytes)) return remember(account, meta, file, current)
-      return { status: 'conflict', serverVersion: current.versionNumber, localVersion: meta.versionNumber }
-    }
-  }
-  const { version } = recordOf(await send(account, `/api/documents/${meta.docId}/versions`, file, { signal }))
+  const sent = sentFileOf(file)
+  const current = await readCurrentFile(account, meta.docId)
+  const known = await withArrived(account, meta, current, [sent])
+  const isCurrent = current.versionId === null || current.versionId === known.versionId
+  // The user has asked twice.
+  if (isCurrent && isAsExchanged(known, file)) return { status: 'uploaded', versionNumber: known.versionNumber }
+  if (!isCurrent && !isForced) return { status: 'conflict', serverVersion: current.versionNumber, localVersion: known.versionNumber }
+  account.copies.remember({ ...known, sent })
+  const { version } = recordOf(await send(account, `/api/documents/${known.docId}/versions`, file, { signal }))
   const { id, versionNumber } = recordOf(version)
-  return remember(account, meta, file, { versionId: versionIdOf(id), versionNumber: numberOf(versionNumber) })
+  remember(account, known, sent, { versionId: versionIdOf(id), versionNumber: numberOf(versionNumber) })
+  return { status: 'uploaded', versionNumber: numberOf(versionNumber) }
+}
+
+/**
+ * What is known of a copy. The current version may be what has gone out from here, with `others` or without: then the service has it, and
+ * only its answer was lost on the way.
+ */
+export async function withArrived(
+  account: CloudAccount,
+  meta: CloudFileMeta,
+  current: CurrentFile,
+  others: readonly SentFile[] = [],
+): Promise<CloudFileMeta> {
+  const files = meta.sent ? [meta.sent, ...others] : others
+  if (files.length === 0 || current.versionId === null || current.versionId === meta.versionId) return meta
+  const arrived = await findHeld(account, current.url, files)
+  return arrived ? remember(account, meta, arrived, current) : meta
 }
 
 export interface SentDocument {
@@ -81,15 +94,17 @@ function nextName(name: string): string {
 function remember(
   account: CloudAccount,
   meta: CloudFileMeta,
-  file: FileToSend,
+  { size, mtimeMs }: FileState,
   { versionId, versionNumber }: Pick<CloudFileMeta, 'versionId' | 'versionNumber'>,
-): CloudUploadResult {
-  account.copies.remember({
+): CloudFileMeta {
+  const known = {
     ...meta,
     versionId: versionId ?? meta.versionId,
     versionNumber: versionNumber ?? meta.versionNumber,
-    downloadedSize: file.size,
-    downloadedMtimeMs: file.mtimeMs,
-  })
-  return { status: 'uploaded', versionNumber }
+    downloadedSize: size,
+    downloadedMtimeMs: mtimeMs,
+    sent: undefined,
+  }
+  account.copies.remember(known)
+  return known
 }

@@ -1,5 +1,6 @@
 // Files on their way from the service and to it.
 
+import { createHash } from 'node:crypto'
 import { open, readFile, rm, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { CodedError } from '../../../common'
@@ -9,7 +10,7 @@ import { uploadTimeMs } from '../client'
 import { KestroHttpError, KestroTimeoutError } from '../errors'
 import type { CloudUploadTarget } from '../records/cloud-documents'
 import type { CloudAccount, FilesBeside } from './cloud-account'
-import type { FileState } from './known-copies'
+import type { FileState, SentFile } from './known-copies'
 
 /** What the service takes. */
 export const MAX_UPLOAD_BYTES = 50 * 1024 * 1024
@@ -83,17 +84,22 @@ export async function download(
   }
 }
 
-/** Whether the service holds exactly these bytes there. Reading ends with the first difference. */
-export async function holdsBytes(account: CloudAccount, url: string, bytes: Uint8Array): Promise<boolean> {
+/** Which of these files the service holds there. Reading ends when it can be none of them. */
+export async function findHeld(account: CloudAccount, url: string, files: readonly SentFile[]): Promise<SentFile | undefined> {
   const { body, total } = await openBody(account, url)
-  let at = 0
+  const hash = createHash('sha256')
+  let received = 0
   const isOther = await readWhileComing(body, piece => {
-    if (total && total !== bytes.length) return true
-    const isSame = Buffer.compare(piece, bytes.subarray(at, at + piece.length)) === 0
-    at += piece.length
-    return !isSame
+    hash.update(piece)
+    received += piece.length
+    return files.every(({ length }) => (total ? total !== length : received > length))
   })
-  return !isOther && at === bytes.length
+  const sha256 = isOther ? '' : hash.digest('hex')
+  return files.find(file => file.length === received && file.sha256 === sha256)
+}
+
+export function sentFileOf({ bytes, size, mtimeMs }: FileToSend): SentFile {
+  return { size, mtimeMs, length: bytes.length, sha256: createHash('sha256').update(bytes).digest('hex') }
 }
 
 /** Nothing when the file is larger than the service takes. Size and time belong to these bytes: the user may save again at once. */

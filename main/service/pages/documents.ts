@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { readFile, rm } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import { activeBrand, recordOf } from '../../../common'
-import { cloudDocsQuery, documentId, librarySearchInput } from '../../../common/service-input'
+import { cloudDocsQuery, documentId, librarySearchInput, wantedVersion } from '../../../common/service-input'
 import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
 import { ownTemporaryFolder } from '../../files'
 import { KESTRO_DOCS, KESTRO_DOCUMENT_DEFAULTS, KESTRO_SCAN } from '../channels'
@@ -26,7 +26,9 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
   answerPages(channels, KESTRO_DOCS, ANY_PAGE, {
     list: taken([cloudDocsQuery], (_, query) => documents.listDocuments(query)),
     listCached: () => documents.listCached(),
-    open: shaped(FAILED, [documentId], (page, id) => desk.openWhenHere(page, () => documents.openCloudDocument(id, { onProgress }))),
+    open: shaped(FAILED, [documentId, wantedVersion], (page, id, wanted) =>
+      desk.openWhenHere(page, () => documents.openCloudDocument(id, { onProgress, wanted })),
+    ),
     cancelDownload: taken([documentId], (_, id) => {
       if (id) documents.cancelTransfer(id)
     }),

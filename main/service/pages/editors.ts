@@ -89,7 +89,7 @@ export function answerTemplateRequests(desk: ServiceDesk): void {
 
 /** In a tab beside that of the page, which the user may write in by now. */
 async function openDraft(desk: ServiceDesk, page: Page, id: string): Promise<boolean> {
-  const opened = await desk.service.documents.openCloudDocument(id, { projectUuid: desk.projectOf(page) })
+  const opened = await desk.service.documents.openCloudDocument(id, { projectUuid: desk.projectOf(page), wanted: 'current' })
   if (opened.status !== 'opened' || !(await desk.shell.mayOpenTabFor(page))) return false
   return desk.shell.openPath(opened.localPath, desk.shell.placeAfter(page))
 }

@@ -2,13 +2,13 @@
 
 import { basename } from 'node:path'
 import { textsOf } from '../../../common'
-import { KESTRO_INPUT_MAX, documentId, label, projectUuid } from '../../../common/service-input'
+import { KESTRO_INPUT_MAX, documentId, label, projectUuid, wantedVersion } from '../../../common/service-input'
 import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
 import type { Page } from '../../../runtime/types'
 import { KESTRO_DOCS, KESTRO_PROJECTS, type ProjectDocumentOpening } from '../channels'
 import { uploadFolderToProject } from '../documents'
 import { isReadableKestroFile } from '../paths'
-import type { CloudDownloadProgress, UploadManyItem } from '../records/cloud-documents'
+import type { CloudDownloadProgress, UploadManyItem, WantedVersion } from '../records/cloud-documents'
 import { asGiven, numberOf, shaped, taken } from '../shaped'
 import type { ServiceDesk } from './surroundings'
 
@@ -25,7 +25,9 @@ export function answerProjectsRequests(desk: ServiceDesk): void {
     context: shaped(NOT_FOUND, [projectUuid], (_, uuid) => projects.projectContext(uuid)),
     search: shaped(NOT_FOUND, [projectUuid, projectQuery], (_, uuid, query) => projects.searchProject(uuid, query)),
     documentText: taken([asGiven, numberOf, numberOf], (_, id, offset, limit) => projects.documentText(id, offset, limit || undefined)),
-    openDocument: shaped(FAILED, [projectUuid, documentId], (page, uuid, id) => openProjectDocument(desk, page, uuid, id)),
+    openDocument: shaped(FAILED, [projectUuid, documentId, wantedVersion], (page, uuid, id, wanted) =>
+      openProjectDocument(desk, page, uuid, id, wanted),
+    ),
     newDocument: shaped(undefined, [projectUuid], (_, uuid) => desk.openNewDocInProject(uuid)),
     uploadFolder: taken([projectUuid, textsOf], (page, uuid, paths) => {
       const stopping = new AbortController()
@@ -40,16 +42,23 @@ export function projectQuery(value: unknown): string {
   return label(value, KESTRO_INPUT_MAX.projectQuery)
 }
 
-async function openProjectDocument(desk: ServiceDesk, page: Page, uuid: string, id: string): Promise<ProjectDocumentOpening> {
+async function openProjectDocument(
+  desk: ServiceDesk,
+  page: Page,
+  uuid: string,
+  id: string,
+  wanted: WantedVersion | undefined,
+): Promise<ProjectDocumentOpening> {
   const { documents, projects } = desk.service
   const options = {
+    wanted,
     projectUuid: uuid,
     knownName: projects.projectDocumentName(uuid, id),
     onProgress: (progress: CloudDownloadProgress) => desk.tellPages(KESTRO_DOCS.events.progress, progress),
   }
   const opened = await desk.openWhenHere(page, () => documents.openCloudDocument(id, options))
   if (opened.status === 'error') return { status: 'error', code: TOLD_CODES.find(code => code === opened.code) ?? 'failed' }
-  return { status: opened.status }
+  return opened.status === 'opened' ? { status: 'opened' } : opened
 }
 
 /** One item for each path, in their order; what the page may not send stays here. */

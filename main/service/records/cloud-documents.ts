@@ -48,7 +48,16 @@ export interface CloudError {
   code: CloudErrorCode
 }
 
-export type CloudOpenResult = { status: 'opened'; localPath: string } | { status: 'not-editable' } | { status: 'canceled' } | CloudError
+/** "own" is the version that the user has changed on this computer, and not sent. */
+export type WantedVersion = 'own' | 'current'
+
+export type CloudOpenResult =
+  | { status: 'opened'; localPath: string }
+  | { status: 'not-editable' }
+  | { status: 'canceled' }
+  /** Both versions are there, and he has to say which one he wants. */
+  | { status: 'newer-version'; serverVersion: number | null; localVersion: number | null }
+  | CloudError
 
 export type CloudUploadResult =
   /** `documentId` and `reused` tell of a new document; a reused one was at the service already. */

@@ -1,7 +1,7 @@
 // The documents that the user keeps at the service: found, opened, copied to a place on this computer, deleted.
 
 import { FileText, RefreshCw, Trash2 } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { BUILD_BRAND, fileNameOf } from '../../../common'
 import type { CloudDocumentEntry, CloudErrorCode } from '../../../main/service/records/cloud-documents'
 import { useI18n, type ShellKey } from '../strings'
@@ -22,6 +22,7 @@ import {
 import { withItem } from '../sets'
 import { DocumentRow } from './DocumentRow'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
+import { useVersionQuestion } from './version-question'
 import { useCloudDocuments } from './use-cloud-documents'
 
 const ERROR_KEYS: Record<CloudErrorCode, ShellKey> = { ...UPLOAD_ERROR_KEYS, failed: 'ktProjectOpenError' }
@@ -49,6 +50,7 @@ function Documents() {
     showToast({ tone: 'success', text, action: { label: t('revealInFolder'), run: () => void ruVadaze.revealPath(path) } })
   }
   const work = useDocumentWork(documents.drop, tellSaved)
+  const { question } = work
   const [deleting, setDeleting] = useState<CloudDocumentEntry>()
   const count = page?.documents.length ?? 0
   const { list, showMore, removing } = useGrowingList(count, documents.loadMore)
@@ -146,6 +148,7 @@ function Documents() {
           {t(isLoadingMore ? 'ktDocsDownloading' : 'ktDocsMore')}
         </Button>
       )}
+      {question}
       {deleting && (
         <ConfirmDialog
           title={t('ktDocsDelete')}
@@ -175,6 +178,8 @@ interface DocumentWork {
   /** What was said of it. */
   forget: () => void
   open: (entry: CloudDocumentEntry) => void
+  /** Which version of a document is to be opened. */
+  question: ReactNode
   download: (entry: CloudDocumentEntry) => void
   remove: (entry: CloudDocumentEntry) => void
 }
@@ -185,6 +190,7 @@ function useDocumentWork(drop: (docId: string) => void, onSaved: (path: string) 
   const [percents, setPercents] = useState<ReadonlyMap<string, number>>(new Map())
   const [error, setError] = useState<ShellKey>()
   const [notice, setNotice] = useState<ShellKey>()
+  const { openVersion, question } = useVersionQuestion()
   useEffect(
     () =>
       kestroDocs.onProgress(({ docId, received, total }) =>
@@ -224,12 +230,13 @@ function useDocumentWork(drop: (docId: string) => void, onSaved: (path: string) 
         entry,
         ERROR_KEYS.failed,
         async () => {
-          const answer = await kestroDocs.open(entry.id)
+          const answer = await openVersion(wanted => kestroDocs.open(entry.id, wanted))
           if (answer.status === 'error') setError(ERROR_KEYS[answer.code])
           if (answer.status === 'not-editable') setNotice('ktDocsNotEditable')
         },
         true,
       ),
+    question,
     download: entry =>
       void run(
         entry,

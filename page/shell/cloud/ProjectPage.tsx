@@ -16,6 +16,7 @@ import { outcomeOf } from '../requests'
 import { withItem } from '../sets'
 import { DocumentRow } from './DocumentRow'
 import { whenDocumentsChange } from './use-cloud-documents'
+import { useVersionQuestion } from './version-question'
 import './projects.css'
 
 const CONTEXT_ERROR_KEYS: Record<ProjectFailureCode, ShellKey> = {
@@ -39,7 +40,7 @@ const OPEN_ERROR_KEYS: Record<ProjectFailureCode, ShellKey> = {
 export function ProjectPage({ entry, onBack }: { entry: ServiceProjectEntry; onBack: () => void }) {
   const { t } = useI18n()
   const { context, error } = useContextOf(entry.uuid)
-  const { busyIds, notice, open } = useOpening(entry.uuid)
+  const { busyIds, notice, open, question } = useOpening(entry.uuid)
   const documents = context?.documents.filter(({ source }) => source !== 'research') ?? []
   const research = context?.documents.filter(({ source }) => source === 'research') ?? []
   const rowsOf = (shown: readonly ServiceProjectDocument[]) => (
@@ -71,6 +72,7 @@ export function ProjectPage({ entry, onBack }: { entry: ServiceProjectEntry; onB
     >
       {!context && !error && <p className="section-wait">{t('ktDocsDownloading')}</p>}
       {error && <EmptyBlock icon={FileText} text={t(CONTEXT_ERROR_KEYS[error])} />}
+      {question}
       {context && (
         <div className="project-parts">
           <Part title={t('ktProjectProfile')} weight="profile">
@@ -194,17 +196,23 @@ function useContextOf(uuid: string): { context?: ServiceProjectContext; error?: 
   return answer
 }
 
-function useOpening(uuid: string): { busyIds: ReadonlySet<string>; notice?: ShellKey; open: (docId: string) => void } {
+function useOpening(uuid: string): {
+  busyIds: ReadonlySet<string>
+  notice?: ShellKey
+  open: (docId: string) => void
+  question: ReactNode
+} {
   const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
   const [notice, setNotice] = useState<ShellKey>()
+  const { openVersion, question } = useVersionQuestion()
   const open = async (docId: string): Promise<void> => {
     if (busyIds.has(docId)) return
     setBusyIds(known => withItem(known, docId, true))
     setNotice(undefined)
-    const answer = await outcomeOf(kestroProjects.openDocument(uuid, docId))
+    const answer = await outcomeOf(openVersion(wanted => kestroProjects.openDocument(uuid, docId, wanted)))
     if (answer.status === 'error') setNotice(OPEN_ERROR_KEYS[answer.code])
     if (answer.status === 'not-editable') setNotice('ktDocsNotEditable')
     setBusyIds(known => withItem(known, docId, false))
   }
-  return { busyIds, notice, open: docId => void open(docId) }
+  return { busyIds, notice, open: docId => void open(docId), question }
 }

@@ -83,6 +83,27 @@ test('documents that could not be read are not told as none, nor is one that can
   await screen.findByText('Could not open the document. Try again.')
 })
 
+test('whoever has unsent changes and opens a document with a newer version gets the one that he chooses', async () => {
+  kestroDocs.list = async () => pageOf('Lease.docx')
+  kestroDocs.open = vi.fn(async (_id, wanted) =>
+    wanted
+      ? { status: 'opened' as const, localPath: '/copies/Lease.docx' }
+      : { status: 'newer-version' as const, serverVersion: 4, localVersion: 3 },
+  )
+  show(<DocumentsView />)
+  for (const [button, wanted] of [
+    ['Open my changes', 'own'],
+    ['Open the newer version', 'current'],
+  ] as const) {
+    fireEvent.click((await screen.findAllByRole('button', { name: /^Lease\.docx/ }))[0]!)
+    const question = await screen.findByRole('dialog')
+    expect(question.textContent).toContain('changes to version 3')
+    fireEvent.click(within(question).getByRole('button', { name: button }))
+    await waitFor(() => expect(kestroDocs.open).toHaveBeenLastCalledWith('1', wanted))
+    expect(screen.queryByRole('dialog')).toBeNull()
+  }
+})
+
 test('a version that somebody else has sent is covered only when the user says so', async () => {
   const save: CloudSaveEvent = { docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }
   kestroDocs.uploadVersion = vi.fn(async (_path, options) =>

@@ -75,6 +75,10 @@ export const WORDS: ServiceStrings = {
   ktConflictBody:
     'O {service} já tem a versão {server}; a sua cópia baseia-se na versão {local}. Se a substituir, perde-se a versão mais recente.',
   ktConflictCopy: 'Guardar como cópia',
+  ktUnsentTitle: 'Tem alterações que não estão no {service}',
+  ktUnsentBody: 'O {service} já tem a versão {server}. Neste computador tem alterações à versão {local} que não foram enviadas.',
+  ktUnsentOwn: 'Abrir as minhas alterações',
+  ktUnsentNewer: 'Abrir a versão mais recente',
 
   // Projects of the service
   ktProjectsNav: 'Projetos',

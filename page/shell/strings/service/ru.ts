@@ -71,6 +71,10 @@ export const WORDS: ServiceStrings = {
   ktConflictTitle: 'Этот документ изменился в {service}',
   ktConflictBody: 'В {service} уже есть версия {server}, а ваша копия основана на версии {local}. Перезапись заменит более новую версию.',
   ktConflictCopy: 'Сохранить как копию',
+  ktUnsentTitle: 'У вас есть изменения, которых нет в {service}',
+  ktUnsentBody: 'В {service} уже есть версия {server}. На этом компьютере есть ваши изменения в версии {local}, которые не отправлены.',
+  ktUnsentOwn: 'Открыть мои изменения',
+  ktUnsentNewer: 'Открыть новую версию',
 
   // Projects of the service
   ktProjectsNav: 'Проекты',
