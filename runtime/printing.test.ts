@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { firstPageOf } from '../test/fakes/pdfium'
 import type { OwnDialogs } from './dialogs'
 import type { PrintOrder } from './frame/print-dialog'
@@ -140,27 +140,41 @@ test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies, 
   expect(await print('Brief')).toBe(false)
 })
 
-test.runIf(process.platform !== 'win32')('a document that waits at its printer is told of', async () => {
+test.runIf(process.platform !== 'win32')('a document that waits at its printer, or was given up there, is told of', async () => {
+  let state = 9
+  const service = createServer((asked, answer) => {
+    const rest = Buffer.concat([Buffer.from([0, 4, 0, 0, 0, state]), Buffer.from([3])])
+    asked.on('data', (question: Buffer) =>
+      answer.end(question.includes('/jobs/12') && Buffer.concat([Buffer.from('#\0\tjob-state'), rest])),
+    )
+  })
+  await new Promise<void>(resolve => service.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void service.close())
+  const place = `127.0.0.1:${(service.address() as AddressInfo).port}`
   vi.stubEnv('PATH', `${folder}:/bin:/usr/bin`)
   order = { printer: 'Office', copies: 1, pages: '' }
   install('lp', 'echo "o ID do pedido é Office-12 (1 ficheiro(s))"')
   const other = 'Office-1 ana 1024 Sat\n\tAlerts: printer-stopped'
   const looks = (alerts: string): string => `Office-12 ana 1024 Sat\n\tStatus: \n\tAlerts: ${alerts}\n\tqueued for Office`
-  for (const [first, second, isTold] of [
-    [looks('job-printing'), looks('resources-are-not-ready'), true],
-    [looks('job-printing'), '', false],
-    [looks('none'), other, false],
+  const waits = '“Office” has not printed “Brief” yet.'
+  for (const [first, second, last, told] of [
+    [looks('job-printing'), looks('resources-are-not-ready'), 5, waits],
+    [looks('job-printing'), looks('job-completed-with-errors'), 6, waits],
+    [looks('job-printing'), '', 9, undefined],
+    // The user has cancelled it there.
+    [looks('none'), other, 7, undefined],
+    [looks('job-printing'), '', 8, '“Office” has given up “Brief” without printing it.'],
   ] as const) {
+    state = last
     writeFileSync(join(folder, 'first'), first)
     writeFileSync(join(folder, 'second'), second)
     const queue = `cat '${folder}/first'; cp '${folder}/second' '${folder}/first'; echo >> '${folder}/asked'`
-    install('lpstat', `case "$1" in -e) echo Office;; -l) ${queue};; esac`)
+    install('lpstat', `case "$1" in -e) echo Office;; -l) ${queue};; -H) echo ${place};; esac`)
     expect(await printing.toPaper(undefined, { title: 'Brief', pdf: Buffer.from('%PDF') })).toBe(true)
     const asked = (): string => (existsSync(join(folder, 'asked')) ? readFileSync(join(folder, 'asked'), 'utf8') : '')
     await vi.waitFor(() => expect(asked()).toBe('\n\n'))
     rmSync(join(folder, 'asked'))
-    const told = { message: '“Office” has not printed “Brief” yet.' }
-    await vi.waitFor(() => expect(shown).toMatchObject(isTold ? [{}, told] : [{}]))
+    await vi.waitFor(() => expect(shown).toMatchObject(told ? [{}, { message: told }] : [{}]))
     shown.length = 0
   }
 })

@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { OwnDialogs } from './dialogs'
 import type { PrintOrder } from './frame/print-dialog'
-import { askPrintSystem, jobIn, waitsForHelp } from './print-jobs'
+import { askPrintSystem, jobIn, troubleWith } from './print-jobs'
 import { partsByPaper, usualPaper } from './printed-pages'
 import { type Browser, type Session, ignoreGone, startBrowser } from './protocol'
 import { runProgram } from './run-program'
@@ -99,11 +99,13 @@ export function createPrinting({
     return undefined
   }
 
-  const tellWhenStuck = async (window: AppWindow | undefined, printer: string, jobs: readonly string[], title: string): Promise<void> => {
-    if (!(await waitsForHelp(printer, jobs, looksAfterMs)) || window?.isDestroyed) return
-    const { printerWaits, printerWaitsHelp } = texts()
-    const message = printerWaits.replace('{printer}', () => printer).replace('{title}', () => title)
-    await dialogs.message(window, { type: 'warning', message, detail: printerWaitsHelp })
+  const tellTrouble = async (window: AppWindow | undefined, printer: string, jobs: readonly string[], title: string): Promise<void> => {
+    const trouble = await troubleWith(printer, jobs, looksAfterMs)
+    if (!trouble || window?.isDestroyed) return
+    const { printerWaits, printerWaitsHelp, printerGaveUp, printerRefusesHelp } = texts()
+    const [told, detail] = trouble === 'waits' ? [printerWaits, printerWaitsHelp] : [printerGaveUp, printerRefusesHelp]
+    const message = told.replace('{printer}', () => printer).replace('{title}', () => title)
+    await dialogs.message(window, { type: 'warning', message, detail })
   }
 
   return {
@@ -151,7 +153,7 @@ export function createPrinting({
           const answer = await runProgram('lp', ['-d', order.printer, '-n', String(copies), ...options, '-t', title, file])
           taken.push(jobIn(answer))
         }
-        void tellWhenStuck(
+        void tellTrouble(
           window,
           order.printer,
           taken.filter(job => job !== undefined),

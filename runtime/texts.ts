@@ -61,6 +61,8 @@ export interface RuntimeTexts {
   printerRefusesHelp: string
   printerWaits: string
   printerWaitsHelp: string
+  /** The document has left its queue without being printed. */
+  printerGaveUp: string
   noPrintService: string
   noPrintServiceHelp: string
 
@@ -124,6 +126,7 @@ export const ENGLISH: RuntimeTexts = {
   printerRefusesHelp: 'Look after the printer, or choose another one.',
   printerWaits: '“{printer}” has not printed “{title}” yet.',
   printerWaitsHelp: 'The document waits there. Look after the printer: it may be switched off or need paper.',
+  printerGaveUp: '“{printer}” has given up “{title}” without printing it.',
   noPrintService: 'The print service of this computer is not running.',
   noPrintServiceHelp: 'Start it, or restart the computer, then print again.',
 

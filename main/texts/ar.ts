@@ -100,6 +100,7 @@ export const WORDS: HostWords = {
     printerRefusesHelp: 'تحقق من الطابعة أو اختر طابعة أخرى.',
     printerWaits: 'لم تطبع “{printer}” المستند “{title}” بعد.',
     printerWaitsHelp: 'المستند في الانتظار. تحقق من الطابعة: قد تكون مطفأة أو بلا ورق.',
+    printerGaveUp: 'تخلت “{printer}” عن المستند “{title}” دون أن تطبعه.',
     noPrintService: 'خدمة الطباعة في هذا الكمبيوتر لا تعمل.',
     noPrintServiceHelp: 'شغّلها أو أعد تشغيل الكمبيوتر، ثم اطبع من جديد.',
     notOpened: 'لا يوجد برنامج على هذا الكمبيوتر يفتح هذا. يمكنك نسخ العنوان وفتحه بنفسك.',

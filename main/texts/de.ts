@@ -101,6 +101,7 @@ export const WORDS: HostWords = {
     printerRefusesHelp: 'Sehen Sie nach dem Drucker, oder wählen Sie einen anderen.',
     printerWaits: '„{printer}“ hat „{title}“ noch nicht gedruckt.',
     printerWaitsHelp: 'Das Dokument wartet dort. Sehen Sie nach dem Drucker: Vielleicht ist er ausgeschaltet oder braucht Papier.',
+    printerGaveUp: '„{printer}“ hat „{title}“ aufgegeben, ohne es zu drucken.',
     noPrintService: 'Der Druckdienst dieses Computers läuft nicht.',
     noPrintServiceHelp: 'Starten Sie ihn oder den Computer neu, und drucken Sie dann noch einmal.',
     notOpened: 'Kein Programm auf diesem Computer öffnet das. Sie können die Adresse kopieren und selbst öffnen.',

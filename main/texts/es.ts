@@ -100,6 +100,7 @@ export const WORDS: HostWords = {
     printerRefusesHelp: 'Revise la impresora o elija otra.',
     printerWaits: '“{printer}” aún no ha imprimido “{title}”.',
     printerWaitsHelp: 'El documento está en espera. Revise la impresora: puede estar apagada o sin papel.',
+    printerGaveUp: '“{printer}” ha abandonado “{title}” sin imprimirlo.',
     noPrintService: 'El servicio de impresión de este equipo no está en marcha.',
     noPrintServiceHelp: 'Inícielo o reinicie el equipo y vuelva a imprimir.',
     notOpened: 'Ningún programa de este equipo abre esto. Puede copiar la dirección y abrirla usted mismo.',

@@ -101,6 +101,7 @@ export const WORDS: HostWords = {
     printerRefusesHelp: 'Vérifiez l’imprimante ou choisissez-en une autre.',
     printerWaits: '« {printer} » n’a pas encore imprimé « {title} ».',
     printerWaitsHelp: 'Le document est en attente. Vérifiez l’imprimante : elle est peut-être éteinte ou manque de papier.',
+    printerGaveUp: '« {printer} » a abandonné « {title} » sans l’imprimer.',
     noPrintService: 'Le service d’impression de cet ordinateur ne fonctionne pas.',
     noPrintServiceHelp: 'Démarrez-le ou redémarrez l’ordinateur, puis imprimez de nouveau.',
     notOpened: 'Aucun programme de cet ordinateur ne peut ouvrir ceci. Vous pouvez copier l’adresse et l’ouvrir vous-même.',

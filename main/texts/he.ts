@@ -99,6 +99,7 @@ export const WORDS: HostWords = {
     printerRefusesHelp: 'בדקו את המדפסת או בחרו מדפסת אחרת.',
     printerWaits: 'המדפסת “{printer}” עדיין לא הדפיסה את “{title}”.',
     printerWaitsHelp: 'המסמך ממתין שם. בדקו את המדפסת: ייתכן שהיא כבויה או שחסר בה נייר.',
+    printerGaveUp: 'המדפסת “{printer}” ויתרה על “{title}” בלי להדפיס אותו.',
     noPrintService: 'שירות ההדפסה של המחשב הזה אינו פועל.',
     noPrintServiceHelp: 'הפעילו אותו או הפעילו מחדש את המחשב, ואז הדפיסו שוב.',
     notOpened: 'אין במחשב זה תוכנה שפותחת את זה. אפשר להעתיק את הכתובת ולפתוח אותה בעצמך.',

@@ -100,6 +100,7 @@ export const WORDS: HostWords = {
     printerRefusesHelp: 'Periksa printer atau pilih yang lain.',
     printerWaits: '“{printer}” belum mencetak “{title}”.',
     printerWaitsHelp: 'Dokumen menunggu di sana. Periksa printer: mungkin mati atau kehabisan kertas.',
+    printerGaveUp: '“{printer}” membatalkan “{title}” tanpa mencetaknya.',
     noPrintService: 'Layanan cetak komputer ini tidak berjalan.',
     noPrintServiceHelp: 'Jalankan layanan itu atau mulai ulang komputer, lalu cetak lagi.',
     notOpened: 'Tidak ada program di komputer ini yang dapat membukanya. Anda dapat menyalin alamatnya dan membukanya sendiri.',

@@ -100,6 +100,7 @@ export const WORDS: HostWords = {
     printerRefusesHelp: 'Periksa pencetak atau pilih yang lain.',
     printerWaits: '“{printer}” belum mencetak “{title}”.',
     printerWaitsHelp: 'Dokumen sedang menunggu di sana. Periksa pencetak: mungkin ia dimatikan atau kehabisan kertas.',
+    printerGaveUp: '“{printer}” membatalkan “{title}” tanpa mencetaknya.',
     noPrintService: 'Perkhidmatan cetak komputer ini tidak berjalan.',
     noPrintServiceHelp: 'Mulakan perkhidmatan itu atau mulakan semula komputer, kemudian cetak lagi.',
     notOpened: 'Tiada program pada komputer ini yang membukanya. Anda boleh menyalin alamat dan membukanya sendiri.',

@@ -100,6 +100,7 @@ export const WORDS: HostWords = {
     printerRefusesHelp: 'Controleer de printer of kies een andere.',
     printerWaits: '‘{printer}’ heeft ‘{title}’ nog niet afgedrukt.',
     printerWaitsHelp: 'Het document wacht daar. Controleer de printer: die staat misschien uit of heeft papier nodig.',
+    printerGaveUp: '‘{printer}’ heeft ‘{title}’ opgegeven zonder het af te drukken.',
     noPrintService: 'De afdrukservice van deze computer is niet actief.',
     noPrintServiceHelp: 'Start de service of de computer opnieuw en druk dan nog een keer af.',
     notOpened: 'Geen programma op deze computer opent dit. U kunt het adres kopiëren en zelf openen.',

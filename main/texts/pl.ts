@@ -100,6 +100,7 @@ export const WORDS: HostWords = {
     printerRefusesHelp: 'Sprawdź drukarkę lub wybierz inną.',
     printerWaits: 'Drukarka „{printer}” jeszcze nie wydrukowała dokumentu „{title}”.',
     printerWaitsHelp: 'Dokument czeka w kolejce. Sprawdź drukarkę: może być wyłączona lub bez papieru.',
+    printerGaveUp: 'Drukarka „{printer}” porzuciła dokument „{title}” bez wydrukowania go.',
     noPrintService: 'Usługa drukowania na tym komputerze nie działa.',
     noPrintServiceHelp: 'Uruchom ją lub uruchom ponownie komputer, a potem wydrukuj jeszcze raz.',
     notOpened: 'Żaden program na tym komputerze tego nie otwiera. Możesz skopiować adres i otworzyć go samodzielnie.',
