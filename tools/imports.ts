@@ -230,6 +230,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'runtime/page-keys',
     'page/ui',
     'page/strings',
+    'main/charts/edit',
     'main/charts/kinds',
     'main/office-graphics',
     'main/slides/render/geometry',

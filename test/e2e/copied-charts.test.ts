@@ -103,7 +103,7 @@ test('from a document to a slide, on to a workbook, and back into a document', a
 test('whoever closes a saved letter behind a number in the data of its chart is asked, and keeps it', async () => {
   const page = await program.open(report)
   await page.locator('.chart-frame').first().dblclick()
-  await page.getByRole('textbox', { name: 'North Fees' }).fill('99')
+  await page.getByRole('textbox', { name: 'Fees, North' }).fill('99')
   await program.press('Control+w')
   await program.window.getByRole('button', { name: 'Save', exact: true }).click()
   await expect.poll(() => page.isDetached()).toBe(true)

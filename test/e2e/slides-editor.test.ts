@@ -319,7 +319,7 @@ test('what is typed into the data of a chart stays there, however fast', async (
     await keyboard.type(value)
     await program.press('Tab')
   }
-  const fields = page.locator('.chart-data input')
+  const fields = page.locator('.chart-table input')
   await expect.poll(() => fields.evaluateAll(inputs => inputs.map(input => (input as HTMLInputElement).value))).toEqual(typed)
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(() => fields.last().inputValue()).toBe('4.5')
@@ -336,7 +336,7 @@ test('what is typed into the data of a chart stays there, however fast', async (
   await program.press('Tab')
   await expect.poll(() => fields.last().inputValue()).toBe('')
   await fields.nth(1).click()
-  await page.locator('.chart-data ~ * button', { hasText: 'Delete' }).click()
+  await page.locator('.chart-table ~ * button', { hasText: 'Delete' }).click()
   await page.getByRole('menuitem', { name: 'Delete “Settle”' }).click()
   await expect
     .poll(() => fields.evaluateAll(inputs => inputs.map(input => (input as HTMLInputElement).value)))
@@ -354,7 +354,7 @@ test('the points of a chart keep their places when one is moved, and when one is
   await program.press('Tab')
   await places.nth(1).fill('2,5')
   await program.press('Tab')
-  await page.locator('.chart-data ~ * button', { hasText: 'Add' }).click()
+  await page.locator('.chart-table ~ * button', { hasText: 'Add' }).click()
   await page.getByRole('menuitem', { name: 'Row' }).click()
   await expect.poll(shown).toEqual(['1', '2.5', '3', '4', '5'])
 })

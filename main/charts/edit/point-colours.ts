@@ -6,7 +6,7 @@ export interface DataPlace {
   row: number
 }
 
-interface ColouredData {
+export interface ColouredData {
   categories: readonly string[]
   series: readonly object[]
   /** By series, then by category. */

@@ -1,26 +1,13 @@
 // Opened by a double click or Enter on something that the text only shows: its data, its equation.
 
-import { Plus } from 'lucide-react'
-import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
-import { copiedRange } from '../../../main/charts/edit'
+import { useEffect, useMemo, useRef, useState, type FormEvent } from 'react'
 import { useStrings } from '../../../page/strings'
-import { Button, Checkbox, Field, Option, Segments, TextField } from '../../../page/ui'
-import { useStore } from '../../editor'
+import { AppliedText, Checkbox, Field, Option, Segments, TextField } from '../../../page/ui'
+import { ChartTable, useStore } from '../../editor'
 import { CursorPopover } from './CursorPopover'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../desk/desk'
-import {
-  chartAt,
-  dataOf,
-  kindOf,
-  lookOf,
-  setChart,
-  withData,
-  withKind,
-  withLook,
-  withPasted,
-  type ChartData,
-} from '../editing/objects/chart'
+import { SAMPLE, chartAt, dataOf, kindOf, lookOf, setChart, withData, withKind, withLook } from '../editing/objects/chart'
 import { equationAt, ommlOf, putEquation } from '../editing/objects/equation'
 import './objects.css'
 
@@ -57,24 +44,17 @@ export function ObjectPopover(props: ObjectProps) {
 function ChartPopover({ editor, onClose }: ObjectProps) {
   const t = useStrings(DOCS_STRINGS)
   const chart = useStore(editor, ({ state }) => chartAt(state, editor.shown))
-  const data = useMemo(() => chart && dataOf(chart), [chart])
+  const { theme } = editor.look.chartPart('')
+  const data = useMemo(() => chart && dataOf(chart, theme), [chart, theme])
+  const [place, setPlace] = useState({ series: 0, row: 0 })
   if (!chart) return null
   if (!data) return <FixedChart editor={editor} onClose={onClose} />
   const kind = kindOf(chart)
   const look = lookOf(chart)
-  const put = (next: ChartData): void => void editor.run(setChart(withData(chart, next)))
-  const setCell = (row: number, column: number, text: string): void => put(data.with(row, data[row]!.with(column, text)))
-  const onPaste = (event: ClipboardEvent): void => {
-    const range = copiedRange(event.clipboardData.getData('text/plain'))
-    const cell = (event.target as HTMLElement).closest('td')
-    if (!range || !cell) return
-    event.preventDefault()
-    const place = { row: (cell.parentElement as HTMLTableRowElement).rowIndex, col: cell.cellIndex }
-    void editor.run(setChart(withPasted(chart, range, place)))
-  }
+  const chartNow = (): string => chartAt(editor.view.state, editor.shown) ?? chart
   return (
     <CursorPopover editor={editor} label={t('chartData')} onClose={onClose}>
-      <div className="chart-data">
+      <div className="chart-fields">
         <Segments
           label={t('chartKind')}
           value={KINDS.find(one => one === kind)}
@@ -83,41 +63,23 @@ function ChartPopover({ editor, onClose }: ObjectProps) {
         />
         {!kind && <p>{t('chartKindFixed')}</p>}
         <Field label={t('title')}>
-          <CellField text={look.title} label={t('title')} onText={title => editor.run(setChart(withLook(chart, { title })))} />
+          <AppliedText
+            value={look.title}
+            placeholder={t('none')}
+            onApply={title => editor.run(setChart(withLook(chartNow(), { title })))}
+          />
         </Field>
-        <table onPaste={onPaste}>
-          <tbody>
-            {data.map((row, at) => (
-              <tr key={at}>
-                {row.map((text, column) => (
-                  <td key={column}>
-                    {(at > 0 || column > 0) && (
-                      <CellField
-                        text={text}
-                        label={`${row[0] ?? ''} ${data[0]![column] ?? ''}`.trim()}
-                        onText={next => setCell(at, column, next)}
-                      />
-                    )}
-                  </td>
-                ))}
-              </tr>
-            ))}
-          </tbody>
-        </table>
+        <ChartTable
+          chart={data}
+          place={place}
+          onPlace={setPlace}
+          sample={SAMPLE}
+          onEdit={change => editor.run(setChart(withData(chartNow(), change(dataOf(chartNow(), theme) ?? data))))}
+        />
         <Option>
           <Checkbox checked={look.hasLabels} onChange={() => editor.run(setChart(withLook(chart, { hasLabels: !look.hasLabels })))} />
           {t('dataLabels')}
         </Option>
-        <div className="chart-data-actions">
-          <Button size="small" onClick={() => put([...data, data[0]!.map(() => '')])}>
-            <Plus />
-            {t('addRow')}
-          </Button>
-          <Button size="small" onClick={() => put(data.map(row => [...row, '']))}>
-            <Plus />
-            {t('addColumn')}
-          </Button>
-        </div>
       </div>
     </CursorPopover>
   )
@@ -129,26 +91,6 @@ function FixedChart({ editor, onClose }: Pick<ObjectProps, 'editor' | 'onClose'>
     <CursorPopover editor={editor} label={t('chartData')} onClose={onClose}>
       <p>{t('chartDataFixed')}</p>
     </CursorPopover>
-  )
-}
-
-/** The chart hears of it when the field is left, or at Enter. */
-function CellField({ text, label, onText }: { text: string; label: string; onText: (text: string) => void }) {
-  const [typed, setTyped] = useState<string>()
-  const apply = (): void => {
-    if (typed !== undefined && typed !== text) onText(typed)
-    setTyped(undefined)
-  }
-  return (
-    <TextField
-      dir="auto"
-      data-typed
-      aria-label={label}
-      value={typed ?? text}
-      onChange={event => setTyped(event.target.value)}
-      onBlur={apply}
-      onKeyDown={event => event.key === 'Enter' && apply()}
-    />
   )
 }
 

@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'عنوان الفئات',
   valueTitle: 'عنوان القيم',
   gap: 'المسافة بين المجموعات',
+  categoryName: 'الفئة {number}',
+  seriesName: 'السلسلة {number}',
+  deleteNamed: 'حذف “{name}”',
+  valueOf: '{series}، {category}',
 }

@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Titel der Kategorien',
   valueTitle: 'Titel der Werte',
   gap: 'Abstand zwischen Gruppen',
+  categoryName: 'Kategorie {number}',
+  seriesName: 'Datenreihe {number}',
+  deleteNamed: '„{name}“ löschen',
+  valueOf: '{series}, {category}',
 }

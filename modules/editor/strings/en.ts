@@ -142,6 +142,10 @@ export const WORDS = {
   categoryTitle: 'Category title',
   valueTitle: 'Value title',
   gap: 'Gap between groups',
+  categoryName: 'Category {number}',
+  seriesName: 'Series {number}',
+  deleteNamed: 'Delete “{name}”',
+  valueOf: '{series}, {category}',
 }
 
 export type EditorStrings = Record<keyof typeof WORDS, string>

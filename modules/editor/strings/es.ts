@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Título de las categorías',
   valueTitle: 'Título de los valores',
   gap: 'Espacio entre grupos',
+  categoryName: 'Categoría {number}',
+  seriesName: 'Serie {number}',
+  deleteNamed: 'Eliminar «{name}»',
+  valueOf: '{series}, {category}',
 }

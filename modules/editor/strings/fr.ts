@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Titre des catégories',
   valueTitle: 'Titre des valeurs',
   gap: 'Espace entre les groupes',
+  categoryName: 'Catégorie {number}',
+  seriesName: 'Série {number}',
+  deleteNamed: 'Supprimer « {name} »',
+  valueOf: '{series}, {category}',
 }

@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'כותרת הקטגוריות',
   valueTitle: 'כותרת הערכים',
   gap: 'מרווח בין קבוצות',
+  categoryName: 'קטגוריה {number}',
+  seriesName: 'סדרה {number}',
+  deleteNamed: 'מחיקת “{name}”',
+  valueOf: '{series}, {category}',
 }

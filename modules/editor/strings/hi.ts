@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'श्रेणी का शीर्षक',
   valueTitle: 'मान का शीर्षक',
   gap: 'समूहों के बीच जगह',
+  categoryName: 'श्रेणी {number}',
+  seriesName: 'शृंखला {number}',
+  deleteNamed: '“{name}” हटाएँ',
+  valueOf: '{series}, {category}',
 }

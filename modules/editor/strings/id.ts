@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Judul kategori',
   valueTitle: 'Judul nilai',
   gap: 'Jarak antar kelompok',
+  categoryName: 'Kategori {number}',
+  seriesName: 'Seri {number}',
+  deleteNamed: 'Hapus “{name}”',
+  valueOf: '{series}, {category}',
 }

@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Titolo delle categorie',
   valueTitle: 'Titolo dei valori',
   gap: 'Spazio tra i gruppi',
+  categoryName: 'Categoria {number}',
+  seriesName: 'Serie {number}',
+  deleteNamed: 'Elimina “{name}”',
+  valueOf: '{series}, {category}',
 }

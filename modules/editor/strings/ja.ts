@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: '項目のタイトル',
   valueTitle: '値のタイトル',
   gap: 'グループの間隔',
+  categoryName: '項目 {number}',
+  seriesName: '系列 {number}',
+  deleteNamed: '「{name}」を削除',
+  valueOf: '{series}、{category}',
 }

@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: '항목 제목',
   valueTitle: '값 제목',
   gap: '그룹 간격',
+  categoryName: '항목 {number}',
+  seriesName: '계열 {number}',
+  deleteNamed: '“{name}” 삭제',
+  valueOf: '{series}, {category}',
 }

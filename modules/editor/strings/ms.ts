@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Tajuk kategori',
   valueTitle: 'Tajuk nilai',
   gap: 'Jarak antara kumpulan',
+  categoryName: 'Kategori {number}',
+  seriesName: 'Siri {number}',
+  deleteNamed: 'Padam “{name}”',
+  valueOf: '{series}, {category}',
 }

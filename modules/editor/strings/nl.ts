@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Titel van de categorieën',
   valueTitle: 'Titel van de waarden',
   gap: 'Ruimte tussen groepen',
+  categoryName: 'Categorie {number}',
+  seriesName: 'Reeks {number}',
+  deleteNamed: '‘{name}’ verwijderen',
+  valueOf: '{series}, {category}',
 }

@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Tytuł kategorii',
   valueTitle: 'Tytuł wartości',
   gap: 'Odstęp między grupami',
+  categoryName: 'Kategoria {number}',
+  seriesName: 'Seria {number}',
+  deleteNamed: 'Usuń „{name}”',
+  valueOf: '{series}, {category}',
 }

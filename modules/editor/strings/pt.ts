@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Título das categorias',
   valueTitle: 'Título dos valores',
   gap: 'Espaço entre grupos',
+  categoryName: 'Categoria {number}',
+  seriesName: 'Série {number}',
+  deleteNamed: 'Eliminar «{name}»',
+  valueOf: '{series}, {category}',
 }

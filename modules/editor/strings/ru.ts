@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'Заголовок категорий',
   valueTitle: 'Заголовок значений',
   gap: 'Промежуток между группами',
+  categoryName: 'Категория {number}',
+  seriesName: 'Ряд {number}',
+  deleteNamed: 'Удалить «{name}»',
+  valueOf: '{series}, {category}',
 }

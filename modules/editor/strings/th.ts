@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: 'ชื่อแกนประเภท',
   valueTitle: 'ชื่อแกนค่า',
   gap: 'ช่องว่างระหว่างกลุ่ม',
+  categoryName: 'ประเภท {number}',
+  seriesName: 'ชุดข้อมูล {number}',
+  deleteNamed: 'ลบ “{name}”',
+  valueOf: '{series}, {category}',
 }

@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: '類別標題',
   valueTitle: '值標題',
   gap: '群組間距',
+  categoryName: '類別 {number}',
+  seriesName: '數列 {number}',
+  deleteNamed: '刪除「{name}」',
+  valueOf: '{series}，{category}',
 }

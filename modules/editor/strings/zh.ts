@@ -144,4 +144,8 @@ export const WORDS: EditorStrings = {
   categoryTitle: '类别标题',
   valueTitle: '值标题',
   gap: '组间距',
+  categoryName: '类别 {number}',
+  seriesName: '系列 {number}',
+  deleteNamed: '删除“{name}”',
+  valueOf: '{series}，{category}',
 }

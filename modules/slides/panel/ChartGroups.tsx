@@ -8,6 +8,7 @@ import type { ChartElementData, ChartPalette } from '../../../main/hosts/slides/
 import { useStrings } from '../../../page/strings'
 import {
   AppliedText,
+  Button,
   Checkbox,
   Dropdown,
   Field,
@@ -21,13 +22,14 @@ import {
   PanelRow,
   Segments,
 } from '../../../page/ui'
+import { ChartTable } from '../../editor'
 import { findNode, nameOf, targetOf } from '../deck/nodes'
 import { editSelected } from '../deck/selected'
 import { useAnswer } from '../deck/use-answer'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import { CHART_KINDS } from '../editing/chart-kinds'
 import type { SlidesDesk } from '../desk/desk'
-import { ChartData } from './ChartData'
+import { sampleData } from '../editing/inserting'
 import type { DataPlace } from '../../../main/charts/edit'
 import { SlideColour } from './SlideColour'
 import './chart-groups.css'
@@ -97,7 +99,12 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
         </div>
         {text('title', chart.title, 'title')}
       </PanelGroup>
-      <ChartData chart={chart} place={place} onPlace={setPlace} onEdit={editData} />
+      <PanelGroup title={t('chartData')}>
+        <ChartTable chart={chart} place={place} onPlace={setPlace} onEdit={editData} sample={sampleData(t)} />
+        <Button size="small" onClick={() => editData(() => ({ switchRowCol: true }))}>
+          {t('swapRowsAndColumns')}
+        </Button>
+      </PanelGroup>
       <PanelGroup title={t('look')}>
         <Field label={t('colours')}>
           <Dropdown

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'موصل منحنٍ',
   stackedColumns: 'أعمدة مكدسة',
   stackedBars: 'أشرطة مكدسة',
-  categoryName: 'الفئة {number}',
-  seriesName: 'السلسلة {number}',
   addTitle: 'إضافة عنوان',
 
   getFonts: 'الحصول على خطوط أو إضافتها',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'يسار',
   gridLines: 'خطوط الشبكة',
   swapRowsAndColumns: 'تبديل الصفوف والأعمدة',
-  deleteNamed: 'حذف “{name}”',
-  valueOf: '{series}، {category}',
 
   noComments: 'لم يعلق أحد على هذه الشريحة.',
 

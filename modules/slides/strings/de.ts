@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Gekrümmter Verbinder',
   stackedColumns: 'Gestapelte Säulen',
   stackedBars: 'Gestapelte Balken',
-  categoryName: 'Kategorie {number}',
-  seriesName: 'Datenreihe {number}',
   addTitle: 'Titel hinzufügen',
 
   getFonts: 'Schriften laden oder hinzufügen',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'Links',
   gridLines: 'Gitternetzlinien',
   swapRowsAndColumns: 'Zeilen und Spalten tauschen',
-  deleteNamed: '„{name}“ löschen',
-  valueOf: '{series}, {category}',
 
   noComments: 'Zu dieser Folie gibt es keine Kommentare.',
 

@@ -36,8 +36,6 @@ export const WORDS = {
   curve: 'Curved connector',
   stackedColumns: 'Stacked columns',
   stackedBars: 'Stacked bars',
-  categoryName: 'Category {number}',
-  seriesName: 'Series {number}',
   addTitle: 'Add title',
 
   getFonts: 'Get or add fonts',
@@ -253,8 +251,6 @@ export const WORDS = {
   legendLeft: 'On the left',
   gridLines: 'Grid lines',
   swapRowsAndColumns: 'Swap rows and columns',
-  deleteNamed: 'Delete “{name}”',
-  valueOf: '{series}, {category}',
 
   noComments: 'Nobody has commented on this slide.',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Conector curvo',
   stackedColumns: 'Columnas apiladas',
   stackedBars: 'Barras apiladas',
-  categoryName: 'Categoría {number}',
-  seriesName: 'Serie {number}',
   addTitle: 'Añadir título',
 
   getFonts: 'Obtener o añadir fuentes',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'Izquierda',
   gridLines: 'Líneas de cuadrícula',
   swapRowsAndColumns: 'Intercambiar filas y columnas',
-  deleteNamed: 'Eliminar «{name}»',
-  valueOf: '{series}, {category}',
 
   noComments: 'Nadie ha comentado esta diapositiva.',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Connecteur en arc',
   stackedColumns: 'Colonnes empilées',
   stackedBars: 'Barres empilées',
-  categoryName: 'Catégorie {number}',
-  seriesName: 'Série {number}',
   addTitle: 'Ajouter un titre',
 
   getFonts: 'Obtenir ou ajouter des polices',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'À gauche',
   gridLines: 'Quadrillage',
   swapRowsAndColumns: 'Intervertir lignes et colonnes',
-  deleteNamed: 'Supprimer « {name} »',
-  valueOf: '{series}, {category}',
 
   noComments: 'Personne n’a commenté cette diapositive.',
 

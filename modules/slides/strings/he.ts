@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'מחבר מעוקל',
   stackedColumns: 'עמודות מוערמות',
   stackedBars: 'פסים מוערמים',
-  categoryName: 'קטגוריה {number}',
-  seriesName: 'סדרה {number}',
   addTitle: 'הוספת כותרת',
 
   getFonts: 'קבלה או הוספה של גופנים',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'משמאל',
   gridLines: 'קווי רשת',
   swapRowsAndColumns: 'החלפת שורות ועמודות',
-  deleteNamed: 'מחיקת “{name}”',
-  valueOf: '{series}, {category}',
 
   noComments: 'אין הערות על השקופית הזו.',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'घुमावदार कनेक्टर',
   stackedColumns: 'स्टैक किए कॉलम',
   stackedBars: 'स्टैक की पट्टियाँ',
-  categoryName: 'श्रेणी {number}',
-  seriesName: 'शृंखला {number}',
   addTitle: 'शीर्षक जोड़ें',
 
   getFonts: 'फ़ॉन्ट पाएँ या जोड़ें',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'बाएँ',
   gridLines: 'ग्रिड रेखाएँ',
   swapRowsAndColumns: 'पंक्तियाँ और कॉलम बदलें',
-  deleteNamed: '“{name}” हटाएँ',
-  valueOf: '{series}, {category}',
 
   noComments: 'इस स्लाइड पर किसी ने टिप्पणी नहीं की है।',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Konektor lengkung',
   stackedColumns: 'Kolom bertumpuk',
   stackedBars: 'Batang bertumpuk',
-  categoryName: 'Kategori {number}',
-  seriesName: 'Seri {number}',
   addTitle: 'Tambah judul',
 
   getFonts: 'Dapatkan atau tambah font',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'Kiri',
   gridLines: 'Garis kisi',
   swapRowsAndColumns: 'Tukar baris dan kolom',
-  deleteNamed: 'Hapus “{name}”',
-  valueOf: '{series}, {category}',
 
   noComments: 'Belum ada yang mengomentari slide ini.',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Connettore curvo',
   stackedColumns: 'Colonne in pila',
   stackedBars: 'Barre in pila',
-  categoryName: 'Categoria {number}',
-  seriesName: 'Serie {number}',
   addTitle: 'Aggiungi titolo',
 
   getFonts: 'Scarica o aggiungi caratteri',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'A sinistra',
   gridLines: 'Griglia',
   swapRowsAndColumns: 'Scambia righe e colonne',
-  deleteNamed: 'Elimina “{name}”',
-  valueOf: '{series}, {category}',
 
   noComments: 'Nessuno ha commentato questa diapositiva.',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: '曲線コネクタ',
   stackedColumns: '積み上げ縦棒',
   stackedBars: '積み上げ横棒',
-  categoryName: '項目 {number}',
-  seriesName: '系列 {number}',
   addTitle: 'タイトルを追加',
 
   getFonts: 'フォントの入手と追加',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: '左',
   gridLines: '目盛線',
   swapRowsAndColumns: '行と列を入れ替え',
-  deleteNamed: '「{name}」を削除',
-  valueOf: '{series}、{category}',
 
   noComments: 'このスライドにはまだコメントがありません。',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: '구부러진 연결선',
   stackedColumns: '누적 세로 막대',
   stackedBars: '누적 가로 막대',
-  categoryName: '항목 {number}',
-  seriesName: '계열 {number}',
   addTitle: '제목 추가',
 
   getFonts: '글꼴 받기 또는 추가',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: '왼쪽',
   gridLines: '눈금선',
   swapRowsAndColumns: '행과 열 바꾸기',
-  deleteNamed: '“{name}” 삭제',
-  valueOf: '{series}, {category}',
 
   noComments: '이 슬라이드에는 메모가 없습니다.',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Penyambung lengkung',
   stackedColumns: 'Lajur bertindan',
   stackedBars: 'Bar bertindan',
-  categoryName: 'Kategori {number}',
-  seriesName: 'Siri {number}',
   addTitle: 'Tambah tajuk',
 
   getFonts: 'Dapatkan atau tambah fon',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'Kiri',
   gridLines: 'Garis grid',
   swapRowsAndColumns: 'Tukar baris dan lajur',
-  deleteNamed: 'Padam “{name}”',
-  valueOf: '{series}, {category}',
 
   noComments: 'Tiada sesiapa mengulas slaid ini.',
 

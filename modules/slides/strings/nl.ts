@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Gebogen verbinding',
   stackedColumns: 'Gestapelde kolommen',
   stackedBars: 'Gestapelde staven',
-  categoryName: 'Categorie {number}',
-  seriesName: 'Reeks {number}',
   addTitle: 'Titel toevoegen',
 
   getFonts: 'Lettertypen ophalen of toevoegen',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'Links',
   gridLines: 'Rasterlijnen',
   swapRowsAndColumns: 'Rijen en kolommen omwisselen',
-  deleteNamed: '‘{name}’ verwijderen',
-  valueOf: '{series}, {category}',
 
   noComments: 'Niemand heeft een opmerking bij deze dia gemaakt.',
 

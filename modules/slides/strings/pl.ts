@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Łącznik zakrzywiony',
   stackedColumns: 'Skumulowane kolumny',
   stackedBars: 'Skumulowane słupki',
-  categoryName: 'Kategoria {number}',
-  seriesName: 'Seria {number}',
   addTitle: 'Dodaj tytuł',
 
   getFonts: 'Pobierz lub dodaj czcionki',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'Po lewej',
   gridLines: 'Linie siatki',
   swapRowsAndColumns: 'Zamień wiersze i kolumny',
-  deleteNamed: 'Usuń „{name}”',
-  valueOf: '{series}, {category}',
 
   noComments: 'Nikt nie skomentował tego slajdu.',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Conector curvo',
   stackedColumns: 'Colunas empilhadas',
   stackedBars: 'Barras empilhadas',
-  categoryName: 'Categoria {number}',
-  seriesName: 'Série {number}',
   addTitle: 'Adicionar título',
 
   getFonts: 'Obter ou adicionar tipos de letra',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'À esquerda',
   gridLines: 'Linhas de grelha',
   swapRowsAndColumns: 'Trocar linhas e colunas',
-  deleteNamed: 'Eliminar «{name}»',
-  valueOf: '{series}, {category}',
 
   noComments: 'Ninguém comentou este diapositivo.',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'Изогнутый соединитель',
   stackedColumns: 'Столбцы с накоплением',
   stackedBars: 'Полосы с накоплением',
-  categoryName: 'Категория {number}',
-  seriesName: 'Ряд {number}',
   addTitle: 'Добавить заголовок',
 
   getFonts: 'Получить или добавить шрифты',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'Слева',
   gridLines: 'Линии сетки',
   swapRowsAndColumns: 'Поменять строки и столбцы',
-  deleteNamed: 'Удалить «{name}»',
-  valueOf: '{series}, {category}',
 
   noComments: 'Этот слайд никто не комментировал.',
 

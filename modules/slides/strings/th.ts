@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: 'ตัวเชื่อมต่อโค้ง',
   stackedColumns: 'คอลัมน์แบบเรียงซ้อน',
   stackedBars: 'แท่งแนวนอนแบบเรียงซ้อน',
-  categoryName: 'ประเภท {number}',
-  seriesName: 'ชุดข้อมูล {number}',
   addTitle: 'เพิ่มชื่อเรื่อง',
 
   getFonts: 'รับหรือเพิ่มแบบอักษร',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: 'ซ้าย',
   gridLines: 'เส้นตาราง',
   swapRowsAndColumns: 'สลับแถวและคอลัมน์',
-  deleteNamed: 'ลบ “{name}”',
-  valueOf: '{series}, {category}',
 
   noComments: 'ยังไม่มีใครแสดงข้อคิดเห็นเกี่ยวกับสไลด์นี้',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: '弧形接點',
   stackedColumns: '堆疊直條圖',
   stackedBars: '堆疊橫條圖',
-  categoryName: '類別 {number}',
-  seriesName: '數列 {number}',
   addTitle: '新增標題',
 
   getFonts: '取得或新增字型',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: '左側',
   gridLines: '格線',
   swapRowsAndColumns: '切換列與欄',
-  deleteNamed: '刪除「{name}」',
-  valueOf: '{series}，{category}',
 
   noComments: '此投影片還沒有註解。',
 

@@ -36,8 +36,6 @@ export const WORDS: SlidesStrings = {
   curve: '曲线连接符',
   stackedColumns: '堆积柱形图',
   stackedBars: '堆积条形图',
-  categoryName: '类别 {number}',
-  seriesName: '系列 {number}',
   addTitle: '添加标题',
 
   getFonts: '获取或添加字体',
@@ -253,8 +251,6 @@ export const WORDS: SlidesStrings = {
   legendLeft: '左侧',
   gridLines: '网格线',
   swapRowsAndColumns: '切换行和列',
-  deleteNamed: '删除“{name}”',
-  valueOf: '{series}，{category}',
 
   noComments: '此幻灯片还没有批注。',
 

@@ -1,42 +1,38 @@
 // Charts: put into the document, and their data as a table of texts. All changes are made in the text of the chart's part.
 
 import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
-import { numberSeparators } from '../../../../common'
 import type { ChartDisplay, PassthroughBlock } from '../../../../main/docx'
 import {
-  amountIn,
-  formatTyped,
   applyChartEdit,
   convertibleType,
-  isShare,
-  placeIn,
   readChartData,
   setChartData,
-  withRange,
-  writtenAmount,
-  type DataField,
+  type ChartData,
+  type ColouredData,
+  type SampleData,
 } from '../../../../main/charts/edit'
 import type { EditableType } from '../../../../main/charts/kinds'
-import { parseChartXml } from '../../../../main/charts/read'
+import { parseChartXml, type ChartTheme } from '../../../../main/charts/read'
 import { buildChartSpaceXml } from '../../../../main/charts/write'
+import type { ChartDataChange } from '../../../editor'
 import { withBlock } from '../insert-block'
 import type { ShownDocument } from '../../records/messages'
 import { newChart } from '../../records/made-blocks'
 
-/** The first row names the series, the first column the categories. */
-export type ChartData = readonly (readonly string[])[]
-
-const SAMPLE: ChartData = [
-  ['', '2025', '2026'],
-  ['A', '4', '6'],
-  ['B', '3', '5'],
-  ['C', '5', '4'],
-]
+/** What a new chart shows until somebody has data for it. */
+export const SAMPLE: SampleData = {
+  categories: ['A', 'B', 'C'],
+  series: [
+    { name: '2025', values: [4, 3, 5] },
+    { name: '2026', values: [6, 5, 4] },
+  ],
+}
 const SIZE = { widthPx: 480, heightPx: 280 }
 
-export function insertChart(data: ChartData = SAMPLE): Command {
+export function insertChart({ categories, series }: SampleData = SAMPLE): Command {
   return (state, dispatch) => {
-    const xml = buildChartSpaceXml({ kind: 'bar', gridlines: true, ...numbersOf(data) }, 'rId1')
+    const numbers = { categories: [...categories], series: series.map(one => ({ ...one, values: [...one.values] })) }
+    const xml = buildChartSpaceXml({ kind: 'bar', gridlines: true, ...numbers }, 'rId1')
     const { tr, at } = withBlock(state, state.schema.node('kept', newChart({ xml, ...SIZE })))
     dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, at)).scrollIntoView())
     return true
@@ -68,32 +64,20 @@ export function withLook(chartXml: string, { title, hasLabels }: { title?: strin
 }
 
 /** Nothing for the newer kinds of charts. */
-export function dataOf(chartXml: string): ChartData | undefined {
+export function dataOf(chartXml: string, theme?: ChartTheme): (ChartData & ColouredData) | undefined {
   const data = readChartData(chartXml)
   if (!data) return undefined
-  const { decimal } = numberSeparators()
-  return [
-    ['', ...data.series.map(({ name }) => name)],
-    ...data.categories.map((category, row) => [
-      data.arePlaces ? category.replace('.', decimal) : category,
-      ...data.series.map(({ values, areShares }) => writtenAmount(values[row] ?? null, areShares)),
-    ]),
-  ]
+  const { kind, series = [] } = parseChartXml(chartXml, theme) ?? {}
+  const pointColors: (readonly (string | null)[] | undefined)[] = []
+  // Those have further columns beside the values of each series.
+  if (kind !== 'scatter') for (const [index, one] of series.entries()) pointColors[one.partIndex ?? index] = one.pointColors
+  return { ...data, pointColors }
 }
 
-export function withData(chartXml: string, data: ChartData): string {
-  const old = readChartData(chartXml)
-  const { categories, series } = numbersOf(data, old)
-  return setChartData(chartXml, { categories: old?.arePlaces ? categories.map(placeIn) : categories, series })
-}
-
-/** The names of the series are row 0 of the table, and those of the categories column 0. */
-export function withPasted(chartXml: string, range: readonly (readonly string[])[], { row, col }: DataField): string {
-  const data = readChartData(chartXml)
-  const names = { series: () => '', category: () => '' }
-  const { categories, series } = numbersOf(SAMPLE)
-  const sample = { categories, series: series.map(one => ({ ...one, values: one.values.map(Number) })) }
-  return data ? setChartData(chartXml, withRange(data, range, { row: row - 1, col: col - 1 }, names, sample)) : chartXml
+/** As its table of numbers wants it. */
+export function withData(chartXml: string, { categories, series, pointColors = {} }: ChartDataChange): string {
+  const xml = setChartData(chartXml, { categories, series })
+  return Object.keys(pointColors).length > 0 ? applyChartEdit(xml, { pointColors }) : xml
 }
 
 /** The selected chart gets another text; its place in the file, and all that this text leaves alone, stay. */
@@ -111,24 +95,4 @@ export function setChart(xml: string): Command {
 function displayIn(selection: EditorState['selection']): ChartDisplay | undefined {
   if (!(selection instanceof NodeSelection)) return undefined
   return (selection.node.attrs.block as Partial<PassthroughBlock> | null | undefined)?.chartDisplay
-}
-
-/** A number among shares is one, too: "15" stands for "15%" there. */
-function numbersOf([names = [], ...rows]: ChartData, old?: ReturnType<typeof readChartData>) {
-  return {
-    categories: rows.map(([category = '']) => category),
-    series: names.slice(1).map((name, column) => {
-      const texts = rows.map(row => row[column + 1] ?? '')
-      const wereShares = old?.series[column]?.areShares === true
-      const amountOf = (text: string): number | undefined =>
-        amountIn(wereShares && amountIn(text) !== undefined && !isShare(text) ? `${text}%` : text)
-      const areShares = wereShares || texts.some(isShare)
-      return {
-        name,
-        values: texts.map(text => amountOf(text) ?? null),
-        ...(areShares && { areShares }),
-        typedFormat: formatTyped(...texts),
-      }
-    }),
-  }
 }

@@ -3,6 +3,7 @@
 import { history, redo, undo } from 'prosemirror-history'
 import { NodeSelection, Selection, type Command, type Plugin } from 'prosemirror-state'
 import { expect, test } from 'vitest'
+import { coloursWithout } from '../../../../main/charts/edit'
 import { buildChartWorkbook } from '../../../../main/charts/workbook'
 import { buildChartSpaceXml } from '../../../../main/charts/write'
 import { buildAnchoredTextboxParagraphXml } from '../../../../main/docx'
@@ -12,7 +13,7 @@ import { openFile, type OpenedFile } from '../../../../test/fakes/docs-file'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { insertBibliography, insertCitation, putSource, sourcesOf } from '../contents/sources'
-import { chartAt, dataOf, insertChart, kindOf, setChart, withData, withKind, withPasted } from './chart'
+import { chartAt, dataOf, insertChart, kindOf, setChart, withData, withKind } from './chart'
 import { equationAt, ommlOf, putEquation } from './equation'
 import { liveBoxes, placeOfBox, withStoriesOfBoxes } from '../../layout/live-boxes'
 import { boxesOf, holdsChanges } from '../../model/boxes'
@@ -41,58 +42,38 @@ const selectObject: Command = ({ doc, tr }, dispatch) => {
 const chartIn = ({ state, editor }: OpenedFile): string => chartAt(state, editor.shown)!
 
 test('a chart is saved with its data, and these can be changed again', async () => {
-  const data = [
-    ['', '2025', '2026'],
-    ['Leeds', '4', '6,5'],
-    ['Stirling', '', '5'],
-  ]
+  const data = {
+    categories: ['Leeds', 'Stirling'],
+    series: [
+      { name: '2025', values: [4, 2] },
+      { name: '2026', values: [6.5, 5] },
+    ],
+  }
   const file = await open()
   file.run(atEnd, insertChart(data))
   const saved = await file.reopened()
   saved.run(selectObject)
-  const shown = data.with(1, ['Leeds', '4', '6.5'])
-  expect(dataOf(chartIn(saved))).toEqual(shown)
+  expect(dataOf(chartIn(saved))).toMatchObject(data)
 
-  const pasted = dataOf(withPasted(chartIn(saved), [['7', '8'], ['9']], { row: 2, col: 2 }))
-  expect(pasted).toEqual([
-    ['', '2025', '2026', ''],
-    ['Leeds', '4', '6.5', ''],
-    ['Stirling', '', '7', '8'],
-    ['', '', '9', ''],
-  ])
-
-  const changed = shown.with(2, ['Stirling', '3', '5'])
+  const changed = { ...data, series: data.series.with(0, { name: '2025', values: [4, 3] }) }
   saved.run(setChart(withKind(withData(chartIn(saved), changed), 'line')))
   const again = await saved.reopened()
   again.run(selectObject)
   expect(kindOf(chartIn(again))).toBe('line')
-  expect(dataOf(chartIn(again))).toEqual(changed)
+  expect(dataOf(chartIn(again))).toMatchObject(changed)
   expect(again.xml.match(/<c:chart /g)).toHaveLength(1)
 })
 
-test('what is typed in percent is a share, and so are numbers beside it from then on', () => {
-  const chart = buildChartSpaceXml({ kind: 'bar', categories: ['Fees', 'Tax'], series: [{ name: '2026', values: [3, 0.4] }] }, 'rId1')
-  const shares = withData(chart, dataOf(chart)!.with(1, ['Fees', '15%']))
-  expect(dataOf(shares)).toEqual([
-    ['', '2026'],
-    ['Fees', '15%'],
-    ['Tax', '40%'],
-  ])
-  expect(dataOf(withData(shares, dataOf(shares)!.with(2, ['Tax', '12.5'])))).toEqual([
-    ['', '2026'],
-    ['Fees', '15%'],
-    ['Tax', '12.5%'],
-  ])
-})
-
-test('where the points of a chart stand stays a number, however it is written', async () => {
-  const series = ['Fees', 'Hours'].map(name => ({ name, values: [3, 4] }))
-  const chart = buildChartSpaceXml({ kind: 'scatter', categories: ['0.5', '2'], series }, 'rId1')
+test('the colours of single columns go with their row', () => {
+  const chart = withData(
+    buildChartSpaceXml({ kind: 'bar', categories: ['Fees', 'Tax', 'Costs'], series: [{ name: '2026', values: [3, 1, 2] }] }, 'rId1'),
+    { categories: ['Fees', 'Tax', 'Costs'], series: [{ name: '2026', values: [3, 1, 2] }], pointColors: { 0: { 2: '#C00000' } } },
+  )
   const data = dataOf(chart)!
-  expect(data.map(([place]) => place)).toEqual(['', '0.5', '2'])
-  const changed = withData(chart, [...data.with(1, ['1,25', '3', '4']), ['May', '5', '6']])
-  expect(dataOf(changed)!.map(([place]) => place)).toEqual(['', '1.25', '2', ''])
-  expect(changed).not.toContain('<c:xVal><c:strRef>')
+  const fewer = { categories: ['Fees', 'Costs'], series: [{ name: '2026', values: [3, 2] }] }
+  const left = dataOf(withData(chart, { ...fewer, pointColors: coloursWithout(data, { row: 1 }) }))!
+  expect(left).toMatchObject(fewer)
+  expect(left.pointColors).toEqual([[null, '#C00000']])
 })
 
 test('one number that is changed in a chart of the file is all that changes in it, and in its workbook', async () => {
@@ -113,12 +94,9 @@ test('one number that is changed in a chart of the file is all that changes in i
   const file = await openFile(bytes)
   file.run(selectObject)
   const data = dataOf(chartIn(file))!
-  expect(data).toEqual([
-    ['', 'Fees', 'Hours'],
-    ['Q1', '1000', '7'],
-    ['Q2', '1500', ''],
-  ])
-  file.run(setChart(withData(chartIn(file), data.with(1, ['Q1', '1100', '7']))))
+  expect(data).toMatchObject({ categories: ['Q1', 'Q2'], series: [fees, { name: 'Hours', values: [7, null] }] })
+  const changed = { ...data, pointColors: {}, series: data.series.with(0, { ...fees, values: [1100, 1500] }) }
+  file.run(setChart(withData(chartIn(file), changed)))
   const saved = await loadDocxZip(await file.save())
   expect(await saved.text('word/charts/chart7.xml')).toBe(part.replace('1000', '1100'))
   const book = await loadDocxZip((await saved.bytes('word/embeddings/book.xlsx'))!)
@@ -127,10 +105,10 @@ test('one number that is changed in a chart of the file is all that changes in i
   // A copy of it in the same document gets a part of its own once the two differ.
   const copy: Command = ({ doc, tr }, dispatch) => (dispatch?.(tr.insert(doc.content.size, doc.firstChild!)), true)
   const both = await openFile(bytes)
-  both.run(copy, selectObject, setChart(withData(part, data.with(1, ['Q1', '1100', '7']))))
+  both.run(copy, selectObject, setChart(withData(part, changed)))
   const again = await both.reopened()
-  const shown = Array.from(again.editor.shown.charts!.values(), xml => dataOf(xml)![1]![1])
-  expect(new Set(shown)).toEqual(new Set(['1000', '1100']))
+  const shown = Array.from(again.editor.shown.charts!.values(), xml => dataOf(xml)!.series[0]!.values[0])
+  expect(new Set(shown)).toEqual(new Set([1000, 1100]))
 })
 
 const type =

@@ -1,4 +1,4 @@
-// The numbers of a chart, in a small table.
+// The numbers of a chart, in a small table. They are changed at once, and what is no number is refused.
 
 import { ChevronDown, Plus } from 'lucide-react'
 import type { ClipboardEvent } from 'react'
@@ -10,31 +10,42 @@ import {
   isShare,
   percentIn,
   withRange,
+  type ChartData,
+  type ColouredData,
   type DataPlace,
+  type SampleData,
 } from '../../../main/charts/edit'
-import type { ChartElementData } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
-import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
-import { sampleData } from '../editing/inserting'
-import { SLIDES_STRINGS } from '../strings'
+import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelRow } from '../../../page/ui'
+import { EDITOR_STRINGS } from '../strings'
+import './chart-table.css'
 
 /** Further ones come from reckoning in binary digits. */
 const MOST_DECIMALS = 10
 
-type Series = ChartElementData['series'][number]
+type Series = ChartData['series'][number]
 
-interface ChartDataProps {
-  chart: ChartElementData
-  place: DataPlace
-  onPlace: (place: DataPlace) => void
-  onEdit: (change: (now: ChartElementData) => object) => void
+/** Colours of single points by the places of their series and rows; null is that of the others. */
+export interface ChartDataChange extends Pick<ChartData, 'categories' | 'series'> {
+  pointColors?: Readonly<Record<number, Readonly<Record<number, string | null>>>>
 }
 
-export function ChartData({ chart: { categories, arePlaces, series }, place, onPlace, onEdit }: ChartDataProps) {
-  const t = useStrings(SLIDES_STRINGS)
-  const setSeries = (at: number, change: (one: Series, now: ChartElementData) => Partial<Series>): void =>
+interface ChartTableProps {
+  chart: ChartData
+  /** Where the cursor was last. */
+  place: DataPlace
+  onPlace: (place: DataPlace) => void
+  /** Whoever types fast is ahead of what the table shows: the change is made to what holds by then. */
+  onEdit: (change: (now: ChartData & ColouredData) => ChartDataChange) => void
+  /** What new charts show: it gives way to a whole table that is pasted. */
+  sample: SampleData
+}
+
+export function ChartTable({ chart: { categories, arePlaces, series }, place, onPlace, onEdit, sample }: ChartTableProps) {
+  const t = useStrings(EDITOR_STRINGS)
+  const setSeries = (at: number, change: (one: Series, now: ChartData) => Partial<Series>): void =>
     onEdit(now => ({ categories: now.categories, series: now.series.with(at, { ...now.series[at]!, ...change(now.series[at]!, now) }) }))
-  const newCategory = (now: ChartElementData): string =>
+  const newCategory = (now: ChartData): string =>
     now.arePlaces ? String(Number(now.categories.at(-1)) + 1) : t('categoryName', { number: now.categories.length + 1 })
   const addRow = (): void =>
     onEdit(now => ({
@@ -78,12 +89,12 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
       series: (number: number) => t('seriesName', { number }),
       category: (number: number) => t('categoryName', { number }),
     }
-    onEdit(now => withRange(now, range, start, names, sampleData(t)))
+    onEdit(now => withRange(now, range, start, names, sample))
   }
   return (
-    <PanelGroup title={t('chartData')}>
+    <>
       <div
-        className="chart-data"
+        className="chart-table"
         onPaste={onPaste}
         style={{ gridTemplateColumns: `minmax(64px, 1.2fr) repeat(${series.length}, minmax(72px, 1fr))` }}
       >
@@ -157,14 +168,11 @@ export function ChartData({ chart: { categories, arePlaces, series }, place, onP
           </MenuItem>
         </MenuButton>
       </PanelRow>
-      <Button size="small" onClick={() => onEdit(() => ({ switchRowCol: true }))}>
-        {t('swapRowsAndColumns')}
-      </Button>
-    </PanelGroup>
+    </>
   )
 }
 
-function valuesOf({ values }: Series, { categories }: ChartElementData): (number | null)[] {
+function valuesOf({ values }: Series, { categories }: ChartData): (number | null)[] {
   return categories.map((_, row) => values[row] ?? null)
 }
 

@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+import { fireEvent, render, screen } from '@testing-library/react'
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { LocaleProvider } from '../../../page/strings'
+import { drawForTests } from '../../../test/fakes/react-page'
+import { ChartTable } from './ChartTable'
+
+drawForTests()
+
+const DATA = {
+  categories: ['Leeds', 'Stirling'],
+  series: [
+    { name: 'Fees', values: [4, 6] },
+    { name: 'Costs', values: [3, 5] },
+  ],
+  pointColors: [],
+}
+
+function Chart() {
+  const [chart, setChart] = useState<Parameters<Parameters<Parameters<typeof ChartTable>[0]['onEdit']>[0]>[0]>(DATA)
+  const [place, setPlace] = useState({ series: 0, row: 0 })
+  return (
+    <ChartTable
+      chart={chart}
+      place={place}
+      onPlace={setPlace}
+      sample={DATA}
+      onEdit={change => setChart(now => ({ ...now, ...change(now), pointColors: [] }))}
+    />
+  )
+}
+
+test('a value that cannot be read leaves the old one, and the row and the series with the cursor are deleted', async () => {
+  render(
+    <LocaleProvider initial="en">
+      <Chart />
+    </LocaleProvider>,
+  )
+  const shown = () => screen.getAllByRole<HTMLInputElement>('textbox').map(({ value }) => value)
+  const type = (name: string, value: string): void => {
+    const field = screen.getByRole('textbox', { name })
+    fireEvent.focus(field)
+    fireEvent.change(field, { target: { value } })
+    fireEvent.blur(field)
+  }
+  const remove = async (name: string): Promise<void> => {
+    const { length } = shown()
+    fireEvent.click(screen.getByRole('button', { name: 'Delete' }))
+    fireEvent.click(await screen.findByRole('menuitem', { name }))
+    await expect.poll(() => shown().length).toBeLessThan(length)
+  }
+  type('Fees, Stirling', 'seven')
+  expect(shown()).toEqual(['Fees', 'Costs', 'Leeds', '4', '3', 'Stirling', '6', '5'])
+  type('Fees, Stirling', '1,250.50 €')
+  await remove('Delete “Fees”')
+  expect(shown()).toEqual(['Costs', 'Leeds', '3', 'Stirling', '5'])
+  await remove('Delete “Stirling”')
+  expect(shown()).toEqual(['Costs', 'Leeds', '3'])
+})
