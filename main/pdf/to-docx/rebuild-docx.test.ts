@@ -521,6 +521,21 @@ test('pictures stand in the text, those of whole pages behind it', async () => {
   expect(readSections(scan)[0]!.settings).toMatchObject({ pageWidth: 31_680, pageHeight: 15_840, orientation: 'landscape' })
 })
 
+test('what is written into a form later is not cut off: its boxes grow, and reach to the next words', async () => {
+  const objects = [0, 1, 2, 3].map(
+    at => `<</Type/Annot/Subtype/Widget/FT/Tx/F 4/T(${at})/Rect[120 ${700 - 30 * at} 200 ${715 - 30 * at}]>>`,
+  )
+  const fields = '[6 0 R 7 0 R 8 0 R 9 0 R]'
+  const content = area(60, 100, 480, 300) + text(60, 700, 'Court') + text(300, 700, 'Number') + text(60, 670, 'Claimant')
+  const { blocks } = await converted([{ content, entries: `/Annots${fields}` }], { objects, catalog: `/AcroForm<</Fields${fields}>>` })
+  const boxes = blocks.flatMap(({ originalXml: xml }) => {
+    const words = /<w:t [^>]*>([^<]*)/.exec(xml)?.[1]
+    const [x, width] = [/<wp:posOffset>(\d+)/, /<wp:extent cx="(\d+)/].map(sign => Number(sign.exec(xml)?.[1]) / 12_700)
+    return words ? `${words} to ${Math.round(x! + width!)}${xml.includes('<a:spAutoFit/>') ? ' and below' : ''}` : []
+  })
+  expect(boxes).toEqual(['Court to 301 and below', 'Number to 539 and below', 'Claimant to 539 and below'])
+})
+
 test('large words over a text lie in a box of their own, on the page of that text', async () => {
   const page = (more = ''): string => lines(60, 760, Array<string>(54).fill(FULL.slice(0, 90)), 10, 13) + more
   const { blocks } = await converted([page(), page(text(150, 300, 'DRAFT', 60))])

@@ -286,6 +286,14 @@ function writeCanvasPage(page: IrPage, writing: Writing): void {
   body.endSection()
 }
 
+/** To the next text beside it, or to where the page's texts end: a longer name that somebody writes there stays on its line. */
+function roomBehind({ align, border, box }: IrTextBlock, { blocks, widthPt }: IrPage): number {
+  if (border || align === 'center' || align === 'right') return 0
+  const beside = blocks.filter(other => other.box.x0 >= box.x1 && other.box.y0 < box.y1 && other.box.y1 > box.y0)
+  const margin = Math.min(...blocks.map(other => Math.max(0, other.box.x0)))
+  return Math.min(widthPt - margin, ...beside.map(other => other.box.x0)) - box.x1
+}
+
 function canvasTable(table: IrTable, { heightPt }: IrPage, writing: Writing): FinalBlock {
   const floatPos = { xTwips: twips(table.box.x0), yTwips: twips(heightPt - table.box.y1) }
   return tableToSave(table, writing, { heightScale: 1, floatPos })
@@ -297,7 +305,7 @@ function canvasTextToSave(block: IrTextBlock, page: IrPage, id: number): FinalBl
   const { box, align, border, lines } = block
   const widthPt = Math.max(1, rectWidth(box))
   const { above } = leadingPt(block)
-  const padPt = lines.length === 1 ? LINE_ROOM * widthPt + wrapPadding(box) : wrapPadding(box)
+  const padPt = lines.length === 1 ? Math.max(LINE_ROOM * widthPt + wrapPadding(box), roomBehind(block, page)) : wrapPadding(box)
   const outsidePt = align === 'center' ? padPt / 2 : align === 'right' ? padPt : 0
   const format: ParagraphFormat = {
     ...blockFormat(block),

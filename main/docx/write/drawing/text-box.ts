@@ -8,7 +8,7 @@ import { formatPPrChildren } from '../paragraph/paragraph-format'
 import { runsXml } from '../paragraph/runs'
 import { anchorXml, positionXml } from './anchor'
 
-/** Lengths in EMU, colours as six hexadecimal digits. */
+/** It grows with what is written into it, unless its text is turned. Lengths in EMU, colours as six hexadecimal digits. */
 export interface AnchoredTextbox {
   paragraphs: readonly { runs: readonly DocRun[]; format?: ParagraphFormat }[]
   xEmu: number
@@ -92,7 +92,7 @@ function shapeXml(box: AnchoredTextbox, content: string): string {
     'wps:wsp',
     {},
     `<wps:cNvSpPr txBox="1"/>${element('wps:spPr', {}, properties)}${element('wps:txbx', {}, content)}` +
-      element('wps:bodyPr', body, '<a:noAutofit/>'),
+      element('wps:bodyPr', body, box.turn ? '<a:noAutofit/>' : '<a:spAutoFit/>'),
   )
 }
 
