@@ -3,5 +3,5 @@ export { dataUrlOf, fileOfDataUrl, keptPicture, pngOf, uprightPicture } from './
 export { isPasted, pastedAddress, pastedLook, writeOutCellLooks, type PastedLook } from './pasted-look'
 export { htmlWithPictures } from './pasted-pictures'
 export { trimSpans } from './pasted-spans'
-export { cellsOf, columnWidths, pastedTable, textOfCell } from './pasted-table'
+export { cellsOf, columnWidths, pastedRows, pastedTable, textOfCell } from './pasted-table'
 export { pictureFailureText } from './picture-failure'

@@ -12,8 +12,50 @@ export function pastedTable(html: string): HTMLTableElement | undefined {
   if (!html.includes('<table')) return undefined
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   const table = [...body.querySelectorAll('table')].find(one => one.rows.length > 0)
-  if (!table || hasTextBeside(body, table)) return undefined
-  const starts = trimSpans(body.ownerDocument)
+  return table && !hasTextBeside(body, table) ? ofUsualSize(table) : undefined
+}
+
+/**
+ * Tables and the texts around them as one table, in which each line of a text is a row: in their plain text nobody can tell the end of a cell
+ * from a line within it. Undefined where there is no table.
+ */
+export function pastedRows(html: string): HTMLTableElement | undefined {
+  if (!html.includes('<table')) return undefined
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  trimSpans(body.ownerDocument)
+  const all = body.ownerDocument.createElement('table')
+  const rows = all.createTBody()
+  if (!addRows(body, rows)) return undefined
+  body.append(all)
+  return ofUsualSize(all)
+}
+
+/** False where there are only texts. */
+function addRows(parent: Element, rows: HTMLTableSectionElement): boolean {
+  const text = rows.ownerDocument.createElement('div')
+  const endText = (): void => {
+    for (const line of textOfCell(text).split('\n')) if (line !== '') rows.insertRow().insertCell().append(line)
+    text.replaceChildren()
+  }
+  let hasTable = false
+  for (const node of [...parent.childNodes]) {
+    const tables = node instanceof Element ? node.querySelectorAll('table') : []
+    if (node instanceof HTMLTableElement && tables.length === 0 && node.querySelectorAll('td, th').length > 1) {
+      endText()
+      rows.append(...node.rows)
+      hasTable = true
+    } else if (tables.length > 0) {
+      // Letters and pages are often laid out by tables, which hold the others.
+      endText()
+      if (addRows(node as Element, rows)) hasTable = true
+    } else if (node.nodeName !== 'STYLE' && node.nodeType !== Node.COMMENT_NODE) text.append(node)
+  }
+  endText()
+  return hasTable
+}
+
+function ofUsualSize(table: HTMLTableElement): HTMLTableElement | undefined {
+  const starts = trimSpans(table.ownerDocument)
   const count = [...table.rows].reduce((sum, { cells }) => sum + (starts.get([...cells].at(-1)!) ?? 0) + 1, 0)
   return count > MOST_CELLS ? undefined : table
 }
@@ -36,7 +78,7 @@ export function cellsOf(table: HTMLTableElement): (HTMLTableCellElement | undefi
 export function textOfCell(cell: HTMLElement): string {
   const copy = cell.cloneNode(true) as HTMLElement
   for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\u2028')
-  for (const paragraph of copy.querySelectorAll('p, div, li')) paragraph.append('\u2028')
+  for (const paragraph of copy.querySelectorAll('p, div, li, h1, h2, h3, h4, h5, h6, blockquote, pre')) paragraph.append('\u2028')
   return (copy.textContent ?? '')
     .replaceAll(/[ \t\r\n]+/g, ' ')
     .replaceAll(/ ?\u2028 ?/g, '\n')

@@ -55,8 +55,6 @@ export type PasteWhat = (typeof PASTE_WAYS)[number]
 const MOST_CELLS = 500_000
 /** Day, month and year, in any order. */
 const DATE_IN_NUMBERS = /^(?:d{1,2}|m{1,2}|y{2,4})([-/.])(?:d{1,2}|m{1,2})\1(?:d{1,2}|m{1,2}|y{2,4})$/i
-/** Values beside the texts. */
-const HAS_VALUES = / (?:data-cell|data-sheets-value|sdval|x:num)=/
 /** Other programs have other letters: what counts is which column is the wider one. */
 const USUAL_WIDTH = { digitPx: 7 }
 
@@ -247,7 +245,7 @@ export function pasteForeign(
   const rowAt = shownRowsFrom(startRow, isAnywhere ? undefined : filteredOut(editor.book, editor.sheet))
   const start = { row: startRow, column: startColumn }
   const isStyled = what !== 'values' && what !== 'formulas'
-  const table = isStyled || HAS_VALUES.test(html) ? readHtmlTable(html) : undefined
+  const table = readHtmlTable(html)
   // A picture, say, or nothing at all.
   if (!table && text === '') return undefined
   const rows: PastedCell[][] = table ?? readLines(text).map(line => line.map(field => ({ text: field, style: undefined })))

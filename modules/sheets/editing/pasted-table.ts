@@ -3,7 +3,7 @@
 import type { StyleEditBorder, WorkbookStyleEdit } from '../../../main/xlsx/contract'
 import type { CarriedCell } from './carried-cell'
 import { exactValueOf } from './exact-values'
-import { cellsOf, pastedTable, textOfCell, writeOutCellLooks } from '../../clipboard'
+import { cellsOf, pastedRows, pastedTable, textOfCell, writeOutCellLooks } from '../../clipboard'
 
 export interface PastedCell {
   text: string
@@ -24,9 +24,9 @@ const OWN_LOOKS = [
 ]
 const PX_PER_PT = 4 / 3
 
-/** Undefined when there is more than a table, or none. */
+/** With the lines of texts beside it. Undefined where there is no table. */
 export function readHtmlTable(html: string): PastedCell[][] | undefined {
-  const table = pastedTable(html)
+  const table = pastedTable(html) ?? pastedRows(html)
   if (!table) return undefined
   writeOutCellLooks(table.ownerDocument, OWN_LOOKS)
   const rows = cellsOf(table).map(row =>
