@@ -38,7 +38,9 @@ function addRows(parent: Element, rows: HTMLTableSectionElement): boolean {
     text.replaceChildren()
   }
   let hasTable = false
-  for (const node of [...parent.childNodes]) {
+  // They leave it one by one.
+  const nodes = Array.from(parent.childNodes)
+  for (const node of nodes) {
     const tables = node instanceof Element ? node.querySelectorAll('table') : []
     if (node instanceof HTMLTableElement && tables.length === 0 && node.querySelectorAll('td, th').length > 1) {
       endText()

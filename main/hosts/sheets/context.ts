@@ -51,13 +51,8 @@ export interface OpenWorkbook {
   readonly isRestored: boolean
   /** Very large sheets take too long to be kept safe every half minute. */
   readonly hasRecovery: boolean
-  /** What only a text file has: the sheet that it is, and the SHA-256 of the file that says the same as the session. */
-  readonly csv?: {
-    sheetId: string
-    hash?: string
-    /** That file, once saves have changed it and the session went on. */
-    original?: Uint8Array
-  }
+  /** What only a text file has: the sheet that it is, and the file as it was when it said the same as the session. It may have gone since. */
+  readonly csv?: { sheetId: string; original: Uint8Array }
 }
 
 export interface WorkbookSession {

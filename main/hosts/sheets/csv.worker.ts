@@ -8,6 +8,7 @@ import {
   exportedTable,
   parseCsv,
   partCsv,
+  rewriteCsv,
   sheetCsvToXlsxBuffer,
   updateCsv,
   type CsvChanges,
@@ -40,6 +41,7 @@ const jobs = {
   },
   csvToXlsxBuffer,
   sheetCsvToXlsxBuffer,
+  rewriteCsv,
   updateCsv(
     file: Uint8Array,
     sheet: string,

@@ -4,7 +4,7 @@ import { decodeWindows1252, encodeWindows1252 } from '../../../common'
 
 export interface CsvText {
   text: string
-  /** A label of the WHATWG Encoding Standard. */
+  /** A label of the WHATWG Encoding Standard, or "ascii": such a text is the same in all others. */
   charset: string
   /** The file begins with a byte order mark, which the text has not. */
   hasMark: boolean
@@ -23,6 +23,8 @@ const ACCENT_IN_WORD = /(?<=[A-Za-z])[À-ÖØ-öø-ÿ]|[À-ÖØ-öø-ÿ](?=[A-Za
 /** Letters of Cyrillic, Hebrew, Arabic and Thai: pairs of them also make Chinese characters. */
 const OWN_LETTER = /[\u0400-\u0e7f]/g
 const POINTS_FOR_OWN_LETTER = 2
+// oxlint-disable-next-line no-control-regex
+const IS_ASCII = /^[\u0000-\u007f]*$/
 
 /** `preferred` is the charset of older programs in the user's language. */
 export function decodeCsvBuffer(bytes: Uint8Array, preferred?: string): CsvText {
@@ -30,7 +32,7 @@ export function decodeCsvBuffer(bytes: Uint8Array, preferred?: string): CsvText 
     if (mark.every((byte, at) => bytes[at] === byte)) return { text: decode(bytes.subarray(mark.length), charset), charset, hasMark: true }
   }
   const strict = decodeStrictly(bytes)
-  if (strict !== undefined) return { text: strict, charset: 'utf-8', hasMark: false }
+  if (strict !== undefined) return { text: strict, charset: IS_ASCII.test(strict) ? 'ascii' : 'utf-8', hasMark: false }
   let best = reading(bytes, 'utf-8', preferred)
   for (const charset of [...(preferred ? [preferred] : []), ...LEGACY_CHARSETS]) {
     const other = reading(bytes, charset, preferred)
@@ -52,7 +54,7 @@ export function markedUtf8(text: string): Uint8Array {
 }
 
 function encodeUnicode(text: string, charset: string): Uint8Array | undefined {
-  if (charset === 'utf-8') return Buffer.from(text)
+  if (charset === 'utf-8' || (charset === 'ascii' && IS_ASCII.test(text))) return Buffer.from(text)
   if (charset === 'utf-16le') return Buffer.from(text, 'utf16le')
   return charset === 'utf-16be' ? Buffer.from(text, 'utf16le').swap16() : undefined
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../files/zip'
-import { csvToXlsxBuffer, decodeCsvBuffer, updateCsv, type CsvChanges } from '.'
+import { csvToXlsxBuffer, decodeCsvBuffer, rewriteCsv, updateCsv, type CsvChanges } from '.'
 
 const latin = (text: string): Buffer => Buffer.from(text, 'latin1')
 
@@ -247,8 +247,17 @@ test('only what was changed differs in the file', () => {
   const changes = { ...nothing, cells: [cell(1, 0, false)] }
   expect(Buffer.from(updateCsv(latin('1.234\n12.500\n'), '1234\n13500.5', changes, undefined, 'pt')).toString()).toBe('1.234\n"13.500,5"\n')
 
+  // A second column, as the user's other programs part it.
+  expect(Buffer.from(updateCsv(latin('a\n'), 'a,b', { ...nothing, cells: [cell(0, 1)] }, undefined, 'pt')).toString()).toBe('a;b\n')
+
   const withMark = Buffer.from('\uFEFFé\n')
   expect(Buffer.from(updateCsv(withMark, 'ж', { ...nothing, cells: [cell(0, 0)] })).toString()).toBe('\uFEFFж\n')
-  // What the old charset lacks is written in one that every program knows.
+  // What the old charset lacks is written in one that every program knows, and so are the first letters that charsets write differently.
+  expect(Buffer.from(updateCsv(latin('e\n'), 'é', { ...nothing, cells: [cell(0, 0)] }, 'windows-1252')).toString()).toBe('\uFEFFé\n')
   expect(Buffer.from(updateCsv(latin('é\n'), 'ж', { ...nothing, cells: [cell(0, 0)] }, 'windows-1252')).toString()).toBe('\uFEFFж\n')
+})
+
+test('another sheet takes over the way in which the file was written', () => {
+  const file = latin('Größe;Betrag\n007;1.234,50\n')
+  expect(Buffer.from(rewriteCsv(file, 'Süd,2000.5\n"a;b",-1', 'windows-1252', 'de')).toString('latin1')).toBe('Süd;2.000,5\n"a;b";-1\n')
 })

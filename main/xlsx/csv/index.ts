@@ -1,5 +1,5 @@
 export { decodeCsvBuffer, markedUtf8 } from './charset'
 export { exportedTable } from './exported-table'
 export { parseCsv, partCsv } from './parse-csv'
-export { updateCsv, type CsvChanges } from './update-csv'
+export { rewriteCsv, updateCsv, type CsvChanges } from './update-csv'
 export { blankXlsxBuffer, csvToXlsxBuffer, sheetCsvToXlsxBuffer } from './workbook'

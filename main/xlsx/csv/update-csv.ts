@@ -1,6 +1,7 @@
 // A text file with the changes of its sheet. What no change touches stays as the file has it, with its quotes, its zeros at the end and
 // its line ends.
 
+import { normalizeLang, numberSeparators } from '../../../common'
 import type { CellArea, CellScalar } from '../contract'
 import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
 import { formatValue } from '../number-format'
@@ -44,10 +45,8 @@ type CellKind = Pick<ChangedCell, 'isText' | 'number'>
 
 /** `sheet` is the whole sheet as pages write it: with commas between the fields, and with points in numbers. `locale`: as when it was opened. */
 export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, preferredCharset?: string, locale = 'en'): Uint8Array {
-  const { text, ...writing } = decodeCsvBuffer(file, preferredCharset)
-  const { delimiter, separatorLine, content } = partCsv(text)
-  const stored = splitCsv(content, delimiter)
   const values = parseCsv(sheet, ',')
+  const { writing, delimiter, separatorLine, stored } = readStored(file, values, preferredCharset, locale)
   const write = fieldWriter(stored, delimiter, locale, changes)
 
   const rows = moveCells(stored, changes)
@@ -82,6 +81,26 @@ export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, 
   return encodeCsv(separatorLine + lines.join(''), writing)
 }
 
+/** Another sheet, in the way of the file: with its separator, its decimal sign and its letters. `sheet` is as for `updateCsv`. */
+export function rewriteCsv(file: Uint8Array, sheet: string, preferredCharset?: string, locale = 'en'): Uint8Array {
+  const values = parseCsv(sheet, ',')
+  const { writing, delimiter, separatorLine, stored } = readStored(file, values, preferredCharset, locale)
+  const write = fieldWriter(stored, delimiter, locale, { ops: [] })
+  const lineEnd = stored[0]?.lineEnd || '\r\n'
+  const lines = values.map(fields => fields.map(field => write(field)).join(delimiter) + lineEnd)
+  return encodeCsv(separatorLine + lines.join(''), writing)
+}
+
+/** `values` are those that it gets. */
+function readStored(file: Uint8Array, values: readonly (readonly string[])[], preferredCharset: string | undefined, locale: string) {
+  const { text, ...writing } = decodeCsvBuffer(file, preferredCharset)
+  const { delimiter: found, separatorLine, content } = partCsv(text)
+  // A single column has none yet: the second one comes behind that of the user's other programs.
+  const isNew = separatorLine === '' && !content.includes(found) && values.some(({ length }) => length > 1)
+  const delimiter = isNew && numberSeparators(normalizeLang(locale)).decimal === ',' ? ';' : found
+  return { writing, delimiter, separatorLine, stored: splitCsv(content, delimiter) }
+}
+
 function moveCells(stored: readonly CsvRow[], { ops, formulas }: CsvChanges): Row[] {
   const shifts = toSheetShifts(ops.filter(isShifting))
   const rows: Row[] = stored.map(({ fields, lineEnd }) => ({ fields, lineEnd }))
@@ -103,13 +122,13 @@ function moved<Item>(items: readonly Item[], shifts: readonly Shift[]): Item[] {
   return result
 }
 
-/** In the way of the file's own columns, wherever they are by now. */
+/** In the way of the file's own columns, wherever they are by now; without a column, in that of most. */
 function fieldWriter(
   stored: readonly CsvRow[],
   delimiter: string,
   locale: string,
-  { ops }: CsvChanges,
-): (value: string, column: number, kind?: CellKind) => string {
+  { ops }: Pick<CsvChanges, 'ops'>,
+): (value: string, column?: number, kind?: CellKind) => string {
   const sample = stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText))
   const numbers = numberColumnsOf(sample, delimiter, locale)
   const width = sample.reduce((most, { length }) => Math.max(most, length), 0)
@@ -147,7 +166,7 @@ function fieldWriter(
     const date = dateOf[column] ?? usualDate
     return date && number !== undefined && isDate(value) ? formatValue(number, dateFormatOf(date)) : value
   }
-  return (value, column, { isText, number } = { isText: false }) => {
+  return (value, column = -1, { isText, number } = { isText: false }) => {
     const text = isText ? value : inFile(value, column, number)
     return text.includes(delimiter) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }

@@ -4,7 +4,7 @@ import type { WorkbookSaveRequest } from '../../../xlsx/contract'
 import type { SheetsContext, SheetsView } from '../context'
 import { makeWorkbookBytes } from './make-workbook'
 import { packRequest } from './packed-request'
-import { csvBytes, readTextFile } from './text-file'
+import { csvBytes } from './text-file'
 
 /** False when none could be made. */
 export async function writeRecoveryCopy(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<boolean> {
@@ -14,9 +14,7 @@ export async function writeRecoveryCopy(context: SheetsContext, view: SheetsView
   if (workbook?.session.id !== request.sessionId || !workbook.hasRecovery) return false
   return file.keep(async () => {
     if (!isWanted()) return undefined
-    const bytes = workbook.csv
-      ? await csvBytes(context, { request, workbook }, await readTextFile(view, workbook))
-      : await makeWorkbookBytes(context, view, request)
+    const bytes = workbook.csv ? await csvBytes(context, { request, workbook }) : await makeWorkbookBytes(context, view, request)
     return isWanted() ? bytes : undefined
   })
 }

@@ -12,7 +12,7 @@ import type { OpenWorkbook, SheetsContext, SheetsView, WorkbookSession } from '.
 import { makeWorkbook, refuse } from './make-workbook'
 import { packRequest, type PackedRequest } from './packed-request'
 import { readBackWorkbook } from './read-back'
-import { csvBytes, readBackCsv, readTextFile } from './text-file'
+import { csvBytes, readBackCsv } from './text-file'
 import { describeWorkbook } from '../sessions/open-workbook'
 import { closeSession, openSession } from '../sessions/sessions'
 import { tSheets } from '../texts'
@@ -79,11 +79,13 @@ async function write(context: SheetsContext, view: SheetsView, saving: Saving): 
       askedAt,
       makeBytes: async () => {
         made ??= await makeSave(context, view, saving, isText)
-        return isText ? csvBytes(context, saving, made.textFile) : made.bytes
+        if (!isText) return made.bytes
+        made.text ??= await csvBytes(context, saving)
+        return made.text
       },
       readBack: async bytes => {
-        const { soundness, file, textFile } = made!
-        if (isText) return readBackCsv(saving, bytes, textFile)
+        const { soundness, file } = made!
+        if (isText) return readBackCsv(saving, bytes)
         return Promise.all([soundness, readBackWorkbook(context.helper, file, request, workbook.session.sheetNames)])
       },
       whenChanged: () => Promise.reject(new ToldError(tSheets('errDiskChanged'))),
@@ -104,8 +106,8 @@ interface MadeSave {
   file: WorkbookFile
   /** What tells whether a workbook is sound. */
   soundness?: Promise<void> | undefined
-  /** The text file as it was when it said the same as the old session. */
-  textFile?: Uint8Array | undefined
+  /** What a text file says now. */
+  text?: Uint8Array
 }
 
 async function makeSave(context: SheetsContext, view: SheetsView, { request, workbook }: Saving, isText: boolean): Promise<MadeSave> {
@@ -116,27 +118,24 @@ async function makeSave(context: SheetsContext, view: SheetsView, { request, wor
   const soundness = isText ? undefined : readBackOfficeFile(bytes, before)
   soundness?.catch(() => undefined)
   const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes)).catch(refuse)
-  const textFile = isText ? await readTextFile(view, workbook) : undefined
-  return { bytes, touchedEntries, session, file, soundness, textFile }
+  return { bytes, touchedEntries, session, file, soundness }
 }
 
 /** With the saved workbook, or with the one from which the save began. */
 function goOn(
   context: SheetsContext,
   view: SheetsView,
-  { request, workbook, chosenPath, keepsSession }: Saving,
-  { session: saved, textFile }: MadeSave,
+  { workbook, chosenPath, keepsSession }: Saving,
+  { session: saved, text }: MadeSave,
 ): void {
   const { hasRecovery } = workbook
   const csv = chosenPath === undefined ? workbook.csv : undefined
-  const hash = request.csvContent === undefined ? undefined : view.file.state?.hash
   view.workbook = {
     session: keepsSession ? workbook.session : saved,
     format: csv ? 'csv' : 'workbook',
     isRestored: false,
     hasRecovery,
-    // The session that goes on does not say what was saved: without the file from before, the next save writes the whole sheet again.
-    ...(csv && { csv: { sheetId: csv.sheetId, ...(keepsSession ? { original: textFile } : { hash }) } }),
+    ...(csv && { csv: keepsSession ? csv : { ...csv, original: text! } }),
   }
   const outdated = keepsSession ? [saved.id] : [...view.sessions.keys()].filter(id => id !== saved.id)
   for (const id of outdated) void closeSession(context, view, id)

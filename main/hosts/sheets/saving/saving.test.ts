@@ -400,7 +400,7 @@ test('a page may keep its session: each save begins with the file as it was open
 })
 
 test('a text file that was deleted meanwhile gets each change once', async () => {
-  const path = desk.file('a.csv', 'x,1\n')
+  const path = desk.file('a.csv', '"x";01\r\n')
   const { tab, file } = await open(path)
   rmSync(path)
   const changes = {
@@ -408,5 +408,5 @@ test('a text file that was deleted meanwhile gets each change once', async () =>
     csvContent: ',\nx,1\n',
   }
   for (let saves = 0; saves < 2; saves++) await tab.ask('save', saveOf(file, changes), true)
-  expect(readFileSync(path, 'utf8')).toBe('\uFEFF,\nx,1\n')
+  expect(readFileSync(path, 'utf8')).toBe(';\r\n"x";01\r\n')
 })

@@ -23,8 +23,8 @@ interface Source {
   /** SHA-256 of the copy. */
   digest: string | Promise<string>
   isRestored?: boolean
-  /** What a text file says with its unsaved work. */
-  restoredText?: Uint8Array
+  /** What a text file says, with its unsaved work. */
+  text?: Uint8Array
   warnings?: readonly WorkbookWarning[]
 }
 
@@ -43,16 +43,14 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
   const opened = await openSource(context, view).catch((error: unknown) => {
     throw new ToldError(openFailureText(error, view.path), { cause: error })
   })
-  const { format, isRestored = false, restoredText, warnings = [], session, file } = opened
+  const { format, isRestored = false, text, warnings = [], session, file } = opened
   const hasRecovery = file.sheets.every(({ sourceXmlBytes = 0 }) => sourceXmlBytes <= MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES)
   view.workbook = {
     session,
     format,
     isRestored,
     hasRecovery,
-    ...(format === 'csv' && {
-      csv: { sheetId: file.sheets[0]!.id, ...(restoredText ? { original: restoredText } : { hash: view.file.state?.hash }) },
-    }),
+    ...(text && { csv: { sheetId: file.sheets[0]!.id, original: text } }),
   }
   if (view.path) context.shell.documents.shown(view.page, view.path)
   return describeWorkbook(view, { ...file, warnings: [...(file.warnings ?? []), ...warnings] })
@@ -126,15 +124,10 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
   const restored = await offerWork(view, path, state)
   const isRestored = restored !== undefined
   if (extension === 'csv') {
-    const { workbook, warnings } = await workbookOfText(context, restored ?? bytes)
+    const text = restored ?? bytes
+    const { workbook, warnings } = await workbookOfText(context, text)
     await keep(workbook)
-    return {
-      format: 'csv',
-      digest: sha256Hex(workbook),
-      isRestored,
-      restoredText: restored,
-      warnings,
-    }
+    return { format: 'csv', digest: sha256Hex(workbook), isRestored, text, warnings }
   }
   const format = extension === 'xls' ? 'old' : 'workbook'
   if (format === 'old' && !restored) {
