@@ -40,9 +40,10 @@ const ICONS: Record<TabKind, string> = {
   markdown: 'icons/menu-md.svg',
 }
 
-/** While the home screen is shown. */
-export function homeMenu(actions: MenuActions): MenuItem[] {
-  return menuWithoutDocument(actions, { label: tm('menuClose'), role: 'close' })
+/** While the home screen is shown. Whoever closes tab after tab by the keyboard does not close the window behind the other documents. */
+export function homeMenu(actions: MenuActions, hasDocuments: boolean): MenuItem[] {
+  const closeWindow: MenuItem = { label: tm('menuClose'), role: 'close' }
+  return menuWithoutDocument(actions, ...(hasDocuments ? [{ ...closeTabItem(actions), isHidden: true }] : []), closeWindow)
 }
 
 /** While the editor of the active tab is still being loaded. */
@@ -50,7 +51,7 @@ export function openingMenu(actions: MenuActions): MenuItem[] {
   return menuWithoutDocument(actions, closeTabItem(actions))
 }
 
-function menuWithoutDocument(actions: MenuActions, close: MenuItem): MenuItem[] {
+function menuWithoutDocument(actions: MenuActions, ...close: readonly MenuItem[]): MenuItem[] {
   return [
     {
       label: tm('menuFile'),
@@ -58,7 +59,7 @@ function menuWithoutDocument(actions: MenuActions, close: MenuItem): MenuItem[] 
         ...newSection(actions, keyFor('docs')),
         openItem(actions),
         SEPARATOR,
-        close,
+        ...close,
         ...zoomItems().map(item => ({ ...item, isHidden: true })),
       ],
     },

@@ -288,6 +288,12 @@ test('the menu follows the active tab and the language', async () => {
   shell.openHomeTab()
   await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['Datei', 'Bearbeiten', 'Fenster', 'Hilfe']))
   expect(shellPage().pushed).toContainEqual({ channel: PAGE.events.languageChanged, payload: 'de' })
+  // Whoever closes tab after tab by this key ends here, and the window stays while there are others.
+  const closing = () => runtime.applicationMenu[0]!.items!.find(({ shortcut }) => shortcut === 'Control+W')
+  await closing()!.run!(shell.window)
+  expect([shell.tabs().length, shell.window]).toEqual([2, expect.anything()])
+  await shell.closeTab(shell.tabs()[1]!.id)
+  await soon(() => expect(closing()).toBeUndefined())
 })
 
 test('a setting that could not be stored can be chosen again', async () => {

@@ -102,7 +102,11 @@ export class Shell implements EditorShell {
   get #tabEvents(): TabEvents {
     return {
       opened: tab => this.#watch(tab),
-      listChanged: () => this.#pushTabs(),
+      listChanged: () => {
+        this.#pushTabs()
+        // That of the home screen depends on whether there are others.
+        if (!this.#current?.activeTab) this.menuChanged()
+      },
       activeChanged: () => this.#activeTabChanged(),
       closed: tab => this.documents.closed(tab),
     }
@@ -192,7 +196,7 @@ export class Shell implements EditorShell {
   #menu(): readonly MenuItem[] | Promise<readonly MenuItem[]> {
     const active = this.#current?.activeTab
     if (active) return active.host.menu(active.view)
-    return this.#tabInFront?.closable ? openingMenu(this.menuActions) : homeMenu(this.menuActions)
+    return this.#tabInFront?.closable ? openingMenu(this.menuActions) : homeMenu(this.menuActions, this.tabs().length > 1)
   }
 
   #menuActions(): MenuActions {
