@@ -3,6 +3,7 @@ import {
   activeBrand,
   createI18n,
   fileNameOf,
+  nameFromWords,
   LANGS,
   macShortcutsToWin,
   moduleTitle,
@@ -39,6 +40,17 @@ test('tags from outside find their language', () => {
 
 test('names of files are found in paths of every system', () => {
   expect(['C:\\Docs\\a.docx', '/b/c.pdf', 'd'].map(fileNameOf)).toEqual(['a.docx', 'c.pdf', 'd'])
+})
+
+test('a document is named after its first words, which stay whole', () => {
+  for (const [words, name] of [
+    [' Contrato de arrendamento, ', 'Contrato de arrendamento'],
+    ['Contrato de arrendamento urbano', 'Contrato de arrendamento'],
+    ['Contrato de arrendamento: anexo', 'Contrato de arrendamento:'],
+    ['A Rechtsschutzversicherungsgesellschaft', 'A Rechtsschutzversicherung'],
+    ['租赁合同'.repeat(10), '租赁合同'.repeat(10).slice(0, 26)],
+  ] as const)
+    expect(nameFromWords(words, 26)).toBe(name)
 })
 
 test('shortcut glyphs are written out where the keyboard has none', () => {

@@ -38,7 +38,7 @@ export {
 export { AI_PROVIDERS, KESTRO_MODEL_ID, metaOf } from './ai-providers'
 export { listOf, parseRecord, recordOf, textOf, textsOf, type JsonRecord } from './json-fields'
 export { TURNING_SIGNS, WEB_AND_MAIL, linkTip, readableAddress, safeExternalUrl, withoutAttachments } from './external-url'
-export { fileNameOf } from './file-names'
+export { fileNameOf, nameFromWords } from './file-names'
 export { classifyFamily, familiesAlike, familiesOfSameWidths, fontStack } from './font-families'
 export { fontNameKey } from './font-names'
 export { imageTypeOf, pictureTypeOf } from './image-types'

@@ -2,6 +2,7 @@
 
 import { dirname, extname, join } from 'node:path'
 import { moveToFreeName } from './atomic-write'
+import { nameFromWords } from '../../common'
 import { createFirstFree } from './free-places'
 import { avoidDevice } from './names'
 
@@ -28,5 +29,5 @@ function sanitizeAutoRenameBase(words: string): string {
     .replace(/[\\/:*?"<>|\u0000-\u001F]/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/^[ .]+|(?<![ .])[ .]+$/g, '')
-  return avoidDevice(name.slice(0, NAME_MAX).trim())
+  return avoidDevice(nameFromWords(name, NAME_MAX))
 }

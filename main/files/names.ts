@@ -1,7 +1,7 @@
 // File names made from titles, and what they end in.
 
 import { basename } from 'node:path'
-import { TURNING_SIGNS } from '../../common'
+import { TURNING_SIGNS, nameFromWords } from '../../common'
 
 const UNSAFE_FILE_NAME = /[\\/:*?"<>|\u0000-\u001F]/g
 /** What Windows calls its devices, whatever follows the first point. */
@@ -22,7 +22,7 @@ export function kestroSafeFileName(rawName: unknown): string {
   const name = typeof rawName === 'string' ? rawName.replace(TURNING_SIGNS, '') : ''
   const extension = EXTENSION.exec(name)
   let base = cleanBase(extension ? name.slice(0, extension.index) : name)
-  if (base.length > FILE_BASE_MAX) base = cleanBase(base.slice(0, FILE_BASE_MAX))
+  if (base.length > FILE_BASE_MAX) base = cleanBase(nameFromWords(base, FILE_BASE_MAX))
   if (Buffer.byteLength(base) > FILE_BASE_MAX_BYTES) base = cleanBase(cutToBytes(base, FILE_BASE_MAX_BYTES))
   if (!base) return extension ? `document${extension[1]}` : FALLBACK
   return `${avoidDevice(base)}${extension?.[1] ?? ''}`
@@ -30,7 +30,7 @@ export function kestroSafeFileName(rawName: unknown): string {
 
 /** As the user, or the assistant, wrote the title, as far as file systems take it; without an extension. Empty when nothing is left. */
 export function nameFromTitle(title: string): string {
-  const name = title.replace(TURNING_SIGNS, '').replace(UNSAFE_FILE_NAME, '_').trim().slice(0, TITLE_MAX).trim()
+  const name = nameFromWords(title.replace(TURNING_SIGNS, '').replace(UNSAFE_FILE_NAME, '_'), TITLE_MAX)
   return /^\.*$/.test(name) ? '' : avoidDevice(name)
 }
 

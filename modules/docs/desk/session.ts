@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { failureText } from '../../../page/strings'
 import type { DocsApi } from '../../../bridge'
-import { fileNameOf, ToldError } from '../../../common'
+import { fileNameOf, nameFromWords, ToldError } from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
 import { DocumentWork, Store, tellEnding, type Reading, type SaveReply, type SaveTarget } from '../../editor'
 import { goOnFrom } from '../editing/beginning'
@@ -231,12 +231,8 @@ export class DocsSession {
 
   #suggestedName(): string {
     const text = this.#editor ? documentText(this.#editor.view.state.doc) : ''
-    const name = (this.#givenTitle ?? /\S.*/.exec(text)?.[0] ?? '')
-      .trim()
-      .slice(0, MAX_NAME)
-      .replace(/[\\/:*?"<>|\s]+/g, ' ')
-      // "Dear Ms Costa," begins a letter, and its name ends without the comma.
-      .replace(/[\s,;]+$/, '')
+    const title = this.#givenTitle ?? /\S.*/.exec(text)?.[0] ?? ''
+    const name = nameFromWords(title.replace(/[\\/:*?"<>|\s]+/g, ' '), MAX_NAME)
     return `${name || this.#options.untitled()}.docx`
   }
 }

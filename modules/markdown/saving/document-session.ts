@@ -3,6 +3,7 @@
 import { ChangeSet, type Text } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import type { MarkdownApi } from '../../../bridge'
+import { nameFromWords } from '../../../common'
 import type { FileChange, ImageRewrite } from '../../../main/hosts/markdown/channels'
 import { DocumentWork, type Reading, type SaveReply, type SaveTarget } from '../../editor'
 import { changeForGood } from '../source/source-editor'
@@ -70,7 +71,7 @@ export class DocumentSession {
         .text.replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
         .replace(/^[\s#>*+-]+|[*_`~<>[\]]/g, '')
         .trim()
-      if (/[\p{L}\p{N}]/u.test(name)) return name.slice(0, NAME_MAX).trim()
+      if (/[\p{L}\p{N}]/u.test(name)) return nameFromWords(name, NAME_MAX)
     }
     return undefined
   }

@@ -2,7 +2,7 @@
 
 import { failureText } from '../../../page/strings'
 import type { SheetsApi } from '../../../bridge'
-import { fileNameOf } from '../../../common'
+import { fileNameOf, nameFromWords } from '../../../common'
 import type { CellArea, WorkbookFile, WorkbookRefusal, WorkbookSaveRequest } from '../../../main/xlsx/contract'
 import type { FormatSettings } from '../../../main/xlsx/number-format'
 import type { CsvExportResult, RecoveryAnswer, RecoveryOffer } from '../../../main/hosts/sheets/channels'
@@ -250,14 +250,7 @@ async function firstWords(book: Book, { sheets }: Workbook): Promise<string> {
   for await (const { cells } of readEntered(book, sheets[0]!, FIRST_CELLS)) {
     const texts = cells.map(({ cell }) => (typeof cell.value === 'string' ? cell.value.trim() : ''))
     const text = texts.find(Boolean)
-    // The last word stays whole or goes.
-    if (text)
-      return text.length > MAX_NAME
-        ? text
-            .slice(0, MAX_NAME + 1)
-            .replace(/\s+\S*$/, '')
-            .slice(0, MAX_NAME)
-        : text
+    if (text) return nameFromWords(text, MAX_NAME)
   }
   return ''
 }
