@@ -47,7 +47,7 @@ export function answerCommentTool(
       const command = answerComment(one.comment.id, String(text).trim(), { stored: editor.shown.comments, author: () => signed })
       command(state, tr => editor.suggest(tr, author, answer()))
       const place = toldClause(editor, one.from)
-      onOutcome({ isDone: true, place: () => quoted(one.comment.text), old: one.comment.text })
+      onOutcome({ isDone: true, place: () => quoted(one.comment.text), old: one.comment.text, call: one })
       return `The answer stands below the comment on ${place}`
     },
   }

@@ -205,6 +205,11 @@ test('a heading that was copied with its number is meant, and not the words that
   await suggestIn(file, [{ old: 'Signed', new: 'Signed as 1 Rent says' }])
   expect(await suggestIn(file, [{ old: '1 Rent', new: '1 The rent' }])).toBe('1: suggested in clause 1')
   expect(agreedText(file.editor).split('\n')[0]).toBe('1 The rent')
+  const typed = await openFile(
+    await docxBytes(['Clause 4', 'Secrecy.', 'Clause 6', 'As in Clause 4.'].map(text => `<w:p>${t(text)}</w:p>`).join('')),
+  )
+  await suggestIn(typed, { old: 'Clause 4', new: 'Clause 5', clause: 'Clause 6' })
+  expect(agreedText(typed.editor).split('\n')).toEqual(['Clause 4', 'Secrecy.', 'Clause 6', 'As in Clause 5.'])
 })
 
 test('several points of a list are changed and removed as they were told', async () => {
@@ -947,14 +952,27 @@ test('clauses get comments, which stand beside their words in the saved file', a
   const told = await suggestIn(file, [
     { old: 'due on the first', comment: 'Propose the eighth.' },
     { old: 'The rent', comment: 'Who pays?' },
-    { old: 'Signed', new: 'Agreed', comment: 'By whom?' },
+    { old: 'Signed', new: 'Agreed in May', comment: 'By whom?' },
+    { old: 'Agreed', add_after: [{ text: 'In two copies' }, { text: 'By hand' }], comment: 'Add a date.' },
+    { old: 'In two copies\nBy hand', new: 'In three copies\nBy post', comment: 'One for each.' },
+    { old: '| 2026 | 2 % |', new: '| 2026 | 3 % |', comment: 'No row has one.' },
   ])
-  expect(told.split('\n')).toEqual(['1: suggested in clause 1.1(a)', '2: suggested in clause 1.1', expect.stringMatching(/^3: not done/)])
+  expect(told.split('\n')).toEqual([
+    '1: suggested in clause 1.1(a)',
+    '2: suggested in clause 1.1',
+    '3: suggested in the paragraph "Agreed in May" below 1.1(a)',
+    '4: suggested in the paragraph "Agreed in May" below 1.1(a)',
+    '5: suggested in the paragraph "In three copies" below 1.1(a)',
+    expect.stringMatching(/^6: not done/),
+  ])
   const lines = toldText((await file.reopened()).editor).split('\n')
   expect(lines.slice(lines.indexOf('Comments:') + 1)).toEqual([
     '- clause 1.1, on "The rent": Rui: Too high?',
     '- clause 1.1, on "The rent": Assistant: Who pays?',
     '- clause 1.1(a), on "due on the first": Assistant: Propose the eighth.',
+    '- the paragraph "Agreed in May", on "Agreed in May": Assistant: By whom?',
+    '- the paragraph "Agreed in May", on "Agreed": Assistant: Add a date.',
+    '- the paragraph "In three copies", on "In three copies By post": Assistant: One for each.',
   ])
 })
 

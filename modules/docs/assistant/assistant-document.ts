@@ -79,7 +79,7 @@ export function assistantDocument({ api, editor, name, view, t }: AssistedDocume
 }
 
 /** The model has tried again with other words of the same place. */
-function isMended({ old }: Outcome, later: Outcome): boolean {
+function isMended({ old, call }: Outcome, later: Outcome): boolean {
   const [failed, done] = [old, later.old].map(
     text =>
       new Set(
@@ -89,5 +89,5 @@ function isMended({ old }: Outcome, later: Outcome): boolean {
       ),
   )
   const common = [...done!].filter(word => failed!.has(word)).length
-  return later.isDone && common > 0 && common >= Math.min(failed!.size, done!.size) / 2
+  return later.isDone && later.call !== call && common > 0 && common >= Math.min(failed!.size, done!.size) / 2
 }

@@ -198,17 +198,19 @@ function isSame(own: string, wanted: string, numbers: readonly string[]): boolea
 
 /** The next one of several paragraphs with these words: they look alike. */
 export function findModel(document: ToldDocument, words: string, near: number): FoundWords {
-  const [first, ...others] = paragraphsWith(document, words.trim(), undefined)
+  const [[first, ...others] = []] = paragraphsWith(document, words.trim(), undefined)
   if (!first) throw new NotFound(`no paragraph says "${words}", which an added one is to look like. Copy words as they stand there`)
   return others.reduce((best, one) => (Math.abs(one.at - near) < Math.abs(best.at - near) ? one : best), first)
 }
 
 /** The only one, that in the clause which is named, or that which the user has selected. */
 export function findWords(document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
-  const everywhere = paragraphsWith(document, old.trim(), now?.trim())
-  if (everywhere.length === 0)
-    throw new NotFound(`the document does not say "${old}". Copy words of one paragraph or cell as they stand there`)
-  const inNamed = clause ? everywhere.filter(({ at }) => isInClause(document, at, clause, everywhere)) : everywhere
+  const ways = paragraphsWith(document, old.trim(), now?.trim())
+  const [everywhere] = ways
+  if (!everywhere) throw new NotFound(`the document does not say "${old}". Copy words of one paragraph or cell as they stand there`)
+  const named = (found: FoundWords[]): FoundWords[] => (clause ? found.filter(({ at }) => isInClause(document, at, clause, found)) : found)
+  // "Cláusula 4.ª" is a heading, and clause 6 refers to it.
+  const inNamed = ways.map(named).find(found => found.length > 0) ?? []
   const places = (found: readonly FoundWords[]): string => [...new Set(found.map(({ at }) => placeName(document, at)))].join(', ')
   if (inNamed.length === 0) throw new NotFound(`these words do not stand in clause "${clause}", but in ${places(everywhere)}`)
   const { from, to, empty } = document.view.state.selection
@@ -260,8 +262,8 @@ export function placeName(document: ToldDocument, at: number): string {
   return name.startsWith('the paragraph') && labels.length > 0 ? `${name} below ${labels.join(', ')}` : name
 }
 
-/** Models also copy the number of a clause, which is no part of its words. */
-function paragraphsWith(document: ToldDocument, old: string, now: string | undefined): FoundWords[] {
+/** By ways to read the words, the likeliest first. Models also copy the number of a clause, which is no part of its words. */
+function paragraphsWith(document: ToldDocument, old: string, now: string | undefined): FoundWords[][] {
   const { doc } = document.view.state
   const wordsOf = wordsIn(doc)
   // Clauses that were added since have moved the numbers on.
@@ -297,12 +299,12 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
     return false
   })
   // "Cláusula 4.ª" is often a whole paragraph, and is named by others.
-  if (nameless!.length > 0) return nameless!
+  if (nameless!.length > 0) return [nameless!]
   // "Clause 1.2" stands in "Clause 1.2.3" as well, and "4 Rent" also where somebody refers to it.
   const isWhole = (one: FoundWords): boolean => loosely(liveText(one.node, wordsOf).text.trim()) === loosely(one.old)
   const all = [asGiven!, numbered!, moved!]
-  const found = [...all.map(list => list.filter(isWhole)), ...all].find(list => list.length > 0) ?? []
-  return outsideBoxes(doc, found, one => one)
+  const ways = [...all.map(list => list.filter(isWhole)), ...all].filter(list => list.length > 0)
+  return ways.map(found => outsideBoxes(doc, found, one => one))
 }
 
 /** A model is told that it changes no text boxes, which often repeat what the text says. */

@@ -39,25 +39,30 @@ export function changeKept(
     throw new NotFound(`"look" only has ${[...LOOKS].join(', ')}, and ${others.join(', ')} cannot be changed. Tell the user so`)
   }
   const { selection, doc } = view.state
-  return found.filter(({ node, at, old, start: known }) => {
+  const places = found.map(one => {
+    const { text, rangeOf } = liveText(one.node, wordsIn(doc))
+    const start = one.start ?? wordsAt(selection.from - one.at, placesOf(text, one.old), one.old, rangeOf)
+    const range = rangeOf(start, start + one.old.length)
+    return { one, from: one.at + range.from, to: one.at + range.to }
+  })
+  const changed = places.filter(({ from, to }) => {
     const { length } = tr.steps
-    const { text, rangeOf } = liveText(node, wordsIn(doc))
-    const start = known ?? wordsAt(selection.from - at, placesOf(text, old), old, rangeOf)
-    const range = rangeOf(start, start + old.length)
-    const [from, to] = [at + range.from, at + range.to]
     if (look) formatWords(tr, from, to, Object.fromEntries(Object.entries(look).map(([field, value]) => [field, String(value) === 'true'])))
-    if (comment?.trim()) {
-      const signed = { author, date: new Date().toISOString() }
-      const isOn = commentOn(tr, { from, to }, comment.trim(), { stored: shown.comments, author: () => signed })
-      if (!isOn) throw new NotFound('headers, footers and text boxes have no comments')
-    }
-    if (footnote?.trim()) {
-      const $end = tr.doc.resolve(to)
-      if (!takesNotes($end)) throw new NotFound('headers, footers and notes have no footnotes')
-      addNote(tr, to, 'footnote', shown, { marks: $end.marks(), words: footnote.trim() })
-    }
     return tr.steps.length > length
   })
+  // Of several paragraphs all have one comment, and the last one has the note.
+  const [from, to] = [places[0]!.from, places.at(-1)!.to]
+  if (comment?.trim()) {
+    const signed = { author, date: new Date().toISOString() }
+    const isOn = commentOn(tr, { from, to }, comment.trim(), { stored: shown.comments, author: () => signed })
+    if (!isOn) throw new NotFound('headers, footers and text boxes have no comments')
+  }
+  if (footnote?.trim()) {
+    const $end = tr.doc.resolve(to)
+    if (!takesNotes($end)) throw new NotFound('headers, footers and notes have no footnotes')
+    addNote(tr, to, 'footnote', shown, { marks: $end.marks(), words: footnote.trim() })
+  }
+  return (comment?.trim() || footnote?.trim() ? places : changed).map(({ one }) => one)
 }
 
 /** Models write "**Rent**" for a bold "Rent". */

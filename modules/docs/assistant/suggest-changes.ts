@@ -88,6 +88,8 @@ export interface Outcome {
   place: () => string
   /** As the model gave them. */
   old: string
+  /** What was given in the same call: only a later one tries again. */
+  call: object
 }
 
 interface Signature {
@@ -172,12 +174,12 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
         const repeats = changes.slice(index).filter(other => Object(other).old === wanted.old).length
         try {
           const { words, place } = make(editor, told, wanted, { ...signature, references, isBlank, additions, renamed, repeats })
-          if (place) onOutcome?.({ isDone: true, place, old: wanted.old ?? '' })
+          if (place) onOutcome?.({ isDone: true, place, old: wanted.old ?? '', call: changes })
           made.add(key)
           return () => `${index + 1}: ${words()}`
         } catch (error) {
           if (!(error instanceof NotFound)) throw error
-          onOutcome?.({ isDone: false, place: () => quoted(wanted.old || wanted.new || ''), old: wanted.old ?? '' })
+          onOutcome?.({ isDone: false, place: () => quoted(wanted.old || wanted.new || ''), old: wanted.old ?? '', call: changes })
           return () => `${index + 1}: not done: ${error.message}`
         }
       }
@@ -227,12 +229,23 @@ interface Call {
 function make(
   editor: EditedDocument,
   told: ToldDocument,
-  { old, new: given, add_after: follow = [], html, clause, everywhere, look: wantedLook, footnote, comment }: WantedChange,
-  { author, answer, readHtml, given: givenText, references, isBlank, additions, renamed, repeats }: Signature & Call,
+  wanted: WantedChange,
+  call: Signature & Call,
 ): { words: () => string; place?: () => string } {
+  const { old, new: given, add_after: follow = [], html, clause, everywhere, look: wantedLook, footnote, comment } = wanted
+  const { author, answer, readHtml, given: givenText, references, isBlank, additions, renamed, repeats } = call
   if (typeof old !== 'string') throw new NotFound('"old" names no words')
   const adds = follow.length > 0 || !!html
   const versions = [told, givenText?.() ?? told]
+  if (comment && !wantedLook && !footnote && (adds || (given !== undefined && given.trim() !== old.trim()))) {
+    // It tells why these words change, and stays on them where they are struck out.
+    makeKept(editor, versions, { old, clause, comment }, call)
+    try {
+      return make(editor, told, { ...wanted, comment: undefined }, call)
+    } catch (error) {
+      throw error instanceof NotFound ? new NotFound(`only the comment stands there now: ${error.message}`) : error
+    }
+  }
   const look = wantedLook ?? (follow.length === 0 ? markedLook(given || html, old, plain) : undefined)
   if (look || footnote || comment) {
     // A model shows by a mark where the new note shall stand.
