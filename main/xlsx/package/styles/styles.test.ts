@@ -87,6 +87,15 @@ test('formats are shared, and the text of the stylesheet changes only where a se
   expect(written).toContain('<fills count="2"><fill/>')
 })
 
+test('a date that reads alike for everybody stays so for readers whose own dates look the same', () => {
+  const fixed = new StylesheetEditor(
+    sheet('', '<numFmts count="1"><numFmt numFmtId="170" formatCode="dd/mm/yyyy"/></numFmts>'),
+    'dd/mm/yyyy',
+  )
+  expect(fixed.internNumberFormat('dd/mm/yyyy')).toBe(170)
+  expect(new StylesheetEditor(sheet(), 'dd/mm/yyyy').internNumberFormat('dd/mm/yyyy')).toBe(14)
+})
+
 test('a stylesheet that lacks what formats stand on gets it with its first new format', () => {
   const spaced = '<styleSheet xml:space="preserve"/>'
   const unused =

@@ -87,7 +87,8 @@ export class StylesheetEditor {
   }
 
   internNumberFormat(pattern: string): number {
-    const known = BUILTIN_NUMBER_FORMATS.get(pattern) ?? shortDateNumFmtId(pattern, this.#shortDate) ?? this.#numberFormatIds.get(pattern)
+    // A date that the file shows as "dd/mm/yyyy" to everybody stays so when its row is moved; the short date follows each reader.
+    const known = BUILTIN_NUMBER_FORMATS.get(pattern) ?? this.#numberFormatIds.get(pattern) ?? shortDateNumFmtId(pattern, this.#shortDate)
     if (known !== undefined) return known
     const id = this.#nextNumFmtId++
     this.#numFmts.intern(`<numFmt${attributeText('numFmtId', id)}${attributeText('formatCode', pattern)}/>`)
