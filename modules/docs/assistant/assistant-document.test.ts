@@ -550,6 +550,17 @@ test('several lines in the place of one paragraph are paragraphs, and within one
   expect(lines.slice(2, 6)).toEqual(['1.1(a) due on the fifth', '1.1(b) paid in euros', '| Year', 'and month | Rise |'])
 })
 
+test('what follows a line of an address stands there, and what follows the first line of a heading stands below both', async () => {
+  const lines = (...texts: string[]): string => `<w:p>${texts.map(t).join('<w:r><w:br/></w:r>')}</w:p>`
+  const file = await openFile(await docxBytes(lines('Ana Reis', 'Rua Nova, 3', '4050 Porto') + lines('Lease', 'Draft')))
+  await suggestIn(file, [
+    { old: 'Rua Nova', add_after: [{ text: '2.º Dto.' }] },
+    { old: 'Lease', add_after: [{ text: 'It is 900.' }] },
+  ])
+  const told = ['Ana Reis', 'Rua Nova, 3', '2.º Dto.', '4050 Porto', 'Lease', 'Draft', 'It is 900.']
+  expect(agreedText(file.editor).split('\n')).toEqual(told)
+})
+
 test('a paragraph becomes a list below it, whatever blanks it has and whichever numbers are given', async () => {
   const file = await openFile(await lease())
   file.run((state, dispatch) => (dispatch?.(state.tr.insertText(' in 30\u00a0days', endOf(state.doc, 'due on the first'))), true))

@@ -268,10 +268,11 @@ function make(
   const rowsGone =
     given === '' && html && endsWithRow(old) ? wordsFor(editor, versions, { old, now: '', clause }, { renamed, repeats }) : []
   const isReplaced = rowsGone.length > 0 && tableAround(editor, rowsGone[0]!.at).node.childCount === rowsGone.length
-  const { found, more } = isReplaced
-    ? { found: rowsGone, more: [] }
-    : withParagraphs(editor, wordsFor(editor, versions, { old, now, clause, everywhere }, { renamed, repeats }))
-  const added = [...more, ...follow].map(one => ({ ...one, text: plain(one.text, old) }))
+  const wordsFound = isReplaced ? rowsGone : wordsFor(editor, versions, { old, now, clause, everywhere }, { renamed, repeats })
+  const ownLines = follow.map(one => ({ ...one, text: plain(one.text, old) }))
+  const inLine = isReplaced ? undefined : withLines(editor, wordsFound, ownLines)
+  const { found, more } = inLine || isReplaced ? { found: inLine ?? wordsFound, more: [] } : withParagraphs(editor, wordsFound)
+  const added = inLine ? [] : [...more.map(one => ({ ...one, text: plain(one.text, old) })), ...ownLines]
   const referencesBefore = references.length
   for (const words of found.toReversed()) {
     references.push(...reword(tr, editor, words))
@@ -478,6 +479,24 @@ function renamedIn(document: EditedDocument, before: Node, found: readonly Found
 
 function notesIn(text: string): string[] {
   return text.match(NOTE) ?? []
+}
+
+/** A heading has two. */
+const LEAST_LINES = 3
+
+/** In a paragraph of many lines, such as an address, each was told as if it stood alone: what follows one comes before the next. */
+function withLines(document: ToldDocument, found: readonly FoundWords[], follow: readonly NewParagraph[]): FoundWords[] | undefined {
+  const [first] = found
+  if (follow.length === 0 || found.length !== 1 || !first!.node.isTextblock) return undefined
+  if (follow.some(({ text, like }) => like || isToldRow(text))) return undefined
+  const { text, rangeOf } = liveText(first!.node, wordsIn(document.view.state.doc))
+  if (text.trim().split('\n').length < LEAST_LINES) return undefined
+  const start = first!.start ?? wordsAt(document.view.state.selection.from - first!.at, placesOf(text, first!.old), first!.old, rangeOf)
+  const end = start + first!.old.length
+  const lineEnd = text.indexOf('\n', end)
+  if (lineEnd < 0 || text.slice(lineEnd).trim() === '') return undefined
+  const now = (first!.now ?? first!.old) + text.slice(end, lineEnd)
+  return [{ ...first!, start, old: text.slice(start, lineEnd), now: [now, ...follow.map(one => one.text)].join('\n') }]
 }
 
 /** Whoever gives several lines for the end of a paragraph that has one means further paragraphs: "2.1 …" and "2.2 …", or a list. */
