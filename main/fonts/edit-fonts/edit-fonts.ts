@@ -1,6 +1,7 @@
 // The fonts in which text is set that the user writes into pages: three families that the system has, or the program in their place, and
 // whatever is installed for letters that they lack.
 
+import { familiesOfSameWidths } from '../../../common'
 import { readFontFile, unlessUnreadable } from '../disk'
 import { fontCoversText } from '../embedding'
 import type { SystemFonts } from '../system'
@@ -108,8 +109,12 @@ export class EditFonts {
     return letters === '' ? undefined : this.fallbackFontFor(letters)
   }
 
+  /** Where it is missing, one whose letters are as wide. */
   findSystemFont(psName: string, family: string): Uint8Array | undefined {
-    return this.#system.findSystemFont(psName, family) ?? undefined
+    const found = this.#system.findSystemFont(psName, family)
+    if (found) return found
+    const standIns = [family, psName.replace(STYLE, '')].flatMap(familiesOfSameWidths)
+    return standIns.reduce<Uint8Array | null>((font, name) => font ?? this.#system.findSystemFont(psName, name), null) ?? undefined
   }
 
   #load(font: string, style: StyleWord): Uint8Array | undefined {

@@ -125,6 +125,19 @@ test('amounts keep their end, headings and centred cells their middle, and all o
   ])
 })
 
+test('items whose bullets are pictures keep their start, also where lines that end early happen to have their middle', () => {
+  const page = pageOf([
+    [0, 0, 'Here are the grounds'],
+    [0, 20, 'Here are the numbers'],
+    [0, 40, 'The tenant pays all of the rent in May'],
+    [35, 60, 'Unpaid'],
+    [35, 80, 'Damage'],
+    [35, 100, 'Sublet'],
+    [0, 120, 'As we have told you already'],
+  ])
+  expect(textBlocks(page).filter(({ keeps }) => keeps)).toEqual([])
+})
+
 test('the date of a letter and the lines of its head keep their end, and so do two amounts of a bill', () => {
   const page = pageOf([
     [405, 0, 'REIS & SONS'],

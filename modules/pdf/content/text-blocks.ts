@@ -42,6 +42,8 @@ const MOST_INDENT = 4
 /** A share of the width that others have. */
 const MOST_SHORT = 0.4
 const LEAST_FULL_LINES = 3
+/** A share of the longest line's width, where lines end as their words do. */
+const LEAST_FULL = 0.9
 /** A share of a column's lines that go on in the next one: where fewer end at one place, they do so by chance. */
 const LEAST_FULL_SHARE = 1 / 3
 const SAME_END_PT = 1
@@ -152,8 +154,13 @@ function keptPlace({ lines, box }: TextBlock, all: readonly TextLine[]): TextBlo
     among.filter(line => Math.abs(place(line.box[0], line.box[2]) - place(left, right)) < SAME_END_PT).length
   const middleOf = (start: number, end: number): number => (start + end) / 2
   const starts = countAt(others, start => start)
-  // Full lines have one middle, too, and a heading over them may have it.
-  const [ends, middles] = [countAt(short, (_, end) => end), countAt(others, middleOf)]
+  const ends = countAt(short, (_, end) => end)
+  // Full lines have one middle, too, and a heading over them may have it. A short one among several that begin together has none.
+  const mayBeCentred = ({ box: [start, , end] }: TextLine): boolean => {
+    const widths = new Set(all.flatMap(({ box }) => (Math.abs(box[0] - start) <= 1 ? Math.round(box[2] - box[0]) : [])))
+    return widths.size < LEAST_CELLS || end - start >= LEAST_FULL * Math.max(...widths)
+  }
+  const middles = mayBeCentred(lines[0]!) ? countAt(others.filter(mayBeCentred), middleOf) : 0
   // One other amount tells as much as two words do.
   const amounts = isAmountOrDate(lines[0]!.text)
     ? countAt(
