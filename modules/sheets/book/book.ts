@@ -3,8 +3,8 @@
 import { PLAIN_STYLE, type CellArea, type CellScalar, type CellStyle, type RichRun } from '../../../main/xlsx/contract'
 import { valueAt, type ValueSpan } from '../../../main/xlsx/package'
 import { BLANK_SHEET, type FileSheet } from '../model/feature'
-import { featureOf, type FeatureName, type FeatureValues } from '../model/features'
-import { followerOf, formulaNow, type FormulaText, type Place, type Step } from '../model/steps'
+import { featureInFile, featureOf, type FeatureName, type FeatureValues } from '../model/features'
+import { copyFollower, followerOf, formulaNow, type FormulaText, type Place, type Step } from '../model/steps'
 import { cellCount, isWholeColumns, isWholeRows } from '../model/selection'
 import { copyIdOf, sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import type { CellRecord } from './cell-blocks'
@@ -63,9 +63,11 @@ export class Book {
       followed = { steps, inFile, values: {} }
       this.#followed.set(sheet.id, followed)
     }
-    const feature = featureOf(name)
     if (!(name in followed.values)) {
-      followed.values[name] = feature.follow(feature.inFile(inFile, copyIdOf(sheet)), followerOf(steps, sheet.id)) as FeatureValues[Name]
+      followed.values[name] = featureOf(name).follow(
+        featureInFile(name, inFile, copyIdOf(sheet)),
+        followerOf(steps, sheet.id),
+      ) as FeatureValues[Name]
     }
     return followed.values[name] as FeatureValues[Name]
   }
@@ -92,7 +94,7 @@ export class Book {
     if (stored === undefined) return { value: null, style, isMissing: true }
     if (!stored) return this.#withResult({ value: null, style }, sheet, rowId, columnId)
     const { value, formula, rich } = stored
-    const content = formula === undefined ? {} : { formula: { text: formula, steps: 0 } }
+    const content = formula === undefined ? {} : { formula: this.formulaInFile(sheet, formula) }
     return this.#withResult({ value, ...content, ...(rich && { rich: runsIn(style, rich) }), style }, sheet, rowId, columnId)
   }
 
@@ -113,6 +115,13 @@ export class Book {
   /** Without "=", as it is by now. */
   formula(sheet: Sheet, formula: FormulaText): string {
     return formulaNow(formula, this.workbook.steps, sheet.id)
+  }
+
+  /** One that the file has on the sheet, or on the original of a copied one, which reads its own cells also where it names them by their sheet. */
+  formulaInFile(sheet: Sheet, text: string): FormulaText {
+    const copyId = text.includes('!') ? copyIdOf(sheet) : undefined
+    const own = copyId === undefined ? text : copyFollower(this.fileSheet(sheet)!.record.name, copyId).formula(text)
+    return { text: own, steps: 0 }
   }
 
   /** Null for an empty cell, undefined while the file's is still to come. */

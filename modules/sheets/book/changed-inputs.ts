@@ -80,12 +80,14 @@ export function* inputsOver(base: Workbook, workbook: Workbook, book: Book): Gen
   }
 }
 
-export function contentInFile({ file }: Book, { source, rows, columns }: Sheet, rowId: number, columnId: number): CellContent | undefined {
+export function contentInFile(book: Book, sheet: Sheet, rowId: number, columnId: number): CellContent | undefined {
+  const { file } = book
+  const { source, rows, columns } = sheet
   if (source === undefined || rowId >= rows.length || columnId >= columns.length) return { value: null }
   if (file.isResult(source, rowId, columnId)) return { value: null }
   const stored = file.cells.peek(source, rowId, columnId)
   if (stored === undefined) return undefined
-  return { value: stored?.value ?? null, ...(stored?.formula !== undefined && { formula: { text: stored.formula, steps: 0 } }) }
+  return { value: stored?.value ?? null, ...(stored?.formula !== undefined && { formula: book.formulaInFile(sheet, stored.formula) }) }
 }
 
 /** As an English user would type it. An apostrophe keeps a text from being taken for more. */

@@ -38,7 +38,7 @@ export function rewrittenFormulas(
         const cells = await readFormulaCells(api, { sessionId: file.sessionId, sheetId: sheet.source })
         for (const { row, column, formula } of cells) {
           if (formula === undefined || sheet.cells.get(row, column)?.content) continue
-          add(row, column, book.formula(sheet, { text: formula, steps: 0 }))
+          add(row, column, book.formula(sheet, book.formulaInFile(sheet, formula)))
         }
       }
       return { sheetId: sheet.id, edits }

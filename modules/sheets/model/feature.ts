@@ -15,7 +15,7 @@ export interface FileSheet extends WorkbookSheetResult {
 
 /** How one feature is read, follows its cells, and is saved. */
 export interface Feature<Value> {
-  /** `copyId`: of a sheet that is a copy. What it shows of itself goes through `copyFollower`. */
+  /** `copyId`: of a sheet that is a copy. */
   inFile: (file: FileSheet, copyId?: string) => Value
   /** After rows or columns were inserted, removed or moved, or a sheet renamed. */
   follow: (value: Value, follower: Follower) => Value

@@ -12,7 +12,8 @@ import { SHEET_VIEW } from './features/sheet-view'
 import { SPARKLINES } from './features/sparklines'
 import { TABLES } from './features/tables'
 import { VALIDATION } from './features/validation'
-import type { Feature } from './feature'
+import type { Feature, FileSheet } from './feature'
+import { copyFollower } from './steps'
 
 const FEATURES = {
   merges: MERGED_CELLS,
@@ -36,6 +37,13 @@ export type FeatureValues = { [Name in FeatureName]: ReturnType<(typeof FEATURES
 /** Values of one name go with functions of the same name, which the compiler cannot see in a loop. */
 export function featureOf(name: FeatureName): Feature<unknown> {
   return FEATURES[name] as unknown as Feature<unknown>
+}
+
+/** Before all steps. A copied sheet has what the file has of the original, but shows cells of its own. */
+export function featureInFile(name: FeatureName, file: FileSheet, copyId: string | undefined): unknown {
+  const feature = featureOf(name)
+  const value = feature.inFile(file, copyId)
+  return copyId === undefined ? value : feature.follow(value, copyFollower(file.record.name, copyId))
 }
 
 export const FEATURE_NAMES = Object.keys(FEATURES) as FeatureName[]

@@ -13,7 +13,7 @@ import { filteredRange } from './features/tables'
 import type { ShiftingOp } from '../../../main/xlsx/package'
 import { placedLooks, type Lines } from './edits/lines'
 import { BLANK_SHEET, type FileSheet } from './feature'
-import { FEATURE_NAMES, featureOf } from './features'
+import { FEATURE_NAMES, featureInFile, featureOf } from './features'
 import { followerOf, formulaForSave, linkNow } from './steps'
 import { copyIdOf, type LineLook, type Sheet, type Workbook } from './workbook'
 
@@ -132,7 +132,7 @@ function addSheetChanges(request: WorkbookSaveRequest, sheet: Sheet, workbook: W
     const value = sheet.features[name]
     if (value === undefined) continue
     const feature = featureOf(name)
-    feature.save(value, feature.follow(feature.inFile(inFile, copyIdOf(sheet)), follower), id, request)
+    feature.save(value, feature.follow(featureInFile(name, inFile, copyIdOf(sheet)), follower), id, request)
   }
   addFilters(request, sheet, oldFilterRange(sheet, workbook.steps, file))
 }

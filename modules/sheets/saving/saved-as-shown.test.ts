@@ -68,7 +68,7 @@ function startBook(): Promise<Uint8Array> {
     '<fonts><font/><font><b/></font></fonts><fills><fill/></fills><borders><border/></borders><cellXfs><xf/><xf fontId="1" applyFont="1"/></cellXfs>'
   return buildXlsx({
     sheets: {
-      One: `<sheetData>${rows(row => `A${row}*2`)}</sheetData><mergeCells><mergeCell ref="F2:G3"/></mergeCells>`,
+      One: `<sheetData>${rows(row => `One!A${row}*2`)}</sheetData><mergeCells><mergeCell ref="F2:G3"/></mergeCells>`,
       Two: rows(row => `One!A${row}+SUM(A$1:A${row})`),
     },
     styles,

@@ -12,10 +12,10 @@ import {
   type PackageEditor,
 } from '../../../office-graphics/package'
 import { ElementFinder, findElements, firstTag, indexAttr, rawAttr, readAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
-import { formulaPartOf, rewriteAllFormulas, type FormulaPart } from '../dependents/formula-texts'
+import { formulaPartOf, rewriteAllFormulas, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { changeTags } from '../markup/change-tags'
 import { renameTablesInFormula } from '../references/column-names'
-import { SheetMap, type SheetRenames } from '../references/sheet-names'
+import { SheetMap, renameSheetInFormula, type SheetRenames } from '../references/sheet-names'
 import { WORKBOOK_PATH } from '../workbook-parts'
 import { SheetEditError } from './errors'
 import { parseSheetElements, resolveWorksheetPath } from './sheet-elements'
@@ -60,7 +60,7 @@ export async function copySheet(
     tables: new Map(Object.entries(tableNames).map(([old, name]) => [old.toLowerCase(), name])),
   }
   const hasPrinterSettings = relationships.some(({ type }) => relationshipKind(type) === 'printerSettings')
-  const xml = withOwnSparklines(cloneWorksheet(await editor.readText(sourcePath), hasPrinterSettings), renames.sheets)
+  const xml = withOwnCells(cloneWorksheet(await editor.readText(sourcePath), hasPrinterSettings), renames.sheets)
   editor.add(path, withOwnTables(xml, 'worksheet', renames))
   const copies = new Map([[sourcePath, path]])
   await copyRelated(editor, sourcePath, copies, renames)
@@ -162,16 +162,9 @@ function withCopiedNames(workbookXml: string, renames: Renames, position: number
   )
 }
 
-/** They always name the sheet whose cells they show. */
-function withOwnSparklines(xml: string, renames: SheetRenames): string {
-  return applySplices(
-    xml,
-    findElements(xml, 'x14:sparklineGroups').map(({ from, to }) => ({
-      from,
-      to,
-      insert: renameSheetReferences(xml.slice(from, to), 'worksheet', renames),
-    })),
-  )
+/** Sparklines always name the sheet whose cells they show, and formulas do so when they are made while another one is looked at. */
+function withOwnCells(xml: string, renames: SheetRenames): string {
+  return rewriteFormulas(xml, 'worksheet', formula => renameSheetInFormula(formula, renames))
 }
 
 /** The copy is not the selected tab, has no module of macros, and names no printer settings that it lost. */

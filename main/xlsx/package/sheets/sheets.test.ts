@@ -156,7 +156,7 @@ test('a copied sheet has charts, notes, tables and names of its own, which show 
     'xl/threadedComments/threadedComment2.xml': talk('00000001').replace('ref="A1"', 'ref="A2"'),
   })
   expect(saved.added.get('xl/worksheets/sheet3.xml')).toContain(sparkline("'May''s'").replace('A1:A9', 'A2:A10'))
-  expect(saved.added.get('xl/worksheets/sheet3.xml')).toContain('<f>Data!B1+SUM(Fees_2[A])+Other[A]</f>')
+  expect(saved.added.get('xl/worksheets/sheet3.xml')).toContain("<f>'May''s'!B2+SUM(Fees_2[A])+Other[A]</f>")
   expect(saved.replaced.get('[Content_Types].xml')).toContain('<Override PartName="/xl/charts/chart2.xml" ContentType="a/chart"/>')
   expect(saved.replaced.get('xl/workbook.xml')).toContain(
     `<definedNames>${name('Data', 2)}${name("'May''s'", 1).replace('$A$1:$C$9', '$A$2:$C$10')}</definedNames>`,

@@ -60,16 +60,16 @@ export function duplicateSheet(workbook: Workbook, id: string, { id: newId, name
     ...(tables.size > 0 ? [ofTables] : []),
     ...repeated,
   ]
+  const own = ownFollower(original, { id: newId, name, tables })
   // Formulas that the user has entered are written as they are by now, so that the repeated steps do not move them again.
   const cells = CellMap.of(
     Array.from(original.cells, ({ row, column, value }): PlacedValue<CellChange> => {
       const formula = value.content?.formula
       if (!formula) return { row, column, value }
-      const text = followerOf([ofTables], newId).formula(formulaNow(formula, workbook.steps, id))
+      const text = own.formula(formulaNow(formula, workbook.steps, id))
       return { row, column, value: { ...value, content: { ...value.content!, formula: { text, steps: steps.length } } } }
     }),
   )
-  const own = ownFollower(original, { id: newId, name, tables })
   const { pivotTables: _, ...features } = original.features
   if (features.drawings) features.drawings = DRAWINGS.follow(features.drawings, own)
   if (features.sparklines) features.sparklines = SPARKLINES.follow(features.sparklines, own)

@@ -1,7 +1,7 @@
 import { decodeXmlEntities, escapeXmlText } from '../../../../main/office-graphics/xml'
 import type { ChartInfo, DrawingAnchor, NewImage, NewShape, VisualObject } from '../../../../main/xlsx/contract'
 import type { Feature } from '../feature'
-import { copyFollower, type Follower } from '../steps'
+import type { Follower } from '../steps'
 import { chartChanges, newChart } from './charts/saved-chart'
 
 /** A chart, a picture or a shape. A chart is told by what it shows: a save finds out what has changed of it. */
@@ -13,8 +13,7 @@ export interface Drawing extends VisualObject {
 }
 
 export const DRAWINGS: Feature<readonly Drawing[]> = {
-  inFile: ({ visuals, record }, copyId) =>
-    copyId === undefined ? visuals : DRAWINGS.follow(visuals, copyFollower(record.name, copyId)).map(visual => ({ ...visual, copyId })),
+  inFile: ({ visuals }, copyId) => (copyId === undefined ? visuals : visuals.map(visual => ({ ...visual, copyId }))),
   follow: (drawings, follower) =>
     drawings.map(drawing => ({
       ...drawing,

@@ -1,6 +1,5 @@
 import type { WorksheetSparklineGroup } from '../../../../main/xlsx/contract'
 import type { Feature } from '../feature'
-import { copyFollower } from '../steps'
 
 export interface SparklineGroup extends WorksheetSparklineGroup {
   /** No save has written it yet. */
@@ -8,8 +7,7 @@ export interface SparklineGroup extends WorksheetSparklineGroup {
 }
 
 export const SPARKLINES: Feature<readonly SparklineGroup[]> = {
-  inFile: ({ record: { sparklines, name } }, copyId) =>
-    copyId === undefined ? sparklines : SPARKLINES.follow(sparklines, copyFollower(name, copyId)),
+  inFile: ({ record }) => record.sparklines,
   follow: (groups, follower) =>
     groups.map(group => ({
       ...group,
