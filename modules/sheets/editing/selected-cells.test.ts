@@ -46,36 +46,50 @@ test('a total at the end of a list is known by its formula or its words, and no 
   editor.close()
 })
 
-test('records are sorted whole when cells of one column are selected, and a merged cell lets none of them hide', async () => {
-  const rows = [['Fees of 2026'], ['Client', 'Amount'], ['Zoe', 30], ['Ana', 10], ['Rui', 20], ['Total', 60]]
+test('records are sorted whole when cells of some columns are selected, and a merged cell lets none of them hide', async () => {
   const row = (values: (string | number)[], at: number): string => {
     const cells = values.map((value, column) => {
       const text = typeof value === 'string' ? ` t="inlineStr"><is><t>${value}</t></is>` : `><v>${value}</v>`
-      return `<c r="${'AB'[column]}${at + 1}"${text}</c>`
+      return `<c r="${'ABC'[column]}${at + 1}"${text}</c>`
     })
     return `<row r="${at + 1}">${cells.join('')}</row>`
   }
-  const file = await buildXlsx({ sheets: { Fees: rows.map(row).join('') } })
+  const records = [
+    ['Client', 'Amount', 'Court'],
+    ['Zoe', 30, 'z'],
+    ['Ana', 10, 'a'],
+    ['Rui', 20, 'r'],
+    ['Total', 60],
+  ]
+  const above = { above: [['Fees of 2026']], apart: [['Fees of 2026'], ['in euro'], []] }
+  const sheets = Object.entries(above).map(([name, titles]) => [name, [...titles, ...records].map(row).join('')])
   const said: string[] = []
-  const editor = await openSheetsEditor(desk, desk.file('records.xlsx', file), message => void said.push(message))
+  const path = desk.file('records.xlsx', await buildXlsx({ sheets: Object.fromEntries(sheets) as Record<string, string> }))
+  const editor = await openSheetsEditor(desk, path, message => void said.push(message))
   const shown = async (): Promise<string> => {
     const found: unknown[] = []
-    for await (const { cells } of readEntered(editor.book, editor.sheet, parseA1Area('A3:B6')!))
+    for await (const { cells } of readEntered(editor.book, editor.sheet, parseA1Area('A1:C9')!))
       found.push(cells.map(({ cell }) => cell.value).join(' '))
-    return found.join(', ')
+    return found.slice(-4).join(', ')
   }
-  for (const selected of ['A1:A1048576', 'A3:A5', 'A4']) {
-    const area = parseA1Area(selected)!
-    editor.select({ active: { row: area.startRow, column: 0 }, ranges: [area] })
-    await sortSelection(editor, false)
-    expect([selected, await shown()]).toEqual([selected, 'Ana 10, Rui 20, Zoe 30, Total 60'])
-    // The next command finds the same list.
-    await sortSelection(editor, true)
-    expect([selected, await shown()]).toEqual([selected, 'Zoe 30, Rui 20, Ana 10, Total 60'])
+  for (const [sheet, ranges] of [
+    ['above', ['A1:A1048576', 'A1:B1048576', 'A3:A5', 'A3:B5', 'A4']],
+    ['apart', ['A1:A1048576', 'A1:B1048576', 'A6']],
+  ] as const) {
+    editor.showSheet(editor.snapshot.workbook.sheets.find(({ name }) => name === sheet)!.id)
+    for (const selected of ranges) {
+      const area = parseA1Area(selected)!
+      editor.select({ active: { row: area.startRow, column: 0 }, ranges: [area] })
+      await sortSelection(editor, false)
+      expect([sheet, selected, await shown()]).toEqual([sheet, selected, 'Ana 10 a, Rui 20 r, Zoe 30 z, Total 60'])
+      // The next command finds the same list.
+      await sortSelection(editor, true)
+      expect([sheet, selected, await shown()]).toEqual([sheet, selected, 'Zoe 30 z, Rui 20 r, Ana 10 a, Total 60'])
+    }
   }
-  const merged = parseA1Area('A3:A4')!
+  const merged = parseA1Area('A5:A6')!
   editor.edit(workbook => withFeature(workbook, editor.sheet.id, 'merges', [merged]))
   await sortSelection(editor, false)
-  expect([await shown(), said.length]).toEqual(['Zoe 30, Rui 20, Ana 10, Total 60', 1])
+  expect([await shown(), said.length]).toEqual(['Zoe 30 z, Rui 20 r, Ana 10 a, Total 60', 1])
   editor.close()
 })

@@ -93,21 +93,35 @@ async function withoutTitle(book: Book, sheet: Sheet, block: CellArea): Promise<
   return isTitle ? { ...block, startRow: block.startRow + 1 } : block
 }
 
-/** What is sorted, and rid of repeated rows: cells of one column stand for the rows to which they belong. */
+/** What is sorted, and rid of repeated rows: cells of some columns stand for the rows to which they belong. */
 export async function selectedRecords(editor: SheetsEditor): Promise<CellArea> {
   const { book, sheet, snapshot } = editor
   const list = await selectedList(editor)
-  if (list.startColumn !== list.endColumn) return list
-  if (!isWholeColumns(lastRange(snapshot.selection))) return withNeighbours(book, sheet, list)
-  let first = list.startRow
-  for await (const { row, cells } of readEntered(book, sheet, list)) {
-    if (!cells.some(({ cell }) => cell.value !== null || cell.formula)) continue
-    first = row
-    break
+  if (isOnlyCell(snapshot.selection, book.feature(sheet, 'merges'))) return list
+  const found = isWholeColumns(lastRange(snapshot.selection)) ? await listIn(book, sheet, list) : undefined
+  return found ?? withNeighbours(book, sheet, list)
+}
+
+/** The longest list in whole columns: titles and remarks may stand above and below it. Undefined where these have several side by side. */
+async function listIn(book: Book, sheet: Sheet, columns: CellArea): Promise<CellArea | undefined> {
+  const [used, isFilled] = [book.usedArea(sheet), filledCells(book, sheet)]
+  const heightOf = ({ startRow, endRow }: CellArea): number => endRow - startRow
+  let longest: CellArea | undefined
+  let block: CellArea | undefined
+  const filled = new Set<number>()
+  for await (const { row, cells } of readEntered(book, sheet, columns)) {
+    for (const { column, cell } of cells) {
+      if (cell.value === null && !cell.formula) continue
+      filled.add(column)
+      if (block && row <= block.endRow) continue
+      block = await dataBlock({ row, column }, used, isFilled)
+      if (!longest || heightOf(block) > heightOf(longest)) longest = block
+    }
   }
-  const place = { row: first, column: list.startColumn }
-  const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, place))
-  return table ? filteredRange(table) : listAround(book, sheet, await dataBlock(place, book.usedArea(sheet), filledCells(book, sheet)))
+  if (!longest || [...filled].some(column => column < longest.startColumn || column > longest.endColumn)) return undefined
+  const start = { row: longest.startRow, column: longest.startColumn }
+  const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, start))
+  return table ? filteredRange(table) : listAround(book, sheet, longest)
 }
 
 /** What stands beside the cells belongs to their rows: sorted without it, each name would get the amount of another one. */
