@@ -904,6 +904,34 @@ test('a picture behind the text takes no more room than the line of its paragrap
   expect(heights[1]).toBeGreaterThan(10)
 })
 
+test('a picture beside the text stands where its page says, wherever its paragraph is, and may reach into the upper margin', async () => {
+  const picture = (y: number): string =>
+    `<w:r><w:drawing><wp:anchor><wp:positionH relativeFrom="margin"><wp:posOffset>0</wp:posOffset></wp:positionH><wp:positionV relativeFrom="margin"><wp:posOffset>${9525 * y}</wp:posOffset></wp:positionV><wp:extent cx="${9525 * 90}" cy="${9525 * 60}"/><wp:wrapSquare wrapText="bothSides"/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="rId1"/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`
+  const paragraph = (y: number): string => CLAUSE.replace('<w:p>', `<w:p>${picture(y)}`)
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/image'
+  const body = `${paragraph(-40)}${CLAUSE.repeat(3)}${paragraph(500)}${CLAUSE.repeat(12)}${paragraph(600)}${CLAUSE.repeat(9)}`
+  const bytes = await docxBytes(body, {
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="media/a.png"/></Relationships>`,
+    'word/media/a.png': Buffer.from('iVBORw0KGgo=', 'base64'),
+  })
+  const places = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { view, book } = (await globalThis.showDocument(text)).editor
+      const papers = Array.from(book.querySelectorAll('.page'), paper => paper.getBoundingClientRect().top)
+      return Array.from(view.dom.querySelectorAll('.picture'), picture => {
+        const { top } = picture.getBoundingClientRect()
+        const page = papers.findLastIndex(paper => paper <= top)
+        return [page, Math.round(top - papers[page]!)]
+      })
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(places).toEqual([
+    [0, 56],
+    [0, 596],
+    [1, 696],
+  ])
+})
+
 test('two pictures with no text beside them stand beside each other, and the second in its own place once the first has gone', async () => {
   const picture = (x: number, y: number, height: number): string =>
     `<w:r><w:drawing><wp:anchor><wp:positionH relativeFrom="column"><wp:posOffset>${9525 * x}</wp:posOffset></wp:positionH><wp:positionV relativeFrom="paragraph"><wp:posOffset>${9525 * y}</wp:posOffset></wp:positionV><wp:extent cx="${9525 * 90}" cy="${9525 * height}"/><wp:wrapTopAndBottom/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="rId1"/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`

@@ -65,6 +65,7 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
           end: frame!.part.end,
           widthPx,
           heightPx: bottom - top + more,
+          topPx: top - frame!.part.box.top,
           notesPx: (one, other) => paged.notes.height(doc, one, other, widthPx, carried),
           canNotesBegin: (one, other, further, mostPx) =>
             paged.notes.canBegin(

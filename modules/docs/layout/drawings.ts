@@ -9,7 +9,7 @@ import { blockChange } from '../model/block-change'
 import type { PictureFields } from '../model/read-document'
 import { isOffLine, isPageNumber, isUnseen, type PieceFields } from '../records/runs'
 import type { Drawings } from '../model/schema'
-import { colour, cssText, emuPixels, points, type Css } from '../look/css'
+import { colour, cssText, emuPixels, points } from '../look/css'
 import { drawnChart } from '../look/drawn-chart'
 import { drawnImage, drawnPicture, placeholder, turnCss, turnOf } from '../look/drawn-picture'
 import { drawnDiagram, drawnTextbox, isBeside } from '../look/drawn-shape'
@@ -58,7 +58,7 @@ function drawnPiece(fields: PieceFields, look: () => DocumentLook): HTMLElement 
       span.classList.add('beside')
       span.dataset.floats = ''
       putOverText(picture, image)
-    } else span.style.cssText = cssText(wrapCss(image))
+    } else putBesideText(span, image)
     if (image.besideLast) {
       const { raisedPx, belowPx } = image.besideLast
       span.classList.add('in-row')
@@ -132,10 +132,8 @@ function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
     ...turnCss({ rotDeg: fields.imageRotDeg ?? 0, flipH: fields.imageFlipH ?? false, flipV: fields.imageFlipV ?? false }),
     border: fields.imageBorder && `${fields.imageBorder.widthPt}pt solid ${colour(fields.imageBorder.color) ?? '#000000'}`,
   })
-  frame.style.cssText = cssText({
-    'text-align': fields.imageAlign ?? fields.format?.align,
-    ...wrapCss({ ...place, widthPx }),
-  })
+  frame.style.cssText = cssText({ 'text-align': fields.imageAlign ?? fields.format?.align })
+  putBesideText(frame, { ...place, widthPx })
   // The picture's paragraph has a line of its own.
   if (isOverText(place.wrap)) {
     const { lineRule, lineRawTwips } = fields.strayFormat ?? {}
@@ -171,28 +169,29 @@ function putOverText(picture: HTMLElement, { wrap, offsetXEmu = 0, offsetYEmu = 
 }
 
 /** Text flows beside a picture on one side, or goes on below it. */
-function wrapCss({
-  wrap,
-  widthPx,
-  offsetXEmu = 0,
-  offsetYEmu = 0,
-  fromMargins = {},
-  ...distances
-}: PicturePlace & { widthPx?: number }): Css {
-  if (!wrap || isOverText(wrap)) return {}
+function putBesideText(frame: HTMLElement, place: PicturePlace & { widthPx?: number }): void {
+  const { wrap, widthPx, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {}, ...distances } = place
+  if (!wrap || isOverText(wrap)) return
   const x = fromMargins.xEmu ?? offsetXEmu
-  if (wrap === 'topBottom') return { display: 'block', 'line-height': '0', 'margin-left': x !== 0 && emuPixels(x) }
+  if (wrap === 'topBottom') {
+    frame.style.cssText += cssText({ display: 'block', 'line-height': '0', 'margin-left': x !== 0 && emuPixels(x) })
+    return
+  }
   const { wrapDistTopEmu = 0, wrapDistBottomEmu = 0, wrapDistLeftEmu = SIDE_DISTANCE, wrapDistRightEmu = SIDE_DISTANCE } = distances
   const side = wrap.endsWith('-left') ? 'left' : 'right'
-  const above = fromMargins.yEmu === undefined ? Math.max(0, offsetYEmu) : 0
-  return {
+  const isOnPage = fromMargins.yEmu !== undefined
+  if (isOnPage) frame.dataset.belowMargin = String(fromMargins.yEmu! / EMU_PER_PX)
+  const above = isOnPage ? 0 : Math.max(0, offsetYEmu)
+  frame.style.cssText += cssText({
     float: side,
     margin: [above + wrapDistTopEmu, wrapDistRightEmu, wrapDistBottomEmu, wrapDistLeftEmu].map(emuPixels).join(' '),
+    // See layout/page-anchors.ts.
+    'margin-top': isOnPage && `calc(var(--down, 0px) + ${emuPixels(wrapDistTopEmu)})`,
     // One that stands in the midst of the line has text on its one side only, but stays there.
     [`margin-${side}`]: x <= 0 ? '0' : side === 'left' ? emuPixels(x) : widthPx ? `max(0px, 100% - ${emuPixels(x)} - ${widthPx}px)` : '0',
     // The lines above it are as long as others.
     'shape-outside': above > 0 && `inset(${emuPixels(above)} 0 0)`,
-  }
+  })
 }
 
 function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook): HTMLElement {

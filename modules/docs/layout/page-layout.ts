@@ -115,6 +115,7 @@ export class PageLayout {
       end: frame.part.end,
       widthPx,
       heightPx,
+      topPx: this.#frames.textEdges(frame).top + frame.topPx - frame.first.part.box.top,
       notesPx: (from, to) => this.#notes.height(doc, from, to, widthPx, carried),
       canNotesBegin: (from, to, further, mostPx) => {
         const page = this.#notes.between(doc, from, to, carried)

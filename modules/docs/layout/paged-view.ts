@@ -69,6 +69,8 @@ export type PaperPlace = { kind: 'header' | 'footer'; page: number; frame: PageF
 const AFTER_KEY_MS = 40
 /** Long enough for several pages; a key or a press ends it at once. */
 const SLICE_MS = 48
+/** A picture that moves makes lines break elsewhere, which moves those below it. */
+const MOST_ROUNDS = 3
 
 /** For each page, or column. */
 export interface WholePages {
@@ -427,8 +429,10 @@ export class PagedView {
     setPageCorner(text, mainBox)
     // Blocks that have just come near have tabs of no width yet.
     if (text.querySelector('.tab:not([style], .far)')) layOutTabs(text, this.#look.defaultTabTwips, this.#zoom)
-    settleGaps({ element: text, pages: this.#pages, zoom: this.#zoom, hasColumns })
-    this.#anchorBoxes()
+    const settle = (): void => settleGaps({ element: text, pages: this.#pages, zoom: this.#zoom, hasColumns })
+    settle()
+    // Those on later pages stand elsewhere once the gaps above them are right.
+    for (let round = 0; round < MOST_ROUNDS && this.#anchorBoxes(); round++) settle()
     const numbers = numbersBehind(text, holder, { frames, near, starts, width, zoom: this.#zoom, look: this.#look })
     this.#papers.setGrounds([...partedGrounds(text, holder, frames, this.#zoom), ...numbers])
     this.#showPapers()
@@ -446,10 +450,10 @@ export class PagedView {
     }
   }
 
-  #anchorBoxes(): void {
+  #anchorBoxes(): boolean {
     const { frames } = this.#pages
     const origin = this.#book.pages.getBoundingClientRect().top
-    anchorBoxes(this.#view.dom, element => {
+    return anchorBoxes(this.#view.dom, element => {
       const top = (element.getBoundingClientRect().top - origin) / this.#zoom
       const page = frames.findLast(one => one.top <= top) ?? frames[0]!
       return top - page.top - page.part.box.top

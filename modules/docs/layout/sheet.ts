@@ -6,6 +6,7 @@ import { TWIPS_PER_POINT, TWIPS_PER_PX } from '../look/lengths'
 import type { BlockDom } from './block-dom'
 import { lettersOfPage } from './long-text'
 import { linesOf, linesOnPage } from './numbers/line-numbers'
+import { anchorFloats } from './page-anchors'
 import { placeOfStart, type PageStart } from './page-places'
 import { COLUMN_GAP, columnCss, NextPage } from './sheet-columns'
 import { rowOnNext, rowsOf } from './tables/next-row'
@@ -20,6 +21,8 @@ export interface PageRequest {
   end: number
   widthPx: number
   heightPx: number
+  /** Where the text begins, from the upper margin of the page. */
+  topPx: number
   /** Height of the notes whose marks stand on the page. */
   notesPx: (from: PageStart, to: PageStart) => number
   /** Whether the notes between `to` and `further` can at least begin on the page, below those before them. */
@@ -51,13 +54,13 @@ export class Sheet {
   }
 
   endOfPage(request: PageRequest): PageEnd {
-    const { doc, start, end, widthPx, heightPx, notesPx, canNotesBegin } = request
+    const { doc, start, end, widthPx, heightPx, topPx, notesPx, canNotesBegin } = request
     const sheet = this.#element
     // With more room than the page can have: what hangs over its foot may still stand there, and then the next block has to be known.
     sheet.style.cssText = columnCss(widthPx, heightPx + MOST_HANGING_PX)
     sheet.replaceChildren()
     const filled: Filled = { doc, start, end, elements: [], next: new NextPage(sheet) }
-    this.#fill(filled, heightPx)
+    this.#fill(filled, heightPx, topPx)
     sheet.style.height = `${heightPx}px`
     releaseRows(sheet, heightPx)
     releaseChain(filled, heightPx)
@@ -89,7 +92,9 @@ export class Sheet {
   }
 
   /** With blocks until one has no room. */
-  #fill({ doc, start, end, elements, next }: Filled, heightPx: number): void {
+  #fill({ doc, start, end, elements, next }: Filled, heightPx: number, topPx: number): void {
+    const fromMargin = (element: HTMLElement): number =>
+      element.getBoundingClientRect().top - this.#element.getBoundingClientRect().top + topPx
     const isFull = (): boolean => elements.length > 0 && next.hasSomeOf(elements.at(-1)!)
     if (start.cells && this.#fillWithRow(doc, start, next, elements)) return
     // A few at once: each look at the layout costs as much as the elements before it.
@@ -107,6 +112,7 @@ export class Sheet {
       elements.push(...fresh)
       this.#element.append(...fresh)
       for (const element of fresh) layOutTabs(element, this.#defaultTabTwips)
+      for (const element of fresh) anchorFloats(element, fromMargin)
       // A long table begins with some of its rows and gets more until the page is full; so does a long text. That goes on far into the next
       // page, since its last lines may keep others beside them.
       const [last, from] = [doc.child(at - 1), at - 1 === start.block ? start.offset : 0]
@@ -117,6 +123,7 @@ export class Sheet {
         elements.pop()!.replaceWith(longer)
         elements.push(longer)
         if (last.isTextblock) layOutTabs(longer, this.#defaultTabTwips)
+        anchorFloats(longer, fromMargin)
       }
     }
   }
