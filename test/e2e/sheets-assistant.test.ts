@@ -17,8 +17,11 @@ beforeAll(async () => {
   const text = (cell: string, words: string): string => `<c r="${cell}" t="inlineStr"><is><t>${words}</t></is></c>`
   const table = `<sheetData><row r="1">${text('A1', 'Name')}${text('B1', 'Letters')}</row><row r="2">${text('A2', 'Ana')}<c r="B2"><f>LEN(A2)</f><v>3</v></c></row></sheetData><tableParts><tablePart r:id="rId1"/></tableParts>`
   const columns = '<tableColumn id="1" name="Name"/><tableColumn id="2" name="Letters"/>'
+  const state = (row: number, words: string, look = ''): string => `<row r="${row}"${look}>${text(`A${row}`, words)}</row>`
+  const filter = '<autoFilter ref="A1:A4"><filterColumn colId="0"><filters><filter val="Open"/></filters></filterColumn></autoFilter>'
+  const filtered = `<sheetData>${state(1, 'State')}${state(2, 'Open')}${state(3, 'Done', ' hidden="1"')}${state(4, 'Open')}</sheetData>${filter}`
   const bytes = await buildXlsx({
-    sheets: { Fees: fees, Rates: merged, Closed: protectedSheet, Clients: table },
+    sheets: { Fees: fees, Rates: merged, Closed: protectedSheet, Clients: table, Cases: filtered },
     parts: {
       'xl/worksheets/_rels/sheet4.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
       'xl/tables/table1.xml': `<table id="1" name="Clients" displayName="Clients" ref="A1:B2"><tableColumns>${columns}</tableColumns></table>`,
@@ -77,7 +80,7 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
   await assisted.ask(page, 'Add the rates')
   await page.getByText('All is there.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
-  expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed", "Clients". This is "Fees", from A1 on:\n8,1600\n')
+  expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed", "Clients", "Cases". This is "Fees", from A1 on:\n8,1600\n')
   const [written, formatted, wrong, closed, read] = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
   const total = { formula: '=SUM(C2,Fees!B1)', result: '1601.5' }
   expect(JSON.parse(written!)).toEqual({ B2: 'Rate', C2: '1.5', B3: 'Total, with a "tab\t"', C3: total, B4: '1/2', C4: '2026-02-03' })
@@ -301,6 +304,42 @@ test('cells that are named or filled wrongly change nothing, and the model hears
   const told = messages.flatMap(({ role, content }) => (role === 'tool' ? content : [])).slice(-cases.length)
   for (const [at, [input, expected]] of cases.entries()) expect(told[at], JSON.stringify(input)).toContain(expected)
   await page.getByText('Changed: Rates!F1, Rates!Z1:Z4, Rates!Z3, Rates!F2, Rates!X10', { exact: true }).waitFor()
+})
+
+test('the model hears which rows the user does not see, and tears no subtotals from their parts', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const call = (name: string, input: object) => ({ id: JSON.stringify(input), name, input })
+  const costs = [
+    ['Own'],
+    ['Fee', '9'],
+    ['Mail', '2'],
+    ['Subtotal', '=SUM(D2:D3)'],
+    ['Theirs'],
+    ['Fee', '7'],
+    ['Copy', '5'],
+    ['Subtotal', '=SUM(D6:D7)'],
+  ]
+  provider.sayInTurn(
+    {
+      toolCalls: [
+        call('write_cells', { cells: 'Cases!A2:A4', rows: [['Late'], ['Late'], ['Late']] }),
+        call('write_cells', { cells: 'Cases!C1', rows: costs }),
+        call('sort_rows', { cells: 'Cases!C1:D8', by: 'D', has_header: false }),
+        call('sort_rows', { cells: 'Cases!C6:D7', by: 'D', has_header: false }),
+      ],
+    },
+    { text: ['They are late.'] },
+  )
+  await page.getByRole('tab', { name: 'Cases' }).click()
+  await assisted.ask(page, 'All are late')
+  await page.getByText('They are late.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { content: string }[] }
+  expect(messages[0]!.content).toContain('\nHidden rows, which the user does not see: 3\n')
+  const [written, , torn, sorted] = messages.slice(-4).map(({ content }) => content)
+  expect(written).toContain('The user does not see these rows: 3. Put back what they held')
+  expect(torn).toBe('There are subtotals between these rows. Nothing was changed. Sort each part by itself: Cases!C2:D3')
+  expect(sorted).toMatch(/^Cases!C6:D7 is sorted, and begins with \{"C6":"Copy"/)
 })
 
 test('a table grows by what is written below it; it keeps its columns, and the model hears so before it writes into one', async () => {

@@ -6,12 +6,13 @@ import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contrac
 import { columnToLetters, lettersToColumn, toA1Address } from '../../../main/xlsx/package'
 import type { AssistantDocument, AssistantTool } from '../../assistant'
 import type { Book } from '../book/book'
+import { filteredOut, rowsHiddenInFile, shownRowsFrom } from '../book/filters-now'
 import { readEntered, readRows } from '../book/read-cells'
 import { pasteForeign } from '../editing/clipboard'
 import { applyStyle } from '../editing/formats'
 import { wideningFor } from '../editing/grown-lines'
 import { refusalOf, sheetRefusal, type Refusal } from '../editing/guard'
-import { isTotal, lengthenSums, sumsEndingAbove } from '../editing/longer-sums'
+import { isTotal, lengthenSums, sumsEndingAbove, totalledBy } from '../editing/longer-sums'
 import { hasMergedCells, looksLikeHeader } from '../editing/list-rows'
 import { deletionOf, insertSelected } from '../editing/rows-columns'
 import { withNeighbours, withoutTotal } from '../editing/selected-cells'
@@ -92,7 +93,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
     },
     async readText() {
       const { book, sheet, format } = editor
-      const names = book.workbook.sheets.map(({ name }) => JSON.stringify(name))
+      const names = book.workbook.sheets.map(({ name, isHidden }) => `${JSON.stringify(name)}${isHidden ? ' (hidden)' : ''}`)
       const text = await csvText(readRows(editor, sheet), { ...format, separators: undefined }, toldCell)
       const notes = Object.entries(toldNotes(book, sheet)).map(([cell, note]) => `${cell}: ${note}\n`)
       const told = `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}, from A1 on:\n${text}`
@@ -101,6 +102,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       const merged = merges.slice(0, MOST_MERGED).map(area => referenceText(area))
       return (
         told +
+        toldHidden(hiddenRows(book, sheet)) +
         (merged.length > 0 ? `\nMerged cells, where forms have their fields: ${merged.join(', ')}\n` : '') +
         (notes.length > 0 ? `\nNotes on its cells:\n${notes.join('')}` : '')
       )
@@ -202,8 +204,12 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         await changeCells(desk, place, stopped, write)
         await widen(place)
         const short = await sumsEndingAbove(editor, sheetId, added)
+        const hidden = hiddenRows(editor.book, editor.book.sheet(sheetId), target)
         return [
           await readCells(desk, place),
+          ...(hidden.length > 0
+            ? [`The user does not see these rows: ${hidden.join(', ')}. Put back what they held, unless he means them too`]
+            : []),
           ...(Object.keys(lost).length > 0 ? [`These formulas are gone: ${JSON.stringify(lost)}`] : []),
           ...(Object.keys(others).length > 0 ? [`Before, these held ${JSON.stringify(others)}`] : []),
           ...(Object.keys(short).length > 0
@@ -291,6 +297,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const rows = isHeader ? { ...list, startRow: list.startRow + 1 } : list
         const place = { sheetId, area: rows }
         const before = await resultsIn(desk, place)
+        await refuseSubtotals(editor.book, place)
         if (hasMergedCells(editor, sheetId, rows)) throw new Error('These rows have merged cells, and cannot be sorted')
         await changeCells(desk, place, stopped, () => asPart(() => sortArea(editor, rows, keys), place))
         const after = await resultsIn(desk, place)
@@ -301,8 +308,10 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
             ? `\nThe formulas in ${others.join(', ')} count on the order of the rows, and give other results now. Read them, and mend what is wrong`
             : ''
         const texts = (await Promise.all(keys.map(({ column }) => datesAsText(desk, place, column)))).join('')
-        const start = { ...rows, endRow: Math.min(rows.endRow, rows.startRow + MOST_SORTED_TOLD - 1) }
-        return `${reference(editor.book, place)} is sorted, and begins with ${await readCells(desk, { sheetId, area: start })}${order}${texts}`
+        const isHidden = filteredOut(editor.book, editor.book.sheet(sheetId))
+        const start = { ...rows, endRow: Math.min(rows.endRow, shownRowsFrom(rows.startRow, isHidden)(MOST_SORTED_TOLD - 1)) }
+        const left = isHidden ? '\nThe rows that a filter hides stay where they are' : ''
+        return `${reference(editor.book, place)} is sorted, and begins with ${await readCells(desk, { sheetId, area: start })}${left}${order}${texts}`
       },
     },
     {
@@ -379,6 +388,20 @@ async function isBelowEntries(book: Book, sheet: Sheet, area: CellArea): Promise
     count += cells.filter(({ cell }) => cell.value !== null || cell.formula).length
   }
   return count === area.endColumn - area.startColumn + 1
+}
+
+/** They would be torn from what they add up, and so would the headings of the parts. */
+async function refuseSubtotals(book: Book, { sheetId, area }: SheetCells): Promise<void> {
+  const sheet = book.sheet(sheetId)
+  const parts = new Set<string>()
+  for await (const { row, cells } of readEntered(book, sheet, area)) {
+    for (const { column, cell } of cells) {
+      const added = cell.formula && totalledBy(`=${book.formula(sheet, cell.formula)}`, { row, column })
+      if (added) parts.add(referenceText({ ...area, startRow: added.startRow, endRow: added.endRow }, sheet.name))
+    }
+  }
+  if (parts.size === 0) return
+  throw new Error(`There are subtotals between these rows. Nothing was changed. Sort each part by itself: ${[...parts].join(', ')}`)
 }
 
 function columnOf(name: string, { startColumn, endColumn }: CellArea): number {
@@ -582,7 +605,11 @@ async function readCells({ editor }: Desk, { sheetId, area }: SheetCells): Promi
   const sheet = book.sheet(sheetId)
   if (sheet.source !== undefined) await file.load(sheet.source)
   const notes = toldNotes(book, sheet, area)
-  const found: Record<string, unknown> = Object.keys(notes).length > 0 ? { notes } : {}
+  const hidden = hiddenRows(book, sheet, area)
+  const found: Record<string, unknown> = {
+    ...(Object.keys(notes).length > 0 && { notes }),
+    ...(hidden.length > 0 && { 'hidden rows': hidden.join(', ') }),
+  }
   let count = 0
   for await (const { row, cells } of readRows(editor, sheet, area)) {
     for (const { column, cell } of cells) {
@@ -593,6 +620,27 @@ async function readCells({ editor }: Desk, { sheetId, area }: SheetCells): Promi
     }
   }
   return JSON.stringify(found)
+}
+
+const MOST_HIDDEN = 200
+
+/** By a filter, or by the user: he means no row that he does not see. As "4" and "6:9". */
+function hiddenRows(book: Book, sheet: Sheet, area?: CellArea): string[] {
+  const [isFilteredOut, isHiddenByHand] = [filteredOut(book, sheet), rowsHiddenInFile(book, sheet)]
+  const spans: { from: number; to: number }[] = []
+  const end = Math.min(area?.endRow ?? LAST_ROW, book.usedArea(sheet).endRow)
+  for (let row = area?.startRow ?? 0; row <= end && spans.length <= MOST_HIDDEN; row++) {
+    if (!isFilteredOut?.(row) && !isHiddenByHand(sheet.rows.idAt(row))) continue
+    const last = spans.at(-1)
+    if (last?.to === row - 1) last.to = row
+    else spans.push({ from: row, to: row })
+  }
+  const told = spans.map(({ from, to }) => (from === to ? `${from + 1}` : `${from + 1}:${to + 1}`))
+  return told.length > MOST_HIDDEN ? [...told.slice(0, MOST_HIDDEN), '…'] : told
+}
+
+function toldHidden(rows: readonly string[]): string {
+  return rows.length > 0 ? `\nHidden rows, which the user does not see: ${rows.join(', ')}\n` : ''
 }
 
 /** By cells. Many programs begin a note with the name of its author. */

@@ -64,6 +64,11 @@ export function isTotal(field: string, { row }: Place): boolean {
   return namedCells(field).some(({ area }) => isRightBelow({ row, column: area.startColumn }, area))
 }
 
+/** The list right above, in its own column, that a formula adds up. */
+export function totalledBy(field: string, place: Place): CellArea | undefined {
+  return namedCells(field).find(({ sheetName, area }) => sheetName === undefined && isRightBelow(place, area))?.area
+}
+
 function isRightBelow({ row, column }: Place, { startRow, endRow, startColumn, endColumn }: CellArea): boolean {
   return startRow < endRow && endRow === row - 1 && startColumn <= column && column <= endColumn
 }
