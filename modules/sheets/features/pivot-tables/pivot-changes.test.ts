@@ -3,6 +3,7 @@ import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-d
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../../test/fakes/xlsx'
 import type { Desk } from '../../desk/desk'
+import { editCells } from '../../model/edits/cells'
 import type { PivotDesign } from '../../model/features/pivots/design'
 import { showPivot } from './open-pivot'
 import { PivotChanges } from './pivot-changes'
@@ -92,6 +93,24 @@ test('values are called as the user would, by the names that fields have now, un
   await change({ values: [{ fieldIndex: 3, agg: 'sum', caption: 'All VAT' }] })
   await change({ fieldNames: ['Client', 'Lawyer', 'Net', 'Tax'] })
   expect(caption()).toBe('All VAT')
+})
+
+test('the format that somebody has given to the values stays when rows and fields come in, and others go without it', async () => {
+  const { editor, table, source, texts, pivot } = await pivotOfList()
+  const style = { numberFormat: '#,##0.00 €' }
+  editor.edit(workbook =>
+    editCells(
+      workbook,
+      editor.sheet.id,
+      [3, 4, 5].map(row => ({ row, column: 1, style })),
+    ),
+  )
+  const was = pivot().made!.design
+  const more = { ...table, rows: [...table.rows, ['Zara', 'Lee', 7, 1]] }
+  const design = { ...was, values: [...was.values, { fieldIndex: 2, agg: 'sum' as const }] }
+  await changePivot(editor, pivot(), { was, design, source, table: more, isOnlyFilled: false }, texts)
+  const formatAt = (row: number, column: number) => editor.book.cell(editor.sheet, { row, column }).style.numberFormat
+  expect([3, 4, 5, 6].map(row => [formatAt(row, 1), formatAt(row, 2)])).toEqual(Array(4).fill(['#,##0.00 €', undefined]))
 })
 
 test('a table of the file that has become smaller may grow again', async () => {

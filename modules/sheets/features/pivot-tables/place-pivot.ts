@@ -98,6 +98,20 @@ function withCaptions(design: PivotDesign, was: PivotDesign, { measure: captionO
   return { ...design, values }
 }
 
+/** A format that somebody has given to the cells of a value stays, also in new rows and in other programs. */
+function withShownFormats({ book, sheet }: SheetsEditor, { record }: SheetPivot, { was, design, table }: PivotChange): PivotDesign {
+  const { startRow, endColumn } = parseA1Area(record.outputRef)!
+  const row = startRow + (record.firstDataRow ?? 1)
+  const values = design.values.map(measure => {
+    const at = was.values.indexOf(measure)
+    if (at < 0) return measure
+    const shown = book.cell(sheet, { row, column: endColumn - was.values.length + 1 + at }).style.numberFormat ?? 'General'
+    const usual = styleOf({ value: null, measure: at }, was, table).numberFormat ?? 'General'
+    return shown === usual || shown === 'General' ? measure : { ...measure, numFmt: shown }
+  })
+  return { ...design, values }
+}
+
 /** Cells that stand in the way; nothing is changed then. */
 export async function changePivot(
   editor: SheetsEditor,
@@ -106,9 +120,9 @@ export async function changePivot(
   texts: PivotTexts,
 ): Promise<CellArea | undefined> {
   const { was, source, table, isOnlyFilled } = change
-  const design = withCaptions(change.design, was, texts)
   const { book, sheet } = editor
   const old = parseA1Area(pivot.record.outputRef)!
+  const design = withCaptions(withShownFormats(editor, pivot, change), was, texts)
   const result = await withShownWords(editor, old, { ...change, design }, words => computePivot(design, table, { ...texts, ...words }))
   const oldPages = was.pages.length
   // Above a new pivot table there may be too little room for its filters.
