@@ -5,7 +5,7 @@ import type { CellArea, ChartInfo } from '../../../main/xlsx/contract'
 import type { Place } from '../model/steps'
 import type { CopiedCells, PasteWhat } from '../editing/clipboard'
 
-export type DialogName = 'shortcuts' | 'merge' | 'table' | 'sparklines' | 'link' | 'shape'
+export type DialogName = 'shortcuts' | 'merge' | 'replace' | 'table' | 'sparklines' | 'link' | 'shape'
 
 export type PanelName = 'format' | 'sort' | 'rules' | 'validation' | 'names' | 'page' | 'theme' | 'protection'
 
@@ -13,6 +13,8 @@ export interface ViewState {
   /** One panel at a time; without one, the assistant may be there. */
   panel: PanelName | undefined
   dialog: DialogName | undefined
+  /** What the user is asked about, where it writes over cells. */
+  replacing: (() => void) | undefined
   /** What is open at a cell. */
   atCell: { kind: 'note'; place: Place } | undefined
   isAssistantOpen: boolean
@@ -21,7 +23,14 @@ export interface ViewState {
 }
 
 export function createViewState(): Store<ViewState> {
-  return new Store<ViewState>({ panel: undefined, dialog: undefined, atCell: undefined, isAssistantOpen: false, finding: 0 })
+  return new Store<ViewState>({
+    panel: undefined,
+    dialog: undefined,
+    replacing: undefined,
+    atCell: undefined,
+    isAssistantOpen: false,
+    finding: 0,
+  })
 }
 
 /** A chart on its way to another place. */

@@ -10,7 +10,7 @@ import { areaOf } from '../model/selection'
 import { editCells } from '../model/edits/cells'
 import { readLast } from '../book/read-cells'
 import { csvText } from '../saving/csv-text'
-import { moveCells } from './move-cells'
+import { moveCells, replacesOthers } from './move-cells'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -39,6 +39,29 @@ test('names and lists of allowed values go on reading cells that were moved to a
   expect(readBy(editor)).toEqual(moved)
   await saveSheetsEditor(editor)
   expect(readBy(await openSheetsEditor(desk, path))).toEqual(moved)
+})
+
+test('only cells that hold something else are written over by moved ones', async () => {
+  const editor = await openSheetsEditor(
+    desk,
+    desk.file(
+      'over.xlsx',
+      await buildXlsx({ sheets: { A: '<row r="1"><c r="A1"><v>5</v></c><c r="B1"><v>6</v></c><c r="D1" s="0"/></row>' } }),
+    ),
+  )
+  for (const [from, to, isOver, isInserting] of [
+    ['A1:A1', 'B1', true, false],
+    ['A1:A1', 'D1', false, false],
+    ['A1:B1', 'B1', false, false],
+    ['A1:A1', 'A2', false, false],
+    ['2:2', 'A1', true, false],
+    ['2:2', 'A1', false, true],
+  ] as const) {
+    const { startRow: row, startColumn: column } = parseA1Area(to)!
+    const area = from === '2:2' ? { startRow: 1, endRow: 1, startColumn: 0, endColumn: 16_383 } : parseA1Area(from)!
+    expect([from, to, await replacesOthers(editor, area, { row, column }, { isCopying: false, isInserting })]).toEqual([from, to, isOver])
+  }
+  editor.close()
 })
 
 test('what is moved over the formulas that read it takes their place', async () => {

@@ -67,6 +67,16 @@ export async function moveCells(editor: SheetsEditor, source: SheetArea, to: Pla
   return undefined
 }
 
+/** Whether cells with other contents would be written over. Whoever drags may have let go in the wrong place. */
+export async function replacesOthers(editor: SheetsEditor, from: CellArea, to: Place, { isInserting }: MoveHow): Promise<boolean> {
+  if (isInserting && isWholeRows(from)) return false
+  const area = movedArea(from, to.row - from.startRow, to.column - from.startColumn)
+  for await (const { row, cells } of readEntered(editor.book, editor.sheet, area)) {
+    if (cells.some(({ column, cell }) => (cell.value !== null || cell.formula) && !contains(from, { row, column }))) return true
+  }
+  return false
+}
+
 /** Rows that go together. Only one where no filter hides any. */
 function shownStretches({ book, sheet }: SheetsEditor, { sheetId, area }: SheetArea, toRow: number): Stretch[] {
   const [isHidden, isHiddenThere] = [filteredOut(book, book.sheet(sheetId)), filteredOut(book, sheet)]

@@ -6,7 +6,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Grid } from '../grid/grid'
 import type { Place } from '../model/steps'
 import { dataBlock, dataEdge, extendTo, freeCorner, neighbour, selectOnly, walk, type Direction, type Ground } from './moves'
-import { areaOf, isSameArea, lastRange, type Selection } from '../model/selection'
+import { areaOf, contains, isSameArea, lastRange, type Selection } from '../model/selection'
 import type { Turns } from './turns'
 
 const ARROWS: Record<string, Direction> = { ArrowUp: 'up', ArrowDown: 'down', ArrowLeft: 'left', ArrowRight: 'right' }
@@ -154,12 +154,13 @@ export class SelectionKeys {
     this.#editor.select({ active, ranges: [...ranges.slice(0, -1), area] }, { isRevealed: false })
   }
 
-  /** First the cells around the active one that belong together, then everything. */
+  /** First the cells around the active one that belong together, or its table, then everything. */
   async #selectBlock(): Promise<void> {
     const { book, sheet, snapshot } = this.#editor
     const { active, ranges } = snapshot.selection
     const all = areaOf({ row: 0, column: 0 }, { row: LAST_ROW, column: LAST_COLUMN })
-    const block = await dataBlock(active, book.usedArea(sheet), filledCells(book, sheet))
+    const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, active))
+    const block = table?.range ?? (await dataBlock(active, book.usedArea(sheet), filledCells(book, sheet)))
     if (this.#editor.snapshot.selection !== snapshot.selection) return
     const isBlockSelected = ranges.length === 1 && isSameArea(ranges[0]!, block)
     this.#editor.select({ active, ranges: [isBlockSelected ? all : block] }, { isRevealed: false })

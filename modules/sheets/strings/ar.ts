@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'يمين',
   wrapText: 'التفاف النص',
   mergeLoses: 'تحتفظ الخلية الأولى وحدها بمحتواها. هل تريد الدمج مع ذلك؟',
+  replaceContents: 'استبدال المحتوى',
+  replacesContents: 'في هذه الخلايا محتوى بالفعل. هل تريد استبداله؟',
   numberFormat: 'تنسيق الأرقام',
   general: 'عام',
   number: 'رقم',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'Rechts',
   wrapText: 'Text umbrechen',
   mergeLoses: 'Nur die erste Zelle behält ihren Inhalt. Trotzdem verbinden?',
+  replaceContents: 'Inhalt ersetzen',
+  replacesContents: 'In diesen Zellen steht schon etwas. Ersetzen?',
   numberFormat: 'Zahlenformat',
   general: 'Standard',
   number: 'Zahl',

@@ -10,6 +10,8 @@ export const WORDS = {
   borderRight: 'Right',
   wrapText: 'Wrap text',
   mergeLoses: 'Only the first cell keeps what it holds. Merge anyway?',
+  replaceContents: 'Replace contents',
+  replacesContents: 'There is something in these cells already. Replace it?',
   numberFormat: 'Number format',
   general: 'General',
   number: 'Number',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'Derecha',
   wrapText: 'Ajustar texto',
   mergeLoses: 'Solo la primera celda conserva su contenido. ¿Combinar de todos modos?',
+  replaceContents: 'Reemplazar contenido',
+  replacesContents: 'Estas celdas ya tienen contenido. ¿Reemplazarlo?',
   numberFormat: 'Formato de número',
   general: 'General',
   number: 'Número',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'À droite',
   wrapText: 'Renvoyer à la ligne',
   mergeLoses: 'Seule la première cellule garde son contenu. Fusionner quand même ?',
+  replaceContents: 'Remplacer le contenu',
+  replacesContents: 'Ces cellules ont déjà un contenu. Le remplacer ?',
   numberFormat: 'Format de nombre',
   general: 'Standard',
   number: 'Nombre',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'ימין',
   wrapText: 'גלישת טקסט',
   mergeLoses: 'רק התא הראשון שומר על תוכנו. למזג בכל זאת?',
+  replaceContents: 'החלפת תוכן',
+  replacesContents: 'בתאים האלה כבר יש תוכן. להחליף אותו?',
   numberFormat: 'תבנית מספר',
   general: 'כללי',
   number: 'מספר',

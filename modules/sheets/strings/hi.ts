@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'दाएँ',
   wrapText: 'टेक्स्ट लपेटें',
   mergeLoses: 'केवल पहले सेल की सामग्री बचेगी। फिर भी मिलाएँ?',
+  replaceContents: 'सामग्री बदलें',
+  replacesContents: 'इन सेल में पहले से सामग्री है। उसे बदलें?',
   numberFormat: 'संख्या प्रारूप',
   general: 'सामान्य',
   number: 'संख्या',

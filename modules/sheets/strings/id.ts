@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'Kanan',
   wrapText: 'Bungkus teks',
   mergeLoses: 'Hanya sel pertama yang tetap berisi. Tetap gabungkan?',
+  replaceContents: 'Ganti isi',
+  replacesContents: 'Sel-sel ini sudah berisi. Ganti isinya?',
   numberFormat: 'Format angka',
   general: 'Umum',
   number: 'Angka',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'A destra',
   wrapText: 'Testo a capo',
   mergeLoses: 'Solo la prima cella conserva il contenuto. Unire comunque?',
+  replaceContents: 'Sostituisci contenuto',
+  replacesContents: 'Queste celle hanno già un contenuto. Sostituirlo?',
   numberFormat: 'Formato numero',
   general: 'Generale',
   number: 'Numero',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: '右',
   wrapText: '折り返して表示',
   mergeLoses: '最初のセルの内容だけが残ります。それでも結合しますか？',
+  replaceContents: '内容の置き換え',
+  replacesContents: 'これらのセルにはすでに内容があります。置き換えますか？',
   numberFormat: '表示形式',
   general: '標準',
   number: '数値',

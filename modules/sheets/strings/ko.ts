@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: '오른쪽',
   wrapText: '텍스트 줄 바꿈',
   mergeLoses: '첫 번째 셀의 내용만 남습니다. 그래도 병합할까요?',
+  replaceContents: '내용 바꾸기',
+  replacesContents: '이 셀에는 이미 내용이 있습니다. 바꿀까요?',
   numberFormat: '표시 형식',
   general: '일반',
   number: '숫자',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'Kanan',
   wrapText: 'Balut teks',
   mergeLoses: 'Hanya sel pertama mengekalkan isinya. Cantum juga?',
+  replaceContents: 'Gantikan kandungan',
+  replacesContents: 'Sel-sel ini sudah berisi. Gantikan kandungannya?',
   numberFormat: 'Format nombor',
   general: 'Umum',
   number: 'Nombor',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'Rechts',
   wrapText: 'Tekstterugloop',
   mergeLoses: 'Alleen de eerste cel houdt haar inhoud. Toch samenvoegen?',
+  replaceContents: 'Inhoud vervangen',
+  replacesContents: 'In deze cellen staat al iets. Vervangen?',
   numberFormat: 'Getalnotatie',
   general: 'Standaard',
   number: 'Getal',

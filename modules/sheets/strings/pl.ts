@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'Z prawej',
   wrapText: 'Zawijaj tekst',
   mergeLoses: 'Tylko pierwsza komórka zachowa zawartość. Scalić mimo to?',
+  replaceContents: 'Zastępowanie zawartości',
+  replacesContents: 'Te komórki nie są puste. Zastąpić ich zawartość?',
   numberFormat: 'Format liczb',
   general: 'Ogólny',
   number: 'Liczbowy',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'À direita',
   wrapText: 'Moldar texto',
   mergeLoses: 'Só a primeira célula mantém o que contém. Unir mesmo assim?',
+  replaceContents: 'Substituir conteúdo',
+  replacesContents: 'Estas células já têm conteúdo. Substituí-lo?',
   numberFormat: 'Formato de número',
   general: 'Geral',
   number: 'Número',

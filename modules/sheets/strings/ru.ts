@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'Справа',
   wrapText: 'Переносить текст',
   mergeLoses: 'Содержимое сохранит только первая ячейка. Всё равно объединить?',
+  replaceContents: 'Замена содержимого',
+  replacesContents: 'В этих ячейках уже есть данные. Заменить их?',
   numberFormat: 'Числовой формат',
   general: 'Общий',
   number: 'Числовой',

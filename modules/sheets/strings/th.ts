@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: 'ขวา',
   wrapText: 'ตัดข้อความ',
   mergeLoses: 'เฉพาะเซลล์แรกเท่านั้นที่จะเก็บเนื้อหาไว้ ต้องการผสานหรือไม่',
+  replaceContents: 'แทนที่เนื้อหา',
+  replacesContents: 'เซลล์เหล่านี้มีเนื้อหาอยู่แล้ว ต้องการแทนที่หรือไม่',
   numberFormat: 'รูปแบบตัวเลข',
   general: 'ทั่วไป',
   number: 'ตัวเลข',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: '右',
   wrapText: '自動換行',
   mergeLoses: '只有第一個儲存格會保留內容。仍要合併嗎？',
+  replaceContents: '取代內容',
+  replacesContents: '這些儲存格中已有內容。要取代嗎？',
   numberFormat: '數字格式',
   general: '通用格式',
   number: '數值',

@@ -12,6 +12,8 @@ export const WORDS: SheetsStrings = {
   borderRight: '右',
   wrapText: '自动换行',
   mergeLoses: '只有第一个单元格保留内容。仍要合并吗？',
+  replaceContents: '替换内容',
+  replacesContents: '这些单元格中已有内容。要替换吗？',
   numberFormat: '数字格式',
   general: '常规',
   number: '数值',

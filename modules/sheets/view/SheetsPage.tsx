@@ -182,6 +182,20 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
       )}
       {dialog && <FeatureDialog desk={desk} name={dialog} onClose={closeDialog} />}
       {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={closeDialog} />}
+      {dialog === 'replace' && (
+        <ConfirmDialog
+          title={t('replaceContents')}
+          cancelLabel={t('cancel')}
+          confirmLabel={t('replace')}
+          onCancel={closeDialog}
+          onConfirm={() => {
+            view.snapshot.replacing?.()
+            closeDialog()
+          }}
+        >
+          <p>{t('replacesContents')}</p>
+        </ConfirmDialog>
+      )}
       {dialog === 'merge' && (
         <ConfirmDialog
           title={t('mergeCells')}

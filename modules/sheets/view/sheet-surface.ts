@@ -4,7 +4,7 @@ import type { EditorView } from '@codemirror/view'
 import { clearContents } from '../editing/contents'
 import { fillArea, fillBesideNeighbour } from '../editing/fill'
 import { refusalOf } from '../editing/guard'
-import { moveCells } from '../editing/move-cells'
+import { moveCells, replacesOthers } from '../editing/move-cells'
 import { growTableOver } from '../features/tables/grow-table'
 import { growLines } from '../editing/grown-lines'
 import { fitLines } from '../editing/rows-columns'
@@ -84,9 +84,12 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     fillDown: () => void fillBesideNeighbour(editor),
     moveCells: (from, to, how) => {
       const refusal = refusalOf(editor, [from])
-      if (refusal) desk.refuse(refusal)
-      else
-        void moveCells(editor, { sheetId: editor.snapshot.sheetId, area: from }, to, how).then(refused => refused && desk.refuse(refused))
+      if (refusal) return desk.refuse(refusal)
+      const { sheetId } = editor.snapshot
+      const move = (): void => void moveCells(editor, { sheetId, area: from }, to, how).then(refused => refused && desk.refuse(refused))
+      void replacesOthers(editor, from, to, how).then(isAsked =>
+        isAsked ? desk.view.change({ dialog: 'replace', replacing: move }) : move(),
+      )
     },
     fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
     openMenu,

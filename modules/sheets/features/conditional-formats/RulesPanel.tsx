@@ -4,11 +4,13 @@ import { ArrowDown, ArrowUp, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { Checkbox, Dropdown, Field, IconButton, Option, PanelGroup } from '../../../../page/ui'
+import { isDateFormat } from '../../book/styles'
 import { areasText } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import { changeFeature, useFeature } from '../change'
 import { RuleCells } from '../RuleCells'
+import { comparedFormat } from '../rule-ranges'
 import type { FormatRule } from '../../model/features/rules/format-rule'
 import { RULE_KINDS, SCALES, isFixed, kindOfRule, rowOf, ruleOfKind, type RuleKind } from './rule-kinds'
 import { LookFields, OperandFields, RuleSwatch } from './rule-fields'
@@ -22,8 +24,11 @@ export function RulesPanel({ desk }: { desk: Desk }) {
   const setRules = (next: readonly FormatRule[]): boolean =>
     changeFeature(desk, 'conditionalFormats', () => next.map((rule, at) => ({ ...rule, priority: at + 1 })))
   const add = (): void => {
-    const ranges = [...desk.editor.snapshot.selection.ranges]
-    if (setRules([ruleOfKind('greaterThan', { ranges }), ...rules])) setOpen(0)
+    const { book, sheet, snapshot } = desk.editor
+    const ranges = [...snapshot.selection.ranges]
+    // Dates are compared with today before anybody says more, not with the first day of 1900.
+    const formulas = isDateFormat(comparedFormat(book, sheet, ranges)) ? ['TODAY()'] : []
+    if (setRules([ruleOfKind('greaterThan', { ranges, formulas }), ...rules])) setOpen(0)
   }
   return (
     <>

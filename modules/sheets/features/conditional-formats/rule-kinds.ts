@@ -81,7 +81,8 @@ export function ruleOfKind(
   { ranges, priority, stopIfTrue, look, formulas }: Partial<FormatRule> & Pick<FormatRule, 'ranges'>,
 ): FormatRule {
   const { is, has = {}, operands = 0 } = rowOf(kind)
-  const kept = operands > 0 && formulas?.length ? { formulas: Array.from({ length: operands }, (_, at) => formulas[at] ?? '0') } : {}
+  const kept =
+    operands > 0 && formulas?.length ? { formulas: Array.from({ length: operands }, (_, at) => formulas[at] ?? formulas[0]!) } : {}
   return {
     ranges,
     ruleType: '',

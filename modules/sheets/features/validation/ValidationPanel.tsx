@@ -103,6 +103,14 @@ function newRule(ranges: readonly CellArea[]): DataValidationRecord {
   }
 }
 
+/** What a new rule begins with: no date of 1900, to which nobody compares. */
+const FIRST_FORMULAS: Record<string, readonly string[]> = {
+  none: [],
+  custom: ['TRUE'],
+  date: ['TODAY()', 'TODAY()+30'],
+  time: ['0.375', '0.75'],
+}
+
 interface RuleFieldsProps {
   desk: Desk
   rule: DataValidationRecord
@@ -119,13 +127,13 @@ function RuleFields({ desk, rule, onChange }: RuleFieldsProps) {
     onChange({
       ...rest,
       ruleType: kind,
-      formulas: kind === 'none' ? [] : kind === 'list' ? [`"${t('yes')},${t('no')}"`] : kind === 'custom' ? ['TRUE'] : ['0', '100'],
+      formulas: kind === 'list' ? [`"${t('yes')},${t('no')}"`] : [...(FIRST_FORMULAS[kind] ?? ['0', '100'])],
       ...(isCompared && { operator: 'between' }),
     })
   }
   const setOperator = (next: string): void => {
     const count = next === 'between' || next === 'notBetween' ? 2 : 1
-    onChange({ ...rule, operator: next, formulas: Array.from({ length: count }, (_, at) => formulas[at] ?? '0') })
+    onChange({ ...rule, operator: next, formulas: Array.from({ length: count }, (_, at) => formulas[at] ?? formulas[0] ?? '0') })
   }
   const setFormula = (at: number, formula: string): void => {
     const fault = formula === '' ? 'value-missing' : faultOf(`=${formula}`)?.fault
