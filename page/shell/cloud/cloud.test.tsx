@@ -92,8 +92,8 @@ test('whoever has unsent changes and opens a document with a newer version gets 
   )
   show(<DocumentsView />)
   for (const [button, wanted] of [
-    ['Open my changes', 'own'],
-    ['Open the newer version', 'current'],
+    ['My changes', 'own'],
+    ['Newer version', 'current'],
   ] as const) {
     fireEvent.click((await screen.findAllByRole('button', { name: /^Lease\.docx/ }))[0]!)
     const question = await screen.findByRole('dialog')

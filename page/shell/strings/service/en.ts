@@ -75,9 +75,10 @@ export const WORDS = {
     '{service} already holds version {server}; your copy is based on version {local}. Overwriting replaces the newer version.',
   ktConflictCopy: 'Save as a copy',
   ktUnsentTitle: 'You have changes that are not in {service}',
-  ktUnsentBody: '{service} already holds version {server}. On this computer you have changes to version {local} that were not uploaded.',
-  ktUnsentOwn: 'Open my changes',
-  ktUnsentNewer: 'Open the newer version',
+  ktUnsentBody:
+    '{service} already holds version {server}. On this computer you have changes to version {local} that were not uploaded. Which do you want to open?',
+  ktUnsentOwn: 'My changes',
+  ktUnsentNewer: 'Newer version',
 
   // Projects of the service
   ktProjectsNav: 'Projects',

@@ -76,9 +76,10 @@ export const WORDS: ServiceStrings = {
     'O {service} já tem a versão {server}; a sua cópia baseia-se na versão {local}. Se a substituir, perde-se a versão mais recente.',
   ktConflictCopy: 'Guardar como cópia',
   ktUnsentTitle: 'Tem alterações que não estão no {service}',
-  ktUnsentBody: 'O {service} já tem a versão {server}. Neste computador tem alterações à versão {local} que não foram enviadas.',
-  ktUnsentOwn: 'Abrir as minhas alterações',
-  ktUnsentNewer: 'Abrir a versão mais recente',
+  ktUnsentBody:
+    'O {service} já tem a versão {server}. Neste computador tem alterações à versão {local} que não foram enviadas. O que quer abrir?',
+  ktUnsentOwn: 'As minhas alterações',
+  ktUnsentNewer: 'A versão mais recente',
 
   // Projects of the service
   ktProjectsNav: 'Projetos',

@@ -72,9 +72,10 @@ export const WORDS: ServiceStrings = {
   ktConflictBody: 'В {service} уже есть версия {server}, а ваша копия основана на версии {local}. Перезапись заменит более новую версию.',
   ktConflictCopy: 'Сохранить как копию',
   ktUnsentTitle: 'У вас есть изменения, которых нет в {service}',
-  ktUnsentBody: 'В {service} уже есть версия {server}. На этом компьютере есть ваши изменения в версии {local}, которые не отправлены.',
-  ktUnsentOwn: 'Открыть мои изменения',
-  ktUnsentNewer: 'Открыть новую версию',
+  ktUnsentBody:
+    'В {service} уже есть версия {server}. На этом компьютере есть ваши изменения в версии {local}, которые не отправлены. Что открыть?',
+  ktUnsentOwn: 'Мои изменения',
+  ktUnsentNewer: 'Новая версия',
 
   // Projects of the service
   ktProjectsNav: 'Проекты',
