@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BUILD_BRAND, setApiBaseUrlOverride } from '../../common'
 import { answerJson, answerWithoutEnd } from '../../test/fakes/http-server'
-import { startFakeLegalService, type FakeLegalService } from '../../test/fakes/service'
+import { addDocument, startFakeLegalService, type FakeLegalService } from '../../test/fakes/service'
 import { fakeServiceShell } from '../../test/fakes/service-desk'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { KestroAccount, answerServiceRequests, errorCodeOf, grantKestroPaths } from '.'
@@ -352,6 +352,23 @@ test('the code of a refusal is found wherever the service puts it', () => {
     [null, undefined],
   ] as const)
     expect(errorCodeOf(body), JSON.stringify(body)).toBe(code)
+})
+
+test('a copy of a document of a matter stays in it as a document of its own, also when no tab shows it', async () => {
+  const shell = { ...fakeServiceShell(), isKnownPath: () => true }
+  const legal = answerServiceRequests({ runtime, account, shell, stateInTab: async () => 'closed' })
+  await ask(ACCOUNT.login)
+  const { firm, devices } = service
+  const projectUuid = '0f8fad5b-d9cb-469f-a165-70867728950e'
+  const blank = { cmNumber: null, memberIds: [], folders: [], chats: [], updatedAt: '' }
+  firm.projects.push({ ...blank, uuid: projectUuid, name: 'Sousa', ownerId: devices.user.id })
+  const { uuid } = await addDocument(firm, devices.user, { name: 'Lease.docx', bytes: Buffer.from('first'), projectUuid })
+  const opened = await legal.documents.openCloudDocument(uuid, { projectUuid })
+  await ask(KESTRO_DOCS.requests.uploadNew, (opened as { localPath: string }).localPath)
+  expect(firm.documents.map(document => [document.name, document.projectUuid])).toEqual([
+    ['Lease.docx', projectUuid],
+    ['Lease (2).docx', projectUuid],
+  ])
 })
 
 test('a new document that the assistant has put into its matter is asked about only when it has changed since', async () => {

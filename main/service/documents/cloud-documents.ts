@@ -199,7 +199,7 @@ export class CloudDocuments {
       const place = target && { ...target, projectUuid: uuid! }
       const sent = await sendDocument(account, localPath, { target: place, signal })
       return sent
-        ? { status: 'uploaded', versionNumber: 1, documentId: sent.docId, reused: sent.reused }
+        ? { status: 'uploaded', versionNumber: 1, documentId: sent.docId, name: sent.name, reused: sent.reused }
         : { status: 'error', code: 'too-large' }
     })
   }

@@ -339,7 +339,7 @@ test('a file that cannot be sent says why, and is sent when the reason has gone'
   documents.setCloudAccount(7)
   const result = await documents.uploadNew(own)
   const { uuid } = firm.documents[0]!
-  expect(result).toEqual({ status: 'uploaded', versionNumber: 1, documentId: uuid, reused: false })
+  expect(result).toEqual({ status: 'uploaded', versionNumber: 1, documentId: uuid, name: 'Notes.docx', reused: false })
   // The user's own file is the copy now.
   expect(await documents.openCloudDocument(uuid)).toEqual({ status: 'opened', localPath: own })
 })

@@ -53,6 +53,8 @@ export async function withArrived(
 
 export interface SentDocument {
   docId: string
+  /** As the service knows it. */
+  name: string
   /** The service had a document with these bytes. */
   reused: boolean
   /** Whatever else the service has answered. */
@@ -81,7 +83,7 @@ export async function sendDocument(account: CloudAccount, path: string, options:
     downloadedMtimeMs: file.mtimeMs,
     ...(options.target && { projectUuid: options.target.projectUuid }),
   })
-  return { docId, reused, answer }
+  return { docId, name, reused, answer }
 }
 
 /** "Lease.docx" becomes "Lease (2).docx": it stands beside the document of which it was a copy. */

@@ -71,11 +71,12 @@ export class ServiceDesk {
     return this.service.tabProjects.projectForTab(page, this.shell.tabFilePath(page))
   }
 
-  /** The project of the tab which shows the file, whoever asks. */
+  /** That of the tab which shows the file, whoever asks; without one, the project that it was begun in or opened from. */
   projectOfFile(path: string): string | null {
     const key = pathKey(path)
     const tab = this.runtime.windows.pages().find(page => pathKey(this.shell.tabFilePath(page) ?? '') === key)
-    return tab ? this.projectOf(tab) : null
+    const { documents, tabProjects } = this.service
+    return (tab ? this.projectOf(tab) : null) ?? tabProjects.projectOfUnsent(path) ?? documents.projectOfCachedFile(path)
   }
 
   /** The home screen has no project of its own and names one. */

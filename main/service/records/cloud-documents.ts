@@ -60,8 +60,8 @@ export type CloudOpenResult =
   | CloudError
 
 export type CloudUploadResult =
-  /** `documentId` and `reused` tell of a new document; a reused one was at the service already. */
-  | { status: 'uploaded'; versionNumber: number | null; documentId?: string; reused?: boolean }
+  /** `documentId`, `name` and `reused` tell of a new document; a reused one was at the service already. */
+  | { status: 'uploaded'; versionNumber: number | null; documentId?: string; name?: string; reused?: boolean }
   /** Somebody else has sent a version since this copy was made. */
   | { status: 'conflict'; serverVersion: number | null; localVersion: number | null }
   /** The user did not want to wait. */

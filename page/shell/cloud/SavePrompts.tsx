@@ -107,7 +107,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     setSending(false)
     setBusy(false)
     if (answer.status === 'uploaded') {
-      if (isNew) showToast({ tone: 'success', text: t('ktDocsSavedToCloud', { name: save.name }) })
+      if (answer.name !== undefined) showToast({ tone: 'success', text: t('ktDocsSavedToCloud', { name: answer.name }) })
       else if (answer.versionNumber !== null) showToast({ tone: 'success', text: t('ktUploaded', { n: answer.versionNumber }) })
       documentsChanged()
       onDone()
