@@ -124,6 +124,10 @@ test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies, 
   expect(said.slice(0, 12).join(' ')).toBe('-d Office -n 2 -o collate=true -o media=A4 -P 1-3 -t -Brief')
   expect(said.at(-1)).toBe('%PDF')
 
+  order = undefined
+  await print('Brief')
+  expect(shown.splice(0)).toMatchObject([{ usualPrinter: 'Office' }])
+
   // A plan among letters: its own paper, and two whole copies.
   pages[3] = { widthPt: 842, heightPt: 1191 }
   order = { printer: 'Office', copies: 2, pages: '2-5' }

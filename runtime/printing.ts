@@ -66,6 +66,8 @@ export function createPrinting({
   let printer: Promise<Printer> | undefined
   let running = 0
   let idle: NodeJS.Timeout | undefined
+  /** Whoever has several prints most on one, which need not be that of the system. */
+  let chosenLast: string | undefined
   // Each has a process of its own: a page that prints without end must not take all memory.
   const inTurn = pLimit(availableParallelism())
 
@@ -135,8 +137,10 @@ export function createPrinting({
       const printers = await printersOrWord(window)
       if (!printers) return false
       const pageCount = pages?.length || undefined
-      const order = await dialogs.print(window, { title, printers: printers.names, usualPrinter: printers.usual, pageCount })
+      const usualPrinter = printers.names.find(printer => printer === chosenLast) ?? printers.usual
+      const order = await dialogs.print(window, { title, printers: printers.names, usualPrinter, pageCount })
       if (!order) return false
+      chosenLast = order.printer
       const folder = await mkdtemp(join(tmpdir(), 'printing-'))
       const taken: (string | undefined)[] = []
       try {
