@@ -60,7 +60,9 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pdf/pdfium': [],
   'main/pdf/png': [SYSTEM],
   'main/pdf/ocr': ['main/pdf/layout/measures'],
-  'main/pdf/layout': ['main/pdf/ocr', 'main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
+  // Entered by itself, because the page that changes PDF files tells items with it too.
+  'main/pdf/labels': ['main/pdf/layout/measures'],
+  'main/pdf/layout': ['main/pdf/labels', 'main/pdf/ocr', 'main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
   // Entered by itself, because edits of pages measure with it too.
   'main/pdf/layout/measures': [],
   // Entered by itself, because whoever opens a file needs nothing else of what edits them.
@@ -74,8 +76,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/fonts/embedding',
   ],
   'main/pdf/rebuild': ['main/pdf/layout'],
-  'main/pdf/to-docx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/docx', 'main/files/zip', 'main/office-graphics'],
-  'main/pdf/to-pptx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/pptx', 'main/office-graphics'],
+  'main/pdf/to-docx': ['main/pdf/labels', 'main/pdf/layout', 'main/pdf/rebuild', 'main/docx', 'main/files/zip', 'main/office-graphics'],
+  'main/pdf/to-pptx': ['main/pdf/labels', 'main/pdf/layout', 'main/pdf/rebuild', 'main/pptx', 'main/office-graphics'],
   'main/pdf/to-xlsx': [
     'main/pdf/layout',
     'main/pdf/rebuild',
@@ -255,7 +257,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/slides/painting',
   ],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/language', 'main/hosts/markdown/sources'],
-  'modules/pdf': [...MODULE, 'main/pdf/pdfium', 'main/service/records'],
+  'modules/pdf': [...MODULE, 'main/pdf/labels', 'main/pdf/pdfium', 'main/service/records'],
   'modules/sheets': [
     ...MODULE,
     'main/charts',

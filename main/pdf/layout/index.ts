@@ -19,7 +19,6 @@ export type {
   IrTableCell,
   IrTextBlock,
   IrTocEntry,
-  NumberFormat,
   PageRender,
   PageResult,
   PageFrame,
@@ -31,7 +30,6 @@ export type {
 } from './records'
 export { isInFlow } from './records'
 export { isNearWhite } from './backgrounds'
-export { beginsItem, readLabels } from './text'
 export { drawPages, stripTrailingStyleWords } from './reading'
 export {
   approxEq,

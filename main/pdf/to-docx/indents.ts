@@ -1,7 +1,8 @@
 // Where a text stands between the edges of its column. Sides are start and end, so text from the right needs no rules of its own.
 
 import type { ParagraphFormat } from '../../docx'
-import { beginsItem, rectCenterX, rectWidth, type IrLine, type IrTextBlock } from '../layout'
+import { beginsItem } from '../labels'
+import { rectCenterX, rectWidth, type IrLine, type IrTextBlock } from '../layout'
 import { countedLines, maxFontSizePt } from './text-measures'
 import { twips } from './units'
 

@@ -1,7 +1,8 @@
 // Items of lists, whose marks and numbers the presentation sets by itself.
 
 import type { Bullet } from '../../pptx/model'
-import { readLabels, rectWidth, type IrListInfo, type IrTextBlock, type NumberFormat } from '../layout'
+import { readLabels, type NumberFormat } from '../labels'
+import { rectWidth, type IrListInfo, type IrTextBlock } from '../layout'
 
 const NUMBERS: Record<NumberFormat, string> = {
   decimal: 'arabic',

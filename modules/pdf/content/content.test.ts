@@ -160,6 +160,19 @@ test('the date of a letter and the lines of its head keep their end, and so do t
   ])
 })
 
+test('abbreviations and initials at the start of a line part no paragraph, and items do', () => {
+  const lines = [
+    'Exmo. Colega, venho comunicar a',
+    'V. Exa. que o Dr. Reis, a Dra.',
+    'A. Sousa e outros, cf. o doc.',
+    'p. 45, vão pagar os meses em',
+    'a) Maio, e',
+    'b) Junho',
+  ]
+  const page = pageOf(lines.map((line, at) => [0, 12 * at, line] as const))
+  expect(textBlocks(page).map(block => block.lines.length)).toEqual([4, 1, 1])
+})
+
 test('lines that go on belong to one paragraph; numbers, short lines and other sizes part them', () => {
   const page = pageOf([
     [0, 0, '3.1'],

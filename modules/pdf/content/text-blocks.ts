@@ -1,6 +1,7 @@
 // Pages have no paragraphs, only letters. What looks like one is edited as one.
 
 import { isAmountOrDate } from '../../../common'
+import { beginsItem, beginsItemBelow, endsWithAbbreviation, isItemLabel } from '../../../main/pdf/labels'
 import type { Box, PageText } from '../engine/messages'
 
 export interface TextLine {
@@ -66,14 +67,10 @@ const NUMBER = /^[^\p{L}]*\d(?:[^\p{L}]*[^\p{L}.])?$/u
 /** Such as those below a bill. */
 const SUM = /\d[.,]\d{2}[\s€£$]*$/u
 const NEAR_ROWS = 4
-/** Fonts of signs have bullets at the places of all kinds of characters. */
-const BULLET = String.raw`[^\p{L}\p{N}\s"'“”„«»‘’(\[{¿¡…]`
-/** The label of an item, whose other lines begin further in. */
-const LABEL = new RegExp(String.raw`^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|${BULLET})\s`, 'u')
-/** The label of an item on any level: no abbreviation is as short. */
+/** Signs that a sentence may have apart from its words. */
+const NO_BULLET = /^[”»‘’[{¿¡…](?:\s|$)/u
+/** The label of an item on any level. */
 const ITEM = /^\(?(?:[a-z]|\d{1,2}|[ivx]{1,4})[.)]\s/
-/** A label that stands apart from its item. A small "o" is a bullet there, too. */
-const LONE_LABEL = new RegExp(String.raw`^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|${BULLET}|o)$`, 'u')
 
 export function textBlocks(page: PageText): TextBlock[] {
   if (page.isScan) return []
@@ -82,12 +79,12 @@ export function textBlocks(page: PageText): TextBlock[] {
   const edges = fullEdges(all)
   // What looks like a label may also be the last word of a paragraph.
   const labelled = all
-    .filter(({ text }) => LONE_LABEL.test(text))
+    .filter(({ text }) => isLoneLabel(text))
     .flatMap(label => {
       const items = all.filter(line => isBefore(label, line))
       return items.length > 0 ? [label, ...items] : []
     })
-  const labels = labelled.filter(({ text }) => LONE_LABEL.test(text))
+  const labels = labelled.filter(({ text }) => isLoneLabel(text))
   const startsAnew = new Set([
     ...labelled,
     ...cellsOf(all.filter(line => !labels.includes(line))),
@@ -299,7 +296,7 @@ function isBesideAmounts(one: TextLine, next: TextLine, lines: readonly (readonl
 
 /** A label belongs to its item, dots lead to a number, and the words of a sentence belong together. */
 function areCells(one: string, next: string, line: string): boolean {
-  if (LONE_LABEL.test(one) && !NUMBER.test(next)) return false
+  if (isLoneLabel(one) && !NUMBER.test(next)) return false
   return [one, next].every(text => CELL.test(text)) && (!PROSE.test(line) || [one, next].some(text => NUMBER.test(text) || KEY.test(text)))
 }
 
@@ -389,13 +386,24 @@ function entriesOf(all: readonly TextLine[], edges: readonly Edge[]): TextLine[]
   })
 }
 
+/** The other lines of an item begin further in. */
+function isLabelled(text: string): boolean {
+  return beginsItem(text) && !NO_BULLET.test(text)
+}
+
+/** A label that stands apart from its item. A small "o" is a bullet there, too, and a number may be anything. */
+function isLoneLabel(text: string): boolean {
+  return text === 'o' || (isItemLabel(text) && !/\p{N}$|^\(?\p{L}{2}\)$/u.test(text) && !NO_BULLET.test(text))
+}
+
 /** Whether a paragraph goes on with this line. */
 function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: readonly Edge[]): boolean {
   const [last, before] = [lines.at(-1)!, lines.at(-2)]
   const [left, top, right, bottom] = box
   const height = bottom - top
   const [first] = lines as readonly [TextLine]
-  if (LABEL.test(text) && LABEL.test(first.text) && (Math.abs(first.box[0] - left) < SAME_EDGE * height || ITEM.test(text))) return false
+  const isItem = isLabelled(first.text) && isLabelled(text) && beginsItemBelow(text, { first: first.text, before: last.text })
+  if (isItem && (Math.abs(first.box[0] - left) < SAME_EDGE * height || ITEM.test(text))) return false
   if (SUM.test(last.text) && SUM.test(text)) return false
   const leading = top - last.box[1]
   const lastHeight = last.box[3] - last.box[1]
@@ -403,7 +411,7 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   if (leading < LEAST_LEADING * height || leading > MOST_LEADING * height) return false
   if (before && Math.abs(leading - (last.box[1] - before.box[1])) > SAME_LEADING * height) return false
   const indent = last.box[0] - left
-  const isIndented = !before && Math.abs(indent) < MOST_INDENT * height && (indent > 0 || LABEL.test(last.text))
+  const isIndented = !before && Math.abs(indent) < MOST_INDENT * height && (indent > 0 || isLabelled(last.text))
   const isAligned = Math.abs(indent) < SAME_EDGE * height || isIndented
   // Where the next word had room, the paragraph ended.
   const ends = edges.filter(edge => edge.right > last.box[2] + 1 && isOfColumn(edge, last.box[2]))
@@ -421,7 +429,14 @@ function isFullLine({ text, box: [left, , right] }: TextLine, edges: readonly Ed
 }
 
 function firstWordWidth({ text, box: [left, , right] }: TextLine): number {
-  return (/^\S*/.exec(text)![0].length / text.length) * (right - left)
+  return (firstWordLength(text) / text.length) * (right - left)
+}
+
+/** "V. Exa." and "J. Reis" stay together. */
+function firstWordLength(text: string): number {
+  const [word] = /^\S*/.exec(text)!
+  const next = text.slice(word.length).search(/\S/)
+  return next > 0 && endsWithAbbreviation(word) ? word.length + next + firstWordLength(text.slice(word.length + next)) : word.length
 }
 
 function around(one: Box, other: Box): Box {

@@ -2,7 +2,7 @@
 
 import { median, rectCenterY, rectHeight, rectWidth } from '../measures'
 import type { PageShapes } from '../records'
-import { isItemLabel } from '../text'
+import { isItemLabel } from '../../labels'
 import { wordCountOf } from '../units'
 import { COL_ALIGN_MIN_ROW_RATIO, entriesOf, type Candidate, type Entry } from './candidates'
 

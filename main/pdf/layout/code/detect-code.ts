@@ -2,7 +2,8 @@
 
 import { median, rectUnionAll, rectWidth } from '../measures'
 import type { ExtractedChar, IrLine, IrTextBlock, RawLine } from '../records'
-import { analyzeTypedLine, beginsItem, groupIntoLines, isBullet, isVisibleCode, lineFontSize, lineText, roomForFirstWord } from '../text'
+import { beginsItem } from '../../labels'
+import { analyzeTypedLine, groupIntoLines, isBullet, isVisibleCode, lineFontSize, lineText, roomForFirstWord } from '../text'
 
 /** Numbers beside the lines and single signs may be of other fonts. */
 const TYPED_MIN_SHARE = 0.8

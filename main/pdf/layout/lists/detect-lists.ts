@@ -2,7 +2,8 @@
 
 import { approxEq, median, rectUnionAll } from '../measures'
 import type { IrLine, IrListInfo, IrTextBlock } from '../records'
-import { countsOn, firstStrongDir, lineFontSize, withoutBreak } from '../text'
+import { countsOn } from '../../labels'
+import { firstStrongDir, lineFontSize, withoutBreak } from '../text'
 import { parseListMarker, stripMarker, type ListMarker } from './list-marker'
 
 const LEVEL_X_TOL_EMS = 0.6

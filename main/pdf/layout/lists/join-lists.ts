@@ -2,7 +2,8 @@
 // below them, the paragraphs of a judgment. Those of one page are known by then, but for letters and for an item that was alone there.
 
 import type { IrListInfo, IrListLevel, IrPage, IrTextBlock } from '../records'
-import { labelStyleOf, lineFontSize, lineText, readLabels, type Label } from '../text'
+import { labelStyleOf, readLabels, type Label } from '../../labels'
+import { lineFontSize, lineText } from '../text'
 import { parseListMarker, stripMarker } from './list-marker'
 
 /** Pages are scanned, bound and mirrored. */

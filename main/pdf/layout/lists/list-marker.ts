@@ -1,7 +1,8 @@
 // Bullets and numbers at the start of a line.
 
 import type { IrLine, IrListInfo } from '../records'
-import { isBullet, lineText, readLabels, standsApart, type Label } from '../text'
+import { readLabels, standsApart, type Label } from '../../labels'
+import { isBullet, lineText } from '../text'
 
 export interface ListMarker {
   kind: IrListInfo['kind']

@@ -2,7 +2,7 @@
 
 import { complementIntervals, intersectIntervals, mergeIntervals, type Interval } from '../measures'
 import type { TextUnit, UnitRow } from '../records'
-import { isItemLabel } from '../text'
+import { isItemLabel } from '../../labels'
 
 // Widths and heights in ems.
 const GUTTER_MIN_EMS = 0.9

@@ -23,7 +23,6 @@ export type {
   IrTableCell,
   IrTextBlock,
   IrTocEntry,
-  NumberFormat,
   PageResult,
   PageFrame,
   PageSide,

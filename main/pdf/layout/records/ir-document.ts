@@ -1,6 +1,7 @@
 // The intermediate document: what the analysis found, and what documents of every kind are rebuilt from. Lengths are points, boxes lie
 // on the page as shown, colours are six upper-case hexadecimal digits. A field that does not apply is absent.
 
+import type { NumberFormat } from '../../labels'
 import type { Rect, Script } from '../measures'
 import type { PageRender, TextTag } from './extracted-page'
 import type { PageShapes, ShapeOutline, ShapeStroke } from './shapes'
@@ -219,8 +220,6 @@ export interface IrListLevel {
   text: string
   start: number
 }
-
-export type NumberFormat = 'decimal' | 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman'
 
 /** The leader and the page number are taken out of the entry's text. */
 export interface IrTocEntry {

@@ -2,7 +2,8 @@
 
 import { rectHolds } from '../measures'
 import type { ExtractedChar, IrTable } from '../records'
-import { groupIntoLines, isItemLabel } from '../text'
+import { isItemLabel } from '../../labels'
+import { groupIntoLines } from '../text'
 import { splitIntoUnits } from '../units'
 
 const LEAST_CROWDED = 20

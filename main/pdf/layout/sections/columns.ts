@@ -2,7 +2,7 @@
 
 import { rectCenterX, rectHeight, rectUnionAll, rectWidth, type Interval, type Rect } from '../measures'
 import type { TextUnit } from '../records'
-import { isItemLabel } from '../text'
+import { isItemLabel } from '../../labels'
 import { byReadingOrder, type LayoutColumn, type LayoutElement } from './elements'
 
 const MIN_COLUMN_ELEMENTS = 3

@@ -11,7 +11,6 @@ export {
   normalizeRegionalFontArtifacts,
 } from './clean-characters'
 export { lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
-export { beginsItem, countsOn, isItemLabel, labelStyleOf, readLabels, standsApart, type Label } from './labels'
 export { areSentences, type BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'
 export { isVerseStack } from './verse'

@@ -3,7 +3,7 @@
 import { approxEq, median, rectCenterX, type Rect } from '../measures'
 import type { IrLine } from '../records'
 import { isAddressLine } from './address-lines'
-import { beginsItem, countsOn, readLabels } from './labels'
+import { beginsItem, beginsItemBelow, countsOn, endsWithAbbreviation, readLabels } from '../../labels'
 import { lineFontSize, lineText, roomForFirstWord } from './line-measures'
 
 // An em is the font size of the lines at hand.
@@ -55,7 +55,12 @@ export interface BodyContext {
 
 /** Whether one ends a sentence and the other may begin one. */
 export function areSentences(line: IrLine, next: IrLine): boolean {
-  return SENTENCE_START.test(lineText(next)) && SENTENCE_END.test(lineText(line))
+  return SENTENCE_START.test(lineText(next)) && endsSentence(line)
+}
+
+function endsSentence(line: IrLine): boolean {
+  const text = lineText(line)
+  return SENTENCE_END.test(text) && !endsWithAbbreviation(text)
 }
 
 /** Lines in reading order. Where text runs from the right, the right edge is where lines start. */
@@ -129,7 +134,7 @@ function haveSoundTags(page: Page): boolean {
 function runsOn(page: Page, index: number): boolean {
   const [previous, line] = [page.text[index - 1]!, page.text[index]!]
   const isFlush = isFull(previous, line) && isSameEdge(line.start, previous.start, line.em) && !isFarther(page, index)
-  return isFlush && RUNS_ON.test(lineText(line.line)) && !SENTENCE_END.test(lineText(previous.line))
+  return isFlush && RUNS_ON.test(lineText(line.line)) && !endsSentence(previous.line)
 }
 
 function gapAbove(line: Line, above: Line): number {
@@ -171,7 +176,7 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   // Of verse.
   if (line.line.hardBreakBefore) return false
   const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
-  return isIndented || isAfterFirstIndent(page, index, em) || isNextItem(line, group, em) || endedEarly(page, index, em)
+  return isIndented || isAfterFirstIndent(page, index, em) || isNextItem(line, group, em) || endedEarly(page, index, group[0]!, em)
 }
 
 /** What stands further out than its bullet is no part of an item, unless that is full and none hangs: then the bullets are indented. */
@@ -183,7 +188,7 @@ function isOutsideItem(page: Page, index: number, first: Line, em: number): bool
 
 /** "2." comes after a sentence of "1.", also where that ends in a full line. */
 function hasNextLabel({ line }: Line, previous: Line, first: Line): boolean {
-  return SENTENCE_END.test(lineText(previous.line)) && countsOn(readLabels(lineText(first.line)), readLabels(lineText(line)))
+  return endsSentence(previous.line) && countsOn(readLabels(lineText(first.line)), readLabels(lineText(line)))
 }
 
 /** Within a paragraph: lines around it reach further, or one was left empty. */
@@ -223,7 +228,7 @@ function isLoose(page: Page, index: number, em: number): boolean {
     isSameEdge(line.start, previous.start, em) &&
     !areSentences(previous.line, line.line) &&
     !beginsItem(lineText(line.line)) &&
-    !endedEarly(page, index, em)
+    !endedEarly(page, index, previous, em)
   )
 }
 
@@ -305,14 +310,13 @@ function isNextItem(line: Line, group: readonly Line[], em: number): boolean {
  * The line before had room for this line's first word. How far it might have reached is told by the lines around, since text may run
  * beside a picture; where a sentence or an item begins, by the edge of the body.
  */
-function endedEarly(page: Page, index: number, em: number): boolean {
+function endedEarly(page: Page, index: number, first: Line, em: number): boolean {
   const line = page.text[index]!
   const previous = page.text[index - 1]!
   const needed = roomForFirstWord(line.line, em)
-  const text = lineText(line.line)
-  const isItem = beginsItem(text)
+  const isItem = beginsItemBelow(lineText(line.line), { first: lineText(first.line), before: lineText(previous.line) })
   const isIndented = isSameEdge(previous.start, page.bodyStart, em) && isIndent(line.start - previous.start, em)
-  if (isItem && isLabelApart(line)) return true
+  if (isLabelApart(line)) return true
   const isFlush = isSameEdge(line.start, previous.start, em) || isSameEdge(line.start, page.bodyStart, em) || isIndented
   if (previous.line.endsWithHyphen || !(isFlush || isItem)) return false
   return previous.room >= needed && (isItem || areSentences(previous.line, line.line) || farthestEnd(page, index) - previous.end >= needed)

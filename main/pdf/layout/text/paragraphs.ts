@@ -3,7 +3,7 @@
 import { rectCenterX, rectUnionAll, rectWidth } from '../measures'
 import type { IrLine, IrTextBlock } from '../records'
 import { SENTENCE_START, areSentences, bodyRightAt, splitIntoParagraphs, type BodyContext } from './paragraph-breaks'
-import { beginsItem } from './labels'
+import { beginsItem } from '../../labels'
 import { isWrapped, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
 import { firstStrongDir } from './right-to-left'
 import { markVerseRuns } from './verse'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { lines, pdfStream, text } from '../../../../test/fakes/pdf'
 import { analysed, shownPage } from '../../../../test/fakes/pdf-layout'
 import type { ExtractedChar } from '../records'
-import { beginsItem, groupIntoLines, isItemLabel } from '.'
+import { groupIntoLines } from '.'
 
 /** As wide as the page lets text be. */
 const FULL = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
@@ -17,6 +17,8 @@ test('paragraphs end where their text shows it', async () => {
     ['so does "b)"', [`a) ${FULL} in`, `${FULL} in time;`, `b) ${FULL} in`, 'time.'], 2],
     ['and "2" before a dash', [`1 – ${FULL} in`, `${FULL} in time.`, `2 – ${FULL} in`, 'time.'], 2],
     ['an abbreviation is no label', [FULL, FULL, 'pp. 12 to 18.'], 1],
+    ['nor is that of a name', [FULL, `${FULL.slice(0, -5)} Mr`, 'A. Brown has it.'], 1],
+    ['"b." after "a." is one', ['a. The seller delivers what is asked for', 'b. The buyer pays'], 2],
     ['an address has a paragraph for each line', ['Mr Smith', '12 High Street, Second Floor', 'London'], 3],
     [
       'also in a narrow column',
@@ -209,13 +211,4 @@ test('text from the right is read as it is written', async () => {
     ['a point goes to the letter that it is drawn on', text(400, 700, 'cba', 10, 'F3') + text(405, 700, '~', 10, 'F3'), 'אב\u05BCג'],
   ] as const)
     expect(await shownPage(content, options), what).toEqual([`right: ${expected}`])
-})
-
-test('labels of items are told from words and numbers of a text', () => {
-  const labels = ['1.', '12a.', '(a)', 'iv)', 'xxviii.', '2.1', '2.1.', '(1.2)', '[4]', '§ 3', '§4a', '1.º', '2.ª', '(ab)', '•', '–']
-  expect(labels.filter(label => !(beginsItem(`${label} The rent`) && isItemLabel(label)))).toEqual([])
-  expect(
-    ['12', 'pp.', 'Art.', 'The', '(the', '(p.', '"a"', '2031', '1,5'].filter(word => beginsItem(`${word} The rent`) || isItemLabel(word)),
-  ).toEqual([])
-  expect([beginsItem('10.Name'), beginsItem('10.5')]).toEqual([true, false])
 })

@@ -2,7 +2,7 @@
 
 import { isNoSpaceScript } from '../measures'
 import type { IrLine } from '../records'
-import { beginsItem } from './labels'
+import { beginsItem } from '../../labels'
 import { isWrapped, lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
 
 const VERSE_MIN_LINES = 3

@@ -1,7 +1,9 @@
 // What stands before an item: bullets, numbers and letters, such as "3.", "2.1", "(a)" and "iv)".
 
-import { isEastAsianScript, romanValue, scriptOf } from '../measures'
-import type { NumberFormat } from '../records'
+import { isEastAsianScript, romanValue, scriptOf } from '../layout/measures'
+import { beginsWithAbbreviation, endsWithAbbreviation } from './abbreviations'
+
+export type NumberFormat = 'decimal' | 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman'
 
 export interface Label {
   format: NumberFormat
@@ -33,6 +35,8 @@ const ITEM_START = new RegExp(`^(?:${LABELS.map(({ source }) => source).join('|'
 /** A label that fills the room before its text, as in "10.Name". */
 const FULL = /^\d{1,3}[.)]\p{Lu}/u
 const MAX_LABEL_LENGTH = 8
+const INITIAL = /^\p{L}\.\s/u
+const PUNCTUATED = /\p{P}\s*$/u
 
 /** Those that are counted. No numbering writes "010". */
 const COUNTED = /^([([]?)(?:([1-9]\d{0,2}(?:\.[1-9]\d{0,2}){0,4})|(\p{L}{1,6}))([.)\]]?)\s*/u
@@ -44,7 +48,16 @@ const LETTERS = 26
 
 /** Whether the text begins with a label, and goes on. */
 export function beginsItem(text: string): boolean {
-  return ITEM_START.test(text) || FULL.test(text)
+  return (ITEM_START.test(text) || FULL.test(text)) && !beginsWithAbbreviation(text)
+}
+
+/**
+ * The same for a line below others. The letter of a name, or of an abbreviation that began on the line before, is a label only if it counts
+ * on from that of the `first` line.
+ */
+export function beginsItemBelow(text: string, { first, before }: { first: string; before: string }): boolean {
+  const mayBeInitial = INITIAL.test(text) && (!PUNCTUATED.test(before) || endsWithAbbreviation(before))
+  return beginsItem(text) && (!mayBeInitial || countsOn(readLabels(first), readLabels(text)))
 }
 
 /** Whether a text that stands apart is the label of an item and nothing else. */
@@ -55,7 +68,7 @@ export function isItemLabel(text: string): boolean {
 /** An "i" is the first Roman number as well as the ninth letter. */
 export function readLabels(line: string): Label[] {
   const found = COUNTED.exec(line)
-  if (!found) return []
+  if (!found || beginsWithAbbreviation(line)) return []
   const [text, before = '', digits, letters, after = ''] = found
   // "1.5 m" begins with a label, "1.5m", "(1 m)" and "(p. 1)" with none.
   if (before === '' ? after === '' && !/\s$/.test(text) : !/[)\]]/.test(after)) return []
