@@ -11,7 +11,7 @@ import { replacePicture } from '../editing/drawings'
 import type { DocsEditor } from '../editing/editor'
 import { runWhereAsked } from '../editing/kept-selection'
 import { changeLevel } from '../editing/lists'
-import { enterHeader, insertPageNumber } from '../editing/headers'
+import { enterHeader, insertPageNumber, numberPages } from '../editing/headers'
 import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
 import { fromBase64 } from '../../../main/office-graphics/base64'
 import { insertPicture, readPicture, type ReadPicture } from '../editing/pictures'
@@ -97,15 +97,19 @@ export function createActions(options: ActionOptions) {
     },
     editHeader,
     chooseHeaders,
-    /** Outside of headers and footers it goes into the footer, and alone into the middle of its line. */
-    insertPageNumber: (text: string) =>
-      run((_, dispatch) => {
-        const { view } = editor
-        if (!insertPageNumber(text)(view.state)) editHeader('footer')()
-        const { parent } = view.state.selection.$from
-        if (parent.content.size === 0 && !parent.attrs.format.align) setParagraphFormat({ align: 'center' })(view.state, dispatch)
+    /** From the text it goes into the footers, and alone into the middle of its line. */
+    insertPageNumber: (text: string) => {
+      const { view, paged, shown } = editor
+      if (!insertPageNumber(text)(view.state)) {
+        editor.run(numberPages(text, paged.cursorPage().frame, paged.sections, shown))
+        return editHeader('footer')()
+      }
+      run((state, dispatch) => {
+        const { parent } = state.selection.$from
+        if (parent.content.size === 0 && !parent.attrs.format.align) setParagraphFormat({ align: 'center' })(state, dispatch)
         return insertPageNumber(text)(view.state, dispatch)
-      }),
+      })
+    },
     open: (dialog: OpenDialog) => () => view.change({ dialog }),
     adjust: (tab: FormatTab, group: string) => () => openGroup(view, tab, group),
     find: () => view.change({ finding: view.snapshot.finding + 1 }),

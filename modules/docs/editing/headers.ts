@@ -3,7 +3,8 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Selection, type Command, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import type { HeaderReference, StoryKey, TabStop } from '../../../main/docx'
+import { PAGE_MARK } from '../../../common'
+import type { HeaderReference, HfType, StoryKey, TabStop } from '../../../main/docx'
 import type { HeaderChoices, ShownDocument } from '../records/messages'
 import { textWidth } from '../layout/geometry'
 import { allowPart } from '../layout/live-story'
@@ -12,6 +13,7 @@ import type { SectionPart, Sections } from '../layout/sections'
 import { TWIPS_PER_PX } from '../look/lengths'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { contentOf } from '../records/runs'
+import { boxesOf } from '../model/boxes'
 import { allStories, bodyOf, isInHeader, storyAt, storyOf } from '../model/stories'
 import { styleNamed } from '../records/styles'
 import { addStory } from './notes'
@@ -33,24 +35,37 @@ export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sect
   const { tr } = view.state
   const { part, pageOfSection, number } = frame
   let key = sections.header(`${kind}s`, part, pageOfSection, number)
-  const style = styleNamed(styles, kind)
-  const lookIn = (section: SectionPart): Partial<ParagraphAttrs> =>
-    style ? { styleId: style.styleId } : { format: { tabStops: edgeStops(section) } }
   const begun = key && storyOf(tr.doc, key)
   if (!key || !begun) {
-    // Later sections show what the first one has.
-    const first = sections.atPlace(bodyOf(view.state.doc), 0)
-    key = addHeader(tr, view.state.schema.node('paragraph', lookIn(first)))
-    const type = sections.headerType(part, pageOfSection, number)
-    setReference(tr, { kind, type, lastBlockIndex: first.section.lastBlockIndex, story: key })
+    key = beginHeader(tr, kind, sections.headerType(part, pageOfSection, number), sections, styles)
   } else if (key.startsWith(NEW_HEADER) && begun.node.content.eq(Fragment.from(view.state.schema.node('paragraph')))) {
-    tr.setNodeMarkup(begun.at + 1, undefined, lookIn(part))
+    tr.setNodeMarkup(begun.at + 1, undefined, lookIn(part, kind, styles))
   }
   const story = storyOf(tr.doc, key)!
   const end = Selection.near(tr.doc.resolve(story.at + story.node.nodeSize - 1), -1)
   view.dispatch(allowPart(tr.setSelection(end), page).scrollIntoView())
   if (point) pressInStory(view, point)
   view.focus()
+}
+
+/** An empty one for all pages of this type that have none. */
+function beginHeader(
+  tr: Transaction,
+  kind: HeaderReference['kind'],
+  type: HfType,
+  sections: Sections,
+  styles: ShownDocument['styles'],
+): StoryKey {
+  // Later sections show what the first one has.
+  const first = sections.atPlace(bodyOf(tr.doc), 0)
+  const story = addHeader(tr, tr.doc.type.schema.node('paragraph', lookIn(first, kind, styles)))
+  setReference(tr, { kind, type, lastBlockIndex: first.section.lastBlockIndex, story })
+  return story
+}
+
+function lookIn(section: SectionPart, kind: HeaderReference['kind'], styles: ShownDocument['styles']): Partial<ParagraphAttrs> {
+  const style = styleNamed(styles, kind)
+  return style ? { styleId: style.styleId } : { format: { tabStops: edgeStops(section) } }
 }
 
 /** As styles of headers have them: one tab leads to the middle of the line, the next to its end. */
@@ -126,6 +141,46 @@ export function setReference(tr: Transaction, reference: HeaderReference): void 
     kind === reference.kind && type === reference.type && lastBlockIndex === reference.lastBlockIndex
   const others = choices.references.filter(other => !isSame(other))
   tr.setDocAttribute('headers', { ...choices, references: [...others, reference] } satisfies HeaderChoices)
+}
+
+/**
+ * Below what the footers say: in that of this page, and in those of the section's usual pages, which may be others, unless they have a
+ * number. `text` is as for `insertPageNumber`.
+ */
+export function numberPages(
+  text: string,
+  { part, pageOfSection, number }: Pick<PageFrame, 'part' | 'pageOfSection' | 'number'>,
+  sections: Sections,
+  shown: ShownDocument,
+): Command {
+  return ({ doc, schema, tr }, dispatch) => {
+    const { evenPages = shown.evenAndOddHeaders } = headerChoices(doc)
+    const here = sections.headerType(part, pageOfSection, number)
+    const types = new Set<HfType>([here, 'default', ...(evenPages ? (['even'] as const) : [])])
+    const footers = sections.headersOf(bodyOf(doc), 'footers', part.place)
+    for (const type of types) {
+      const key = footers[type] ?? beginHeader(tr, 'footer', type, sections, shown.styles)
+      const { at, node } = storyOf(tr.doc, key)!
+      if (type !== here && hasPageNumber(node)) continue
+      const { lastChild: last } = node
+      const isFree = last?.isTextblock === true && last.content.size === 0
+      const { format, ...look } = (isFree ? last.attrs : lookIn(part, 'footer', shown.styles)) as Partial<ParagraphAttrs>
+      const line = schema.node('paragraph', { ...look, format: { align: 'center', ...format } }, contentOf([{ text }], schema))
+      const end = at + node.nodeSize - 1
+      tr.replaceWith(isFree ? end - last.nodeSize : end, end, line)
+    }
+    dispatch?.(tr)
+    return true
+  }
+}
+
+function hasPageNumber(story: Node): boolean {
+  let isFound = false
+  story.descendants(({ attrs }) => {
+    const texts = [attrs.fields?.text, ...boxesOf(attrs).flatMap(({ paras }) => paras.flatMap(({ runs }) => runs.map(run => run.text)))]
+    isFound ||= texts.some(text => text?.includes(PAGE_MARK))
+  })
+  return isFound
 }
 
 /** In headers and footers only: a text in which `PAGE_MARK` and `TOTAL_PAGES_MARK` stand for the number of each page and that of all. */

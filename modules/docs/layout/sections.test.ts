@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { PAGE_MARK } from '../../../common'
 import { parseDocx, readSections, type DocSection, type SectionEdit } from '../../../main/docx'
 import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
-import { setEvenPages, setReference } from '../editing/headers'
+import { numberPages, setEvenPages, setReference } from '../editing/headers'
 import { insertSectionBreak, sectionEnds, setFirstPage, setOwnHeaders, setSection } from '../editing/sections'
 import { testDocument } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
@@ -213,4 +214,34 @@ test('pages that get headers of their own keep the watermark', async () => {
   const document = await parseDocx(await file.save())
   const [{ headers }] = readSections(document) as [DocSection]
   expect((['default', 'first', 'even'] as const).map(type => document.hfParts.get(headers[type]!)?.watermark)).toEqual(pages)
+})
+
+test('page numbers stand on all usual pages, below what their footers say, and on a first page of its own when they are asked for there', async () => {
+  const footer = (text: string): string => `<w:ftr xmlns:w="W">${text}</w:ftr>`
+  const numbered = '<w:p><w:r><w:t>p.</w:t></w:r><w:fldSimple w:instr="PAGE"><w:r><w:t>1</w:t></w:r></w:fldSimple></w:p>'
+  const relationships = ['first', 'default'].map(id => `<Relationship Id="${id}" Type="${R}/footer" Target="${id}.xml"/>`)
+  const references = ['first', 'default'].map(id => `<w:footerReference w:type="${id}" r:id="${id}"/>`)
+  const numbers = async (page: number, usual: string): Promise<unknown[]> => {
+    const bytes = await docxBytes(t('text') + sectPr(`${references.join('')}<w:titlePg/>`), {
+      'word/_rels/document.xml.rels': `<Relationships>${relationships.join('')}</Relationships>`,
+      'word/first.xml': footer(t('Street 12')),
+      'word/default.xml': footer(usual),
+    })
+    const file = await openFile(bytes)
+    const { shown } = file.editor
+    const sections = new Sections(shown)
+    const part = sections.at(bodyOf(file.state.doc), 0)
+    file.run(numberPages(`- ${PAGE_MARK} -`, { part, pageOfSection: page - 1, number: page }, sections, shown))
+    const saved = await parseDocx(await file.save())
+    const [{ footers }] = readSections(saved) as [DocSection]
+    return (['first', 'default'] as const).map(type =>
+      saved.stories
+        .get(`header:${footers[type]!}`)!
+        .map(block => ('runs' in block ? block.runs.map(run => run.text.replace(PAGE_MARK, '#')).join('') : ''))
+        .join('\n'),
+    )
+  }
+  expect(await numbers(1, '<w:p/>')).toEqual(['Street 12\n- # -', '- # -'])
+  expect(await numbers(1, numbered)).toEqual(['Street 12\n- # -', 'p.#'])
+  expect(await numbers(2, t('Firm'))).toEqual(['Street 12', 'Firm\n- # -'])
 })
