@@ -186,6 +186,34 @@ test('whoever undoes an answer sees what was changed, and goes on there', async 
   await inText(page, /^Signed in Both: Lisbon/).waitFor()
 })
 
+test('what the user writes between two changes of an answer is undone by itself', async () => {
+  const page = await program.page('docs')
+  const text = async (): Promise<string> => (await page.locator('.text').allTextContents()).join()
+  const suggest = (old: string, now: string): ModelAnswer => ({
+    toolCalls: [{ id: now, name: 'suggest_changes', input: { changes: [{ old, new: now }] } }],
+  })
+  await inText(page, 'The rent').click()
+  await program.press('Control+End', 'Enter')
+  await program.insert('Signed on Monday')
+  let change: (answer: ModelAnswer) => void = () => undefined
+  const second = new Promise<ModelAnswer>(resolve => (change = resolve))
+  provider.sayInTurn(suggest('Monday', 'Tuesday'), second, { text: ['Both days are changed.'] })
+  await assisted.ask(page, 'Change the days')
+  await page.locator('.text .inserted', { hasText: 'Tuesday' }).waitFor()
+  await inText(page, /^Signed on/).click()
+  await program.press('Control+End', 'Enter')
+  await program.insert('Paid on Friday')
+  change(suggest('Signed on', 'Sealed on'))
+  await page.getByText('Both days are changed.').waitFor()
+  await inText(page, /Friday/).click()
+  await program.press('Control+z')
+  await expect.poll(text).not.toContain('Sealed')
+  expect(await text()).toContain('Paid on Friday')
+  await program.press('Control+z')
+  await expect.poll(text).not.toContain('Friday')
+  expect(await text()).toContain('Tuesday')
+})
+
 test('the user is asked before a web page is read, and sees its whole address, unless he has written it himself', async () => {
   const page = await program.page('docs')
   const answerTo = async (question: string, address: string, decide?: () => Promise<void>): Promise<string> => {

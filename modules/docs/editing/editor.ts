@@ -245,7 +245,10 @@ export class DocsEditor {
     const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
     if (tr.docChanged) {
       const isPaste = tr.getMeta('paste') === true
-      if (this.#beginsStep || isPaste) closeHistory(tr)
+      const group = this.#suggestedGroup
+      const isUsersOwn = group !== undefined && tr.getMeta('composition') !== group && tr.getMeta('addToHistory') !== false
+      if (isUsersOwn) this.#suggestedGroup = undefined
+      if (this.#beginsStep || isPaste || isUsersOwn) closeHistory(tr)
       this.#beginsStep = isPaste
     }
     const { state: applied, transactions } = before.applyTransaction(tr)
