@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import type { TableElement } from '../../../main/pptx/model'
 import { editDeck } from '../../../test/fakes/edited-deck'
-import { structureOps, type StructureEdit } from './merged-cells'
+import { mergeOps, structureOps, type StructureEdit } from './merged-cells'
 
 const FRAME = { x: 0, y: 0, cx: 9_000_000, cy: 900_000 }
 
@@ -45,5 +46,39 @@ test('a table with merged cells takes new rows and columns, and loses them', asy
       merged ? '-' : text?.paragraphs[0]?.runs[0]?.text || '.'
     const shown = table().rows.map(row => row.map(wordOf).join(' '))
     expect(shown, `${kind} ${index}`).toEqual(rows)
+  }
+})
+
+test('a block over rows and columns grows with them', async () => {
+  const { opened } = await editDeck({ slides: [''] }, { op: 'addTable', target: { slide: 0 }, rows: 3, cols: 3, offset: FRAME })
+  const rows = () => (opened.deck.slides[0]!.elements[0] as TableElement).rows
+  const target = { slide: 0, el: opened.deck.slides[0]!.elements[0]!.id }
+  await editDeck(opened, { op: 'tableMerge', target, kind: 'merge-block', row: 0, col: 0, toRow: 1, toCol: 1 })
+  for (const kind of ['insert-row', 'insert-col'] as const) {
+    const cells = rows().flatMap((ofRow, row) => ofRow.flatMap((cell, col) => (cell.merged ? [] : { ...cell, row, col })))
+    await editDeck(opened, ...structureOps({ cells } as never, { kind, index: 0 }).map(op => ({ ...op, target })))
+  }
+  expect(rows()[0]![0]).toMatchObject({ gridSpan: 3, rowSpan: 3 })
+  expect(rows().map(row => row.filter(({ merged }) => !merged).length)).toEqual([2, 1, 1, 4])
+})
+
+test('selected cells become one with those that reach into them', () => {
+  const cells = [
+    { row: 0, col: 0 },
+    { row: 0, col: 1, gridSpan: 2 },
+    { row: 1, col: 0, rowSpan: 2 },
+    { row: 1, col: 1 },
+    { row: 1, col: 2 },
+    { row: 2, col: 1 },
+    { row: 2, col: 2 },
+  ]
+  for (const [selected, to] of [
+    [[cells[3], cells[4]], { row: 1, col: 1, toRow: 1, toCol: 2 }],
+    [[cells[0], cells[1]], { row: 0, col: 0, toRow: 0, toCol: 2 }],
+    [[cells[1], cells[3]], { row: 0, col: 1, toRow: 1, toCol: 2 }],
+    [[cells[2], cells[3]], { row: 1, col: 0, toRow: 2, toCol: 1 }],
+    [[cells[1]], undefined],
+  ] as const) {
+    expect(mergeOps({ cells } as never, selected as never)).toEqual(to ? [{ op: 'tableMerge', kind: 'merge-block', ...to }] : [])
   }
 })

@@ -2,7 +2,7 @@
 // and put together again, all in one script.
 
 import type { EditOp } from '../../../main/hosts/slides/channels'
-import type { TableNode } from '../../../main/slides/render/channels'
+import type { RenderTableCell, TableNode } from '../../../main/slides/render/channels'
 
 export interface StructureEdit {
   kind: 'insert-row' | 'insert-col' | 'delete-row' | 'delete-col'
@@ -10,6 +10,8 @@ export interface StructureEdit {
   index: number
   before?: boolean
 }
+
+type PlacedCell = Pick<RenderTableCell, 'row' | 'col' | 'rowSpan' | 'gridSpan'>
 
 /** Cells that are one. */
 interface Block {
@@ -22,21 +24,44 @@ interface Block {
 /** Their targets are still to be named. */
 export function structureOps({ cells }: Pick<TableNode, 'cells'>, edit: StructureEdit): EditOp[] {
   const op: EditOp = { op: 'tableStructure', ...edit }
-  const blocks = cells
-    .map(({ row, col, rowSpan: down = 1, gridSpan: across = 1 }): Block => ({ row, col, down, across }))
-    .filter(({ down, across }) => down > 1 || across > 1)
+  const blocks = cells.map(blockOf).filter(({ down, across }) => down > 1 || across > 1)
   const next = blocksAfter(blocks, edit)
-  // The host joins cells in one direction only, and refuses the rest.
-  if (!next || blocks.some(({ down, across }) => down > 1 && across > 1)) return [op]
-  const merge = (kind: string, { row, col }: Block): EditOp => ({ op: 'tableMerge', kind, row, col })
+  if (!next) return [op]
   return [
-    ...blocks.map(block => merge('split', block)),
+    ...blocks.map(({ row, col }): EditOp => ({ op: 'tableMerge', kind: 'split', row, col })),
     op,
-    ...next.flatMap(block => [
-      ...Array.from({ length: block.across - 1 }, () => merge('merge-right', block)),
-      ...Array.from({ length: block.down - 1 }, () => merge('merge-down', block)),
-    ]),
+    ...next.filter(({ down, across }) => down > 1 || across > 1).map(mergeOp),
   ]
+}
+
+function mergeOp({ row, col, down, across }: Block): EditOp {
+  return { op: 'tableMerge', kind: 'merge-block', row, col, toRow: row + down - 1, toCol: col + across - 1 }
+}
+
+/** What makes the selected cells one, with all that lies between them. Nothing for a single cell. */
+export function mergeOps({ cells }: Pick<TableNode, 'cells'>, selected: readonly PlacedCell[]): EditOp[] {
+  const all = cells.map(blockOf)
+  let whole = around(selected.map(blockOf))
+  for (;;) {
+    const { row, col, down, across } = whole
+    // Merged cells reach out of what was selected.
+    const touched = all.filter(
+      one => one.row < row + down && one.row + one.down > row && one.col < col + across && one.col + one.across > col,
+    )
+    const next = around([whole, ...touched])
+    if (next.down === down && next.across === across) return touched.length > 1 ? [mergeOp(whole)] : []
+    whole = next
+  }
+}
+
+function around(blocks: readonly Block[]): Block {
+  const [row, col] = [Math.min(...blocks.map(one => one.row)), Math.min(...blocks.map(one => one.col))]
+  const down = Math.max(...blocks.map(one => one.row + one.down)) - row
+  return { row, col, down, across: Math.max(...blocks.map(one => one.col + one.across)) - col }
+}
+
+function blockOf({ row, col, rowSpan: down = 1, gridSpan: across = 1 }: PlacedCell): Block {
+  return { row, col, down, across }
 }
 
 /** Nothing when the text of merged cells would go with the row or column in which they begin. */

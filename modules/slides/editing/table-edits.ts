@@ -8,7 +8,7 @@ import type { SlidesDesk } from '../desk/desk'
 import type { SlidesKey } from '../strings'
 import { selectedCells } from '../text/cell-range'
 import type { Cell } from '../text/text-editing'
-import { structureOps, type StructureEdit } from './merged-cells'
+import { mergeOps, structureOps, type StructureEdit } from './merged-cells'
 
 /** The cell that is written in stays open, if it is still there. */
 export async function editTable(desk: SlidesDesk, ...ops: EditOp[]): Promise<void> {
@@ -92,6 +92,8 @@ export function gridCommands(desk: SlidesDesk, table: TableNode): Record<'insert
         Array.from({ length: end - first + 1 }, (_, at) => (now: TableNode) => structureOps(now, { kind, index: end - at })),
       )
   const merge = (kind: string) => () => void editTable(desk, { op: 'tableMerge', kind, row: cell?.row, col: cell?.col })
+  const selected = cell ? [] : (selectedCells(desk)?.cells ?? [])
+  const merged = selected.filter(({ gridSpan, rowSpan }) => (gridSpan ?? rowSpan) !== undefined)
   return {
     insert: [
       { text: 'rowAbove', run: insert('insert-row', rows.first, true) },
@@ -110,10 +112,20 @@ export function gridCommands(desk: SlidesDesk, table: TableNode): Record<'insert
         },
       },
     ],
-    merge: [
-      { text: 'mergeRight', run: merge('merge-right'), isUsable: cell !== undefined && cell.col < last.col },
-      { text: 'mergeDown', run: merge('merge-down'), isUsable: cell !== undefined && cell.row < last.row },
-      { text: 'splitCell', run: merge('split'), isUsable: (here?.gridSpan ?? here?.rowSpan) !== undefined },
-    ],
+    merge:
+      selected.length > 0
+        ? [
+            { text: 'mergeCells', run: () => void editTable(desk, ...mergeOps(table, selected)) },
+            {
+              text: 'splitCell',
+              run: () => void editTable(desk, ...merged.map(({ row, col }) => ({ op: 'tableMerge', kind: 'split', row, col }))),
+              isUsable: merged.length > 0,
+            },
+          ]
+        : [
+            { text: 'mergeRight', run: merge('merge-right'), isUsable: cell !== undefined && cell.col < last.col },
+            { text: 'mergeDown', run: merge('merge-down'), isUsable: cell !== undefined && cell.row < last.row },
+            { text: 'splitCell', run: merge('split'), isUsable: (here?.gridSpan ?? here?.rowSpan) !== undefined },
+          ],
   }
 }

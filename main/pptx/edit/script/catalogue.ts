@@ -70,7 +70,7 @@ const DOCS = {
   pasteChart: { group: 'insert', sig: '{xml,offset} — clipboard payload', aiCallable: false },
   pasteElements: { group: 'insert', sig: '{items,dx,dy} — clipboard payload', aiCallable: false },
   setTableCell: { group: 'table', sig: '{row,col,paragraphs}' },
-  tableMerge: { group: 'table', sig: '{kind:"merge-right"|"merge-down"|"split",row,col}' },
+  tableMerge: { group: 'table', sig: '{kind:"merge-right"|"merge-down"|"split",row,col}|{kind:"merge-block",row,col,toRow,toCol}' },
   tableStructure: { group: 'table', sig: '{kind:"insert-row"|"delete-row"|"insert-col"|"delete-col",index,before?}' },
   setTableRowHeight: { group: 'table', sig: '{row,hEmu}' },
   setTableCellAnchor: { group: 'table', sig: '{row,col,anchor:"top"|"middle"|"bottom"}' },

@@ -77,6 +77,29 @@ test('cells merge into rectangles with all their text, and come apart again', as
   expect((await editDeck({ slides }, merge('join'))).refusal).toBe('op "tableMerge" needs "kind", "row" and "col".')
 })
 
+test('a whole block of cells becomes one, and takes in those that were merged inside of it', async () => {
+  const [a, b] = ['a', 'b'].map(text => `<a:p><a:r><a:rPr b="1"/><a:t>${text}</a:t></a:r></a:p>`)
+  const rows = [cell() + cell('a') + cell(), cell('b', ' gridSpan="2"') + cell('', ' hMerge="1"') + cell()]
+  const slides = [tableXml(rows, { columns: 3 })]
+  const merge = (kind: string, to = {}, row = 0, col = 0) => ({ op: 'tableMerge', target, kind, row, col, ...to })
+  const whole = await editDeck({ slides }, merge('merge-block', { toRow: 1, toCol: 1 }))
+  const text = (content: string) => `<a:txBody><a:bodyPr/><a:lstStyle/>${content}</a:txBody><a:tcPr marL="5"/></a:tc>`
+  expect(rowsOf(whole)).toEqual([
+    `<a:tc gridSpan="2" rowSpan="2">${text(a! + b!)}${cell('', ' rowSpan="2" hMerge="1"')}${cell()}`,
+    `${cell('', ' gridSpan="2" vMerge="1"')}${cell('', ' hMerge="1" vMerge="1"')}${cell()}`,
+  ])
+  expect(rowsOf(await editDeck(whole.opened, merge('split')))[1]).toBe(cell().repeat(3))
+  for (const [to, row, col] of [
+    [{ toRow: 1, toCol: 0 }, 0, 0],
+    [{ toRow: 1, toCol: 2 }, 0, 1],
+    [{ toRow: 2, toCol: 1 }, 0, 0],
+    [{ toRow: 0, toCol: 0 }, 0, 0],
+  ] as const) {
+    const { refusal } = await editDeck({ slides }, merge('merge-block', to, row, col))
+    expect(refusal).toBe(`op "tableMerge": merge-block is not possible at (${row}, ${col}) — check merge boundaries.`)
+  }
+})
+
 test('the frame of a table is as large as its columns and rows', async () => {
   const table = (tblPr?: string): string => tableXml([cell() + cell(), cell() + cell()], { ...(tblPr && { tblPr }) })
   for (const [xml, op, fields, size] of [
