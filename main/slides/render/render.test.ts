@@ -179,6 +179,11 @@ test('rows grow to their text; merged cells and tables from the right find their
     [0, 50, 0, 100, 40],
     [1, 0, 0, 50, 40],
   ])
+  // A cell over several rows has their room, and takes more from the last one.
+  const long = cell('ab ab ab ab', 'rowSpan="2"')
+  const covered = row(cell('c') + cell('', 'vMerge="1"'))
+  expect((await placed(table(row(cell('a') + long) + covered + row(cell('d') + cell('e'))))).gridY).toEqual([0, 38, 125, 163])
+  expect((await placed(table(row(cell('a') + long, 100) + covered))).gridY).toEqual([0, 100, 138])
   // Turned text breaks before its row would grow.
   expect((await placed(table(row(cell('one two', '', 'vert="vert270"') + cell('b'), 60)))).gridY).toEqual([0, 60])
 })

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import type { TableElement } from '../../../main/pptx/model'
 import { editDeck } from '../../../test/fakes/edited-deck'
 import { mergeOps, structureOps, type StructureEdit } from './merged-cells'
 
@@ -51,7 +50,10 @@ test('a table with merged cells takes new rows and columns, and loses them', asy
 
 test('a block over rows and columns grows with them', async () => {
   const { opened } = await editDeck({ slides: [''] }, { op: 'addTable', target: { slide: 0 }, rows: 3, cols: 3, offset: FRAME })
-  const rows = () => (opened.deck.slides[0]!.elements[0] as TableElement).rows
+  const rows = () => {
+    const [element] = opened.deck.slides[0]!.elements
+    return element?.type === 'table' ? element.rows : expect.fail('the slide has no table')
+  }
   const target = { slide: 0, el: opened.deck.slides[0]!.elements[0]!.id }
   await editDeck(opened, { op: 'tableMerge', target, kind: 'merge-block', row: 0, col: 0, toRow: 1, toCol: 1 })
   for (const kind of ['insert-row', 'insert-col'] as const) {

@@ -80,12 +80,19 @@ function laidOut(table: TableElement, placed: Pick<RenderBox, 'w' | 'h'>, contex
   const cells = drawnCells(table, gridX.length - 1)
   const heights = table.rowHeights.map(height => emuToPx(height, scale) * stretchY)
   const layouts = new TextLayouts(context)
-  for (const { cell, row, from, to } of cells) {
-    if ((cell.rowSpan ?? 1) > 1 || !cell.text?.paragraphs.length) continue
-    const text = layouts.of(cell, gridX[to]! - gridX[from]!, heights[row]!)!
-    heights[row] = Math.max(heights[row]!, (text.inkBottom ?? text.contentHeight) + text.insets.t + text.insets.b)
+  // What a cell over several rows lacks, the last of them gets, as in other programs.
+  for (const { cell, row, from, to } of cells.toSorted((one, other) => lastRow(one) - lastRow(other) || other.row - one.row)) {
+    if (!cell.text?.paragraphs.length) continue
+    const last = Math.min(lastRow({ cell, row }), heights.length - 1)
+    const height = heights.slice(row, last + 1).reduce((sum, one) => sum + one, 0)
+    const text = layouts.of(cell, gridX[to]! - gridX[from]!, height)!
+    heights[last]! += Math.max(0, (text.inkBottom ?? text.contentHeight) + text.insets.t + text.insets.b - height)
   }
   return { gridX, gridY: edges(heights), cells, layouts }
+}
+
+function lastRow({ cell, row }: Pick<GridCell, 'cell' | 'row'>): number {
+  return row + (cell.rowSpan ?? 1) - 1
 }
 
 function stretch(shown: number, stored: number): number {
