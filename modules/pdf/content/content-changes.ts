@@ -27,6 +27,8 @@ export interface EditableText {
   /** Where the next text of its line begins. */
   roomTo?: number
   keeps?: PdfTextEdit['keeps']
+  /** The way it runs, where that is along the side of the page. */
+  turn?: 'up' | 'down'
   looks: TextLooks
 }
 

@@ -61,6 +61,26 @@ function pageOf(pieces: readonly (readonly [left: number, top: number, text: str
   return { text, boxes: new Float32Array(boxes), toView: [1, 0, 0, 1, 0, 0] as const }
 }
 
+test('text along the side of the page is one text, which ends no line beside it', () => {
+  const { text, boxes, toView } = pageOf([
+    [0, 0, 'the rent is due in'],
+    [0, 12, 'May and June'],
+  ])
+  const [up, down] = ['fls. 27', 'copy'].map((words, side) =>
+    Array.from(words).flatMap((_, at) => (side === 0 ? [200, 95 - 5 * at, 210, 100 - 5 * at] : [300, 5 * at, 310, 5 * at + 5])),
+  )
+  const page = {
+    text: `fls. 27${text}\r\ncopy`,
+    boxes: new Float32Array([...up!, ...boxes, ...Array<number>(8).fill(0), ...down!]),
+    toView,
+  }
+  expect(textBlocks(page).map(({ lines, turn = '' }) => [turn, ...lines.map(line => line.text)].join('|'))).toEqual([
+    '|the rent is due in|May and June',
+    'up|fls. 27',
+    'down|copy',
+  ])
+})
+
 test('a word that is divided at the end of a line goes on in the next', () => {
   const { text, boxes, toView } = pageOf([
     [0, 0, 'the dyna\u0002'],

@@ -15,6 +15,8 @@ export interface TextLine {
 export interface TextBlock {
   lines: readonly TextLine[]
   box: Box
+  /** The way it runs, where that is along the side of the page. */
+  turn?: 'up' | 'down'
   /** Where full lines end, in a text that is stretched to its column's edge. */
   fullTo?: number
   /** Where the next text of its line begins. */
@@ -24,6 +26,8 @@ export interface TextBlock {
 }
 
 const LINE_END = /[\r\n]/
+/** Letters that stand upright in a column. */
+const UPRIGHT = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 /** All of a line's height: a wider gap parts columns, and a number from its paragraph. */
 const COLUMN_GAP = 1.2
 /** A share of a line's height: more than a blank. */
@@ -75,7 +79,8 @@ const ITEM = /^\(?(?:[a-z]|\d{1,2}|[ivx]{1,4})[.)]\s/
 export function textBlocks(page: PageText): TextBlock[] {
   if (page.isScan) return []
   const blocks: (TextBlock & { lines: TextLine[] })[] = []
-  const all = linesOf(page)
+  const turned = turnedTexts(page)
+  const all = linesOf(page, new Map(turned.map(({ from, to }) => [from, to])))
   const edges = fullEdges(all)
   // What looks like a label may also be the last word of a paragraph.
   const labelled = all
@@ -106,7 +111,7 @@ export function textBlocks(page: PageText): TextBlock[] {
     block.fullTo = block.keeps ? undefined : fullEnd(block, goingOn, edges)
     block.roomTo = block.keeps ? undefined : endOfRoom(block, all)
   }
-  return blocks
+  return [...blocks, ...turned.map(({ line, turn }) => ({ lines: [line], box: line.box, turn }))]
 }
 
 export function textAt<Text extends { box: Box }>(texts: readonly Text[], x: number, y: number): Text | undefined {
@@ -199,8 +204,46 @@ function isOfColumn({ lefts }: Edge, textEnd: number): boolean {
   return lefts.filter(start => start < textEnd).length >= LEAST_FULL_LINES
 }
 
-/** Pieces without a wide gap. */
-function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
+interface TurnedText {
+  turn: 'up' | 'down'
+  line: TextLine
+  /** In the page's text. */
+  from: number
+  to: number
+}
+
+/** Letters over or below each other, with no line end between them. */
+function turnedTexts({ text, boxes }: PageText): TurnedText[] {
+  const found: TurnedText[] = []
+  let run: TurnedText | undefined
+  let last: { at: number; box: Box } | undefined
+  for (let at = 0; at < text.length; at++) {
+    const box = [...boxes.subarray(at * 4, at * 4 + 4)] as unknown as Box
+    if (LINE_END.test(text[at]!) || UPRIGHT.test(text[at]!)) run = last = undefined
+    else if (box[2] > box[0] && box[3] > box[1]) {
+      const turn = last && turnTo(last.box, box)
+      if (!turn || (run && run.turn !== turn)) run = undefined
+      else if (run) Object.assign(run, { to: at + 1, line: { ...run.line, box: around(run.line.box, box) } })
+      else found.push((run = { turn, line: { text: '', box: around(last!.box, box) }, from: last!.at, to: at + 1 }))
+      last = { at, box }
+    }
+  }
+  return found.flatMap(one => {
+    const words = text.slice(one.from, one.to).trim()
+    return words === '' ? [] : { ...one, line: { ...one.line, text: words } }
+  })
+}
+
+/** Nothing where the other letter does not stand over or below this one, about as near as a blank is wide. */
+function turnTo([left, top, right, bottom]: Box, next: Box): TurnedText['turn'] | undefined {
+  const size = right - left
+  if (Math.abs(next[0] - left) > SAME_LINE * size || Math.abs(next[2] - right) > SAME_LINE * size) return undefined
+  const isNear = (gap: number): boolean => gap > -SAME_LINE * size && gap < CELL_GAP * size
+  return isNear(top - next[3]) ? 'up' : isNear(next[1] - bottom) ? 'down' : undefined
+}
+
+/** Pieces without a wide gap. `leftOut`: where texts begin and end that are no part of them. */
+function linesOf({ text, boxes, drawn = {} }: PageText, leftOut: ReadonlyMap<number, number>): TextLine[] {
   const lines: Required<TextLine>[][] = []
   /** Parts of a line, between which a cell may begin. */
   let parts: Required<TextLine>[] = []
@@ -213,6 +256,12 @@ function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
     parts = []
   }
   for (let at = 0; at < text.length; at++) {
+    const end = leftOut.get(at)
+    if (end !== undefined) {
+      finish()
+      at = end - 1
+      continue
+    }
     const box = [...boxes.subarray(at * 4, at * 4 + 4)] as unknown as Box
     const [left, top, right, bottom] = box
     const line = parts.at(-1)

@@ -1,11 +1,12 @@
 // The field in which a paragraph of the page is written, over the place where it stands.
 
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, type CSSProperties } from 'react'
 import { useStrings } from '../../../page/strings'
 import { whenLeft } from '../../editor'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { cssColor } from '../desk/css-color'
+import type { Box } from '../engine/messages'
 import { endsWriting } from '../desk/ends-writing'
 import { focusPages } from '../desk/focus-pages'
 import { leadingOf, lowered, type TextChange } from '../content/content-changes'
@@ -31,11 +32,11 @@ export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
   useEffect(() => () => keepWritten(desk), [desk])
   const { view } = desk
   const t = useStrings(PDF_STRINGS)
-  const { lines, fullTo, newText } = text
+  const { lines, fullTo, turn, newText } = text
   const looks = { ...text.looks, ...text.newLooks }
   const left = Math.min(...lines.map(({ box }) => box[0]))
   const [, top, , bottom] = lowered(lines[0]!.box, text.downPt)
-  const leading = Math.max(leadingOf(text), looks.sizePt)
+  const leading = turn ? lines[0]!.box[2] - left : Math.max(leadingOf(text), looks.sizePt)
   const hasEdge = fullTo !== undefined || lines.length > 1
   return (
     <textarea
@@ -47,9 +48,13 @@ export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
       spellCheck
       defaultValue={newText}
       style={{
-        left: left * scale,
-        top: (top + (bottom - top - leading) / 2) * scale,
-        [hasEdge ? 'width' : 'maxWidth']: (endOfLines(desk, text) - left + 2) * scale,
+        ...(turn
+          ? turnedPlace(lines[0]!.box, turn, scale)
+          : {
+              left: left * scale,
+              top: (top + (bottom - top - leading) / 2) * scale,
+              [hasEdge ? 'width' : 'maxWidth']: (endOfLines(desk, text) - left + 2) * scale,
+            }),
         font: fontOf(looks, scale),
         lineHeight: `${leading * scale}px`,
         letterSpacing: spacingOf(text) * scale,
@@ -83,4 +88,10 @@ export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
       }}
     />
   )
+}
+
+/** The field begins where the text does, and runs its way. */
+function turnedPlace([left, top, right, bottom]: Box, turn: 'up' | 'down', scale: number): CSSProperties {
+  const [x, y, degrees] = turn === 'up' ? [left, bottom, -90] : [right, top, 90]
+  return { left: x * scale, top: y * scale, transform: `rotate(${degrees}deg)`, transformOrigin: '0 0', whiteSpace: 'pre' }
 }

@@ -42,7 +42,7 @@ export async function openText(
 }
 
 export function editableText(page: number, { toView }: PageText, block: TextBlock): EditableText {
-  const { lines, fullTo, roomTo, keeps } = block
+  const { lines, fullTo, roomTo, keeps, turn } = block
   return {
     id: textId(page, block),
     page,
@@ -51,6 +51,7 @@ export function editableText(page: number, { toView }: PageText, block: TextBloc
     ...(fullTo !== undefined && { fullTo }),
     ...(roomTo !== undefined && { roomTo }),
     ...(keeps && { keeps }),
+    ...(turn && { turn }),
     looks: looksOf(block),
   }
 }
@@ -61,9 +62,9 @@ export function textId(page: number, { box: [left, top] }: TextBlock): string {
 }
 
 /** Until the host has told more. */
-function looksOf({ lines }: TextBlock): TextLooks {
-  const [, top, , bottom] = lines[0]!.box
-  return { font: 'arial', sizePt: (bottom - top) * 0.9, bold: false, italic: false, color: [0, 0, 0] }
+function looksOf({ lines, turn }: TextBlock): TextLooks {
+  const [left, top, right, bottom] = lines[0]!.box
+  return { font: 'arial', sizePt: (turn ? right - left : bottom - top) * 0.9, bold: false, italic: false, color: [0, 0, 0] }
 }
 
 async function readText({ api, view }: PdfDesk, text: EditableText, downPt?: number): Promise<TextChange | undefined> {
@@ -110,15 +111,17 @@ export function fontOf({ font, sizePt, bold, italic }: TextLooks, scale = 1): st
 }
 
 /** How much wider than in the browser's font the page sets each letter, in points. */
-export function spacingOf({ lines, fullTo, looks }: EditableText): number {
+export function spacingOf({ lines, fullTo, turn, looks }: EditableText): number {
   // Lines that fill their column are stretched or squeezed, each in its own way; the last one is not.
   const own = fullTo === undefined ? lines : lines.slice(-1)
   const sum = (of: (line: TextLine) => number): number => own.reduce((all, line) => all + of(line), 0)
-  return sum(({ text, box }) => box[2] - box[0] - widthIn(looks, text)) / sum(({ text }) => text.length)
+  const lengthOf = ([left, top, right, bottom]: TextLine['box']): number => (turn ? bottom - top : right - left)
+  return sum(({ text, box }) => lengthOf(box) - widthIn(looks, text)) / sum(({ text }) => text.length)
 }
 
-/** The right edge of what its lines may fill. */
-export function endOfLines({ pdf }: PdfDesk, { lines, page, fullTo, roomTo = Infinity }: EditableText): number {
+/** The right edge of what its lines may fill. Text along the side of the page stays one line. */
+export function endOfLines({ pdf }: PdfDesk, { lines, page, fullTo, roomTo = Infinity, turn }: EditableText): number {
+  if (turn) return Infinity
   const widest = Math.max(...lines.map(({ box }) => box[2]))
   return fullTo ?? (lines.length > 1 ? widest : Math.max(widest, Math.min(roomTo, pdf.pages[page]!.width - MARGIN_PT)))
 }

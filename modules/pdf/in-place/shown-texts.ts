@@ -100,7 +100,7 @@ export async function makeRoom(desk: PdfDesk, grown: TextChange, { text, all }: 
   const { page, lines, downPt } = grown
   const before = marking.changes.texts
   const [, , , end] = lowered(lines.at(-1)!.box, downPt)
-  const others = all.filter(({ id }) => id !== grown.id)
+  const others = all.filter(({ id, block }) => id !== grown.id && !block.turn)
   const moves = roomBelow(boxOfText(grown), end, others, pdf.pages[page]!.height)
   if (!moves || (await hasFixedThings(desk, page, text, [...moves.keys()]))) return false
   // Asked for twice, it is there already.

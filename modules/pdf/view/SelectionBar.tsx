@@ -16,6 +16,8 @@ import { MarkTools } from '../marks/MarkTools'
 import { HighlightColors, LineWidths, PenColors, TextSizes, Opacities } from '../marks/looks'
 
 const GAP_PX = 44
+/** Between the bar and the edge of the window, as in the style sheet. */
+const EDGE_PX = 8
 
 /** The bar comes when the mouse is released, never takes the focus, and goes with scrolling. */
 export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfCommands }) {
@@ -35,7 +37,7 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
       const target = column.querySelector('.pdf-selected, .pdf-frame')
       if (!target || pdf.isProtected) return hide()
       const [box, content] = [target.getBoundingClientRect(), column.parentElement!.getBoundingClientRect()]
-      setPlace({ left: Math.max(8, box.left - content.left), top: Math.max(8, box.top - content.top - GAP_PX) })
+      setPlace({ left: Math.max(0, box.left - content.left - EDGE_PX), top: Math.max(8, box.top - content.top - GAP_PX) })
     }
     // The selection is drawn by then.
     const released = (): void => void requestAnimationFrame(show)
@@ -73,36 +75,40 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
   // What was selected may have been taken back.
   if (!place || !(drawing ?? mark ?? editing ?? hasWords)) return null
   return (
-    <div className="pdf-selection-bar" role="toolbar" aria-label={t('mark')} style={place} onMouseDown={event => event.preventDefault()}>
-      {drawing ? (
-        <DrawingTools desk={desk} drawing={drawing} />
-      ) : mark ? (
-        <MarkTools desk={desk} mark={mark} />
-      ) : editing ? (
-        <EditingTools desk={desk} editing={editing} />
-      ) : (
-        <>
-          <CommandIcon command={commands.highlight} />
-          <PopoverButton label={t('colour')} button={<IconButton size="small" icon={<ChevronDown />} label={t('colour')} />}>
-            {close => (
-              <HighlightColors
-                desk={desk}
-                onPick={() => {
-                  close()
-                  commands.highlight.run()
-                }}
-              />
-            )}
-          </PopoverButton>
-          <CommandIcon command={commands.underline} />
-          <CommandIcon command={commands.strike} />
-          <CommandWord command={commands.note} />
-          <Button look="quiet" size="small" onClick={() => commands['edit-page'].run()}>
-            {commands['edit-page'].icon}
-            {t('editWords')}
-          </Button>
-        </>
-      )}
+    <div className="pdf-selection-place" style={{ top: place.top }}>
+      {/* It gives way where the bar would not fit behind it. */}
+      <div style={{ flex: `0 1 ${place.left}px` }} />
+      <div className="pdf-selection-bar" role="toolbar" aria-label={t('mark')} onMouseDown={event => event.preventDefault()}>
+        {drawing ? (
+          <DrawingTools desk={desk} drawing={drawing} />
+        ) : mark ? (
+          <MarkTools desk={desk} mark={mark} />
+        ) : editing ? (
+          <EditingTools desk={desk} editing={editing} />
+        ) : (
+          <>
+            <CommandIcon command={commands.highlight} />
+            <PopoverButton label={t('colour')} button={<IconButton size="small" icon={<ChevronDown />} label={t('colour')} />}>
+              {close => (
+                <HighlightColors
+                  desk={desk}
+                  onPick={() => {
+                    close()
+                    commands.highlight.run()
+                  }}
+                />
+              )}
+            </PopoverButton>
+            <CommandIcon command={commands.underline} />
+            <CommandIcon command={commands.strike} />
+            <CommandWord command={commands.note} />
+            <Button look="quiet" size="small" onClick={() => commands['edit-page'].run()}>
+              {commands['edit-page'].icon}
+              {t('editWords')}
+            </Button>
+          </>
+        )}
+      </div>
     </div>
   )
 }
