@@ -55,6 +55,7 @@ export { applySectionSettings, applySectionStartType, applyTitlePg } from './par
 export { bookmarksInCell } from './read/blocks/text-paragraph'
 export { imageMeta } from './read/pictures/picture-meta'
 export { rawPPrOf } from './read/text/raw-properties'
+export { blockRunGroups } from './read/blocks/balanced-spacing'
 export { readSections, type DocSection, type HfType } from './read/document-sections'
 export {
   buildAnchoredTextboxParagraphXml,

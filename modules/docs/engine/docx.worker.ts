@@ -3,6 +3,7 @@
 import { errorCode, errorText } from '../../../common'
 import { buildBlankDocx, missingWords, parseDocx, readStyling, themedFormat, type ParsedDocx } from '../../../main/docx'
 import type { DocumentFiles, EngineAnswer, EngineNews, EngineRequest, OpenAnswer, StylingAnswer } from '../records/messages'
+import { tellNow } from './fields-of-now'
 import { KEPT_PICTURES } from './kept-pictures'
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
@@ -41,7 +42,7 @@ async function run(request: EngineRequest, id: number): Promise<unknown> {
     }
     case 'reopen':
       // A save may be asked for before they are read.
-      for (const [number, bytes] of request.files) documents.set(number, parseDocx(bytes, KEPT_PICTURES))
+      for (const [number, bytes] of request.files) documents.set(number, read(bytes))
       await Promise.all(documents.values())
   }
 }
@@ -53,7 +54,16 @@ function opened(id: number): Promise<ParsedDocx> {
 }
 
 async function open(id: number, bytes: Uint8Array, onBeginning?: (beginning: ParsedDocx) => void): Promise<OpenAnswer> {
-  const document = await parseDocx(bytes, KEPT_PICTURES, onBeginning)
+  const document = await read(bytes, onBeginning)
   documents.set(id, Promise.resolve(document))
   return { document: id, shown: shownDocument(document) }
+}
+
+async function read(bytes: Uint8Array, onBeginning?: (beginning: ParsedDocx) => void): Promise<ParsedDocx> {
+  const now = new Date()
+  const withNow = (document: ParsedDocx): ParsedDocx => {
+    tellNow(document, now)
+    return document
+  }
+  return withNow(await parseDocx(bytes, KEPT_PICTURES, onBeginning && (beginning => onBeginning(withNow(beginning)))))
 }

@@ -61,13 +61,19 @@ export function formatOf(run: DocRun | undefined): CharacterFormat {
 /** Whether `fieldRuns` shows all of it. What holds more than words can only be a link. */
 export function isKnownField(instruction: string, begin: XNode, isRich: boolean): boolean {
   if (convertibleHyperlink(instruction) !== undefined) return true
-  if (isRich) return false
+  // Written anew it would follow again what it names.
+  if (isRich || isLocked(begin)) return false
   return (
     INDEX_ENTRY.test(instruction) ||
     CROSS_REFERENCE.test(instruction) ||
     SIMPLE_INLINE_FIELD.test(instruction) ||
     (instruction.trim() === CHECKBOX && checkboxStateOf(begin) !== undefined)
   )
+}
+
+function isLocked(begin: XNode): boolean {
+  const lock = attrsOf(findChild(begin, 'w:fldChar') ?? {})['w:fldLock']
+  return lock !== undefined && isOnValue(lock)
 }
 
 /** Nothing for a link with switches that a link record cannot hold. */
