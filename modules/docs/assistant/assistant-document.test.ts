@@ -4,6 +4,7 @@ import { TextSelection, type Command, type Transaction } from 'prosemirror-state
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
+import { relationshipsXml } from '../../../main/office-graphics/package'
 import { runTool } from '../../assistant'
 import { followPlaces } from '../editing/moved-places'
 import { settleChanges } from '../editing/tracking/settle-changes'
@@ -25,6 +26,8 @@ const t = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t
 const cell = (text: string): string => `<w:tc><w:p>${t(text)}</w:p></w:tc>`
 const by = 'w:author="Ana Reis" w:date="2026-03-02T10:00:00Z"'
 
+const NUMBERING = `<w:numbering ${W}><w:abstractNum w:abstractNumId="0">${level(0, '%1.', 'decimal')}${level(1, '%1.%2', 'decimal')}${level(2, '(%3)', 'lowerLetter')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
+
 const lease = (): Promise<Uint8Array> =>
   docxBytes(
     clause(0, t('Rent')) +
@@ -38,7 +41,7 @@ const lease = (): Promise<Uint8Array> =>
       `<w:tbl><w:tblGrid><w:gridCol w:w="100"/><w:gridCol w:w="100"/></w:tblGrid><w:tr>${cell('Year')}${cell('Rise')}</w:tr><w:tr>${cell('2026')}${cell('2 %')}</w:tr></w:tbl>` +
       `<w:p>${t('Signed')}</w:p>`,
     {
-      'word/numbering.xml': `<w:numbering ${W}><w:abstractNum w:abstractNumId="0">${level(0, '%1.', 'decimal')}${level(1, '%1.%2', 'decimal')}${level(2, '(%3)', 'lowerLetter')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+      'word/numbering.xml': NUMBERING,
       'word/footnotes.xml': `<w:footnotes ${W}><w:footnote w:id="1"><w:p>${t('Plus charges')}</w:p></w:footnote></w:footnotes>`,
       'word/comments.xml': `<w:comments ${W}><w:comment w:id="4" w:author="Rui"><w:p>${t('Too high?')}</w:p></w:comment></w:comments>`,
       'word/_rels/document.xml.rels': `<Relationships>${['numbering', 'footnotes', 'comments'].map((part, at) => `<Relationship Id="rId${at}" Type="${R}/${part}" Target="${part}.xml"/>`).join('')}</Relationships>`,
@@ -901,6 +904,30 @@ test('the model hears once typed numbers of clauses no longer count on, until it
   expect(await suggestIn(points, { old: 'A Ré deve.', add_after: ['2.º São 900 €.'] })).toMatch(/\nNow "2.º" follows "2.º"/)
   // They never did.
   expect(await suggestIn(await open('Cláusula 7.ª'), added)).not.toContain('Now')
+})
+
+test('the model hears which typed references lead elsewhere once clauses count on by themselves, until it has mended them', async () => {
+  const points = ['Rent', 'Costs', 'Term', 'As section 3 and Section 12 say.', 'See clause 2 and article 9.']
+  const file = await openFile(
+    await docxBytes(points.map(text => clause(0, t(text))).join(''), {
+      'word/numbering.xml': NUMBERING,
+      'word/_rels/document.xml.rels': relationshipsXml([{ kind: 'numbering', target: 'numbering.xml' }]),
+    }),
+  )
+  const leave = followPlaces()
+  const [removed] = await suggestInTurn(await file.reopened(), [[{ old: 'Rent', new: '' }]])
+  expect(removed).toMatch(/"section 3" in clause 4 becomes 2; "clause 2" in clause 5 becomes 1$/)
+  const calls = [
+    [{ old: 'Rent', add_after: [{ text: 'Deposit' }] }],
+    [
+      { old: 'As section 3', new: 'As section 4' },
+      { old: 'Costs', new: '' },
+    ],
+  ]
+  const told = await suggestInTurn(file, calls, asItIs(file.editor))
+  leave()
+  const misled = told.map(said => said.split('\n').at(-1)!.split(': ').at(-1)!)
+  expect(misled).toEqual(['"section 3" in clause 5 becomes 4; "clause 2" in clause 6 becomes 3', '"clause 2" in clause 6 is deleted'])
 })
 
 test('a table that is given anew takes the place of the old one, and of no table of which only a row is named', async () => {

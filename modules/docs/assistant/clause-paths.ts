@@ -12,7 +12,7 @@ export interface ClausePath {
 }
 
 /** Those in letters are few, and "Clause headings" is none: "Primeira", "Décima Segunda", "Tercera", "One". */
-const ORDINAL = String.raw`(?:\p{L}*(?:primeir|segund|terceir|quart|quint|sext|s[ée]p?tim|o[ic]tav|non|noven|d[ée]cim|g[ée]sim|[úu]nic|primer|tercer)[oa]|one|two|three|four|five|six|seven|eight|nine|ten)`
+export const ORDINAL = String.raw`(?:\p{L}*(?:primeir|segund|terceir|quart|quint|sext|s[ée]p?tim|o[ic]tav|non|noven|d[ée]cim|g[ée]sim|[úu]nic|primer|tercer)[oa]|one|two|three|four|five|six|seven|eight|nine|ten)`
 
 /** What begins a typed clause. The same kind again begins the next one at that level, and ends all that stand below. */
 const TYPED = {

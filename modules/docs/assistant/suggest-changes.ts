@@ -31,6 +31,7 @@ import {
 import { asTold, nodeSince, wordingOf } from './since-told'
 import { changeKept, markedLook, type Kept } from './kept-words'
 import { changedCells, endsWithRow, findRow, isToldRow, rowLike } from './told-rows'
+import { misledReferences } from './typed-references'
 import { asItIs, toldClause, toldNumber, toldRow, wordsIn, type ToldDocument } from './told-text'
 
 /** As the model gives it. */
@@ -202,10 +203,14 @@ export function suggestChangesTool(editor: EditedDocument, signature: Signature)
         if (editor.view.state.doc !== told.view.state.doc && !isBlank) onSuggested()
         const wrong = wrongTypedNumber(editor)
         const isNew = wrong && !wrongTypedNumber(signature.given?.() ?? told)
+        const misled = misledReferences(signature.given?.() ?? told, editor)
         return [
           ...outcomes.map(outcome => outcome()),
           ...(isNew
             ? [`Now "${wrong.label}" follows "${wrong.before}". Mend the numbers from there on, and where the text refers to them`]
+            : []),
+          ...(misled.length > 0
+            ? [`These references are typed, and do not follow. Mend those that mean this document: ${misled.join('; ')}`]
             : []),
         ].join('\n')
       } finally {
