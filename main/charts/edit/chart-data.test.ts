@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setUiLang } from '../../../common'
 import { chartProblems } from '../../../test/fakes/chart-schema'
 import { readAnyChart } from '../read'
-import { ChartEditError, amountIn, formatTyped, readChartData, setChartData, type ChartData } from '.'
+import { ChartEditError, amountIn, applyChartEdit, formatTyped, readChartData, setChartData, type ChartData } from '.'
 
 const point = (index: number, value: string | number): string => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`
 const cells = (kind: 'str' | 'num', reference: string, values: readonly (string | number)[], format = ''): string =>
@@ -51,6 +51,24 @@ test('shares are written in percent, on their axis as well', () => {
   // Some programs ask only the axis.
   expect(xml.match(/<c:numFmt [^>]*>/g)).toEqual(['0.00%', '0.0'].map(code => `<c:numFmt formatCode="${code}" sourceLinked="1"/>`))
   expect(readAnyChart(xml, undefined)).toMatchObject({ series: [{ areShares: true }, {}], valAxis: { numFmt: '0.00%' } })
+})
+
+test('an axis with shares and amounts is written as the amounts are, which are all that can be seen there', () => {
+  const columns = applyChartEdit(combined().replaceAll(/<c:formatCode>[^<]*/g, '<c:formatCode>General'), { chartType: 'column' })
+  const axisOf = (xml: string): string | undefined => readAnyChart(xml, undefined)?.valAxis?.numFmt
+  const shares = { values: [0.15, 0.12], areShares: true }
+  const euros = { values: [1500, 1200], areShares: undefined, typedFormat: '#,##0 "€"' }
+  const set = (xml: string, ...series: object[]): string => {
+    const data = readChartData(xml)!
+    return setChartData(xml, { ...data, series: data.series.map((one, at) => ({ ...one, ...series[at] })) })
+  }
+  const mixed = set(set(columns, shares), {}, euros)
+  expect(axisOf(mixed)).toBe('#,##0 "€"')
+  expect(axisOf(applyChartEdit(mixed, { chartType: 'combo' }))).toBe('0%')
+  expect(axisOf(set(mixed, {}, shares))).toBe('0%')
+  // Whoever has chosen a format keeps it.
+  const chosen = mixed.replace(/(<c:numFmt formatCode=")[^"]*/, '$10.0')
+  expect(axisOf(set(chosen, {}, shares))).toBe('0.0')
 })
 
 test('amounts are written as they were typed, where their series has no format yet', () => {

@@ -70,7 +70,8 @@ export function setChartData(chartXml: string, data: ChartData): string {
     ]
   })
   const hasNewFormat = all.some(({ values }, index) => formatChange(values, wantedFormat(xml, values, wanted[index]!)).length > 0)
-  return hasNewFormat ? withAxisFormats(applySplices(xml, changes)) : applySplices(xml, changes)
+  const changed = applySplices(xml, changes)
+  return hasNewFormat ? withAxisFormats(changed, chartXml) : changed
 }
 
 /** A cell that the chart remembers, counted from 0. */

@@ -27,6 +27,7 @@ import {
   secondLineXml,
   withUsualPrefix,
 } from '../parts'
+import { withAxisFormats } from './axis-formats'
 import { ChartEditError, childNamed, childrenNamed, putSetting, withoutChildren } from './elements'
 import { editOnlyPlot, plotNames, withoutUnfitPositions } from './plots'
 import { FILLS } from './points'
@@ -72,13 +73,17 @@ export function convertibleType(chartXml: string): EditableType | undefined {
 }
 
 export function convertChartType(chartXml: string, type: EditableType): string {
-  if (type === 'combo') return convertibleType(chartXml) === 'combo' ? chartXml : withLine(convertChartType(chartXml, 'column'))
+  return withAxisFormats(converted(chartXml, type), chartXml)
+}
+
+function converted(chartXml: string, type: EditableType): string {
+  if (type === 'combo') return convertibleType(chartXml) === 'combo' ? chartXml : withLine(converted(chartXml, 'column'))
   const [target] = CHARTS[type].plots
-  const converted = editOnlyPlot(inOnePlot(chartXml, target), CONVERTIBLE, REFUSALS, (oldXml, plot) => {
+  const plain = editOnlyPlot(inOnePlot(chartXml, target), CONVERTIBLE, REFUSALS, (oldXml, plot) => {
     if (plot !== target) return convertedPlot(oldXml, plot, type)
     return editFirst(oldXml, 'c:barDir', direction => setAttrs(direction, { val: type === 'bar' ? 'bar' : 'col' }))
   })
-  return isRound(type) ? withoutElements(converted, AXES) : converted
+  return isRound(type) ? withoutElements(plain, AXES) : plain
 }
 
 /** The last series becomes a line with axes of its own. */
