@@ -1,7 +1,7 @@
 // The numbers of a chart, in a small table. They are changed at once, and what is no number is refused.
 
 import { ChevronDown, Plus } from 'lucide-react'
-import type { ClipboardEvent } from 'react'
+import { useEffect, useRef, type ClipboardEvent } from 'react'
 import {
   amountIn,
   coloursWithout,
@@ -43,26 +43,40 @@ interface ChartTableProps {
 
 export function ChartTable({ chart: { categories, arePlaces, series }, place, onPlace, onEdit, sample }: ChartTableProps) {
   const t = useStrings(EDITOR_STRINGS)
+  const table = useRef<HTMLDivElement>(null)
+  /** Whoever adds a row or a series writes there next, as soon as it has come. */
+  const added = useRef<'row' | 'series'>(undefined)
+  useEffect(() => {
+    const fields = [...(table.current?.querySelectorAll('input') ?? [])]
+    const field = added.current === 'row' ? fields.at(-series.length - 1) : added.current && fields[series.length - 1]
+    added.current = undefined
+    field?.focus()
+    field?.select()
+  }, [categories.length, series.length])
   const setSeries = (at: number, change: (one: Series, now: ChartData) => Partial<Series>): void =>
     onEdit(now => ({ categories: now.categories, series: now.series.with(at, { ...now.series[at]!, ...change(now.series[at]!, now) }) }))
   const newCategory = (now: ChartData): string =>
     now.arePlaces ? String(Number(now.categories.at(-1)) + 1) : t('categoryName', { number: now.categories.length + 1 })
-  const addRow = (): void =>
+  const addRow = (): void => {
+    added.current = 'row'
     onEdit(now => ({
       categories: [...now.categories, newCategory(now)],
       series: now.series.map(one => ({ ...one, values: [...valuesOf(one, now), 0] })),
     }))
+  }
   const setCategory = (row: number, name: string): void =>
     onEdit(now => ({ categories: now.categories.with(row, name), series: now.series }))
   const categoryField = (row: number) => ({
     'aria-label': t('categoryName', { number: row + 1 }),
     onFocus: () => onPlace({ ...place, row }),
   })
-  const addColumn = (): void =>
+  const addColumn = (): void => {
+    added.current = 'series'
     onEdit(now => {
-      const added = { name: t('seriesName', { number: now.series.length + 1 }), values: now.categories.map(() => 0) }
-      return { categories: now.categories, series: [...now.series, added] }
+      const one = { name: t('seriesName', { number: now.series.length + 1 }), values: now.categories.map(() => 0) }
+      return { categories: now.categories, series: [...now.series, one] }
     })
+  }
   const deleteRow = (): void =>
     onEdit(now => ({
       categories: now.categories.toSpliced(place.row, 1),
@@ -94,6 +108,7 @@ export function ChartTable({ chart: { categories, arePlaces, series }, place, on
   return (
     <>
       <div
+        ref={table}
         className="chart-table"
         onPaste={onPaste}
         style={{ gridTemplateColumns: `minmax(64px, 1.2fr) repeat(${series.length}, minmax(72px, 1fr))` }}

@@ -58,3 +58,19 @@ test('a value that cannot be read leaves the old one, and the row and the series
   await remove('Delete “Stirling”')
   expect(shown()).toEqual(['Costs', 'Leeds', '3'])
 })
+
+test('whoever adds a row or a series writes there next', async () => {
+  render(
+    <LocaleProvider initial="en">
+      <Chart />
+    </LocaleProvider>,
+  )
+  for (const [item, name] of [
+    ['Add row', 'Category 3'],
+    ['Add column', 'Series 3'],
+  ]) {
+    fireEvent.click(screen.getByRole('button', { name: 'Add' }))
+    fireEvent.click(await screen.findByRole('menuitem', { name: item }))
+    await expect.poll(() => (document.activeElement as HTMLInputElement).value).toBe(name)
+  }
+})
