@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { EarlyKey } from '../presses/press'
-import { isWhole, learnKeyboard, nextKey } from './next-key'
+import type { EarlyKey, KeyPress } from '../presses/press'
+import { halfOf, isWhole, learnKeyboard, nextKey } from './next-key'
 import { textOf } from './press-key'
 import { type Keyboard, type KeptKey, hear, keysFor } from './state'
 
@@ -16,7 +16,7 @@ function keysOf(text: string): EarlyKey[] {
 }
 
 /** What is pressed of keys that are told in this order. */
-function pressed(told: readonly KeptKey[]): string {
+function pressedKeys(told: readonly KeptKey[]): EarlyKey[] {
   const start = { startMs: 0 }
   let keyboard: Keyboard = { visits: [{ id: 1, since: { at: -Infinity, heardBy: start } }], keys: [] }
   for (const key of told) if (isWhole(key.key)) ({ keyboard } = hear(keyboard, { kind: 'key', key }))
@@ -26,7 +26,11 @@ function pressed(told: readonly KeptKey[]): string {
     keys.push(next.key)
     waiting = waiting.slice(next.from.length)
   }
-  return keys.map(textOf).join('')
+  return keys.filter(key => halfOf(key) === undefined)
+}
+
+function pressed(told: readonly KeptKey[]): string {
+  return pressedKeys(told).map(textOf).join('')
 }
 
 test('keys are taken in the order of their press, whoever tells of them first', () => {
@@ -56,6 +60,24 @@ test.each([
 ])('accents stand on their letters: %s', (typed, written) => {
   const heardBy = { startMs: 0 }
   expect(pressed(keysOf(typed).map((key, at) => ({ key, at, heardBy })))).toBe(written)
+})
+
+test.each([
+  ['press release', ['Alt']],
+  ['press f release', ['f']],
+  // Pressed where nobody kept keys.
+  ['release a', ['a']],
+  // The user has gone on to another program with it, and come back.
+  ['press a press release', ['a', 'Alt']],
+])('Alt is pressed when it is released alone, wherever the keyboard is by then: %s', (typed, expected) => {
+  const halves: Record<string, KeyPress['half']> = { press: 'pressed', release: 'released' }
+  const press = (name: string): KeyPress => {
+    const half = halves[name]
+    return { key: half ? 'Alt' : name, code: '', keyCode: 0, modifiers: 0, isKeypad: false, chords: [], half }
+  }
+  const heardBy = { startMs: 0 }
+  const keys = pressedKeys(typed.split(' ').map((name, at) => ({ key: press(name), at, heardBy })))
+  expect(keys.map(key => 'key' in key && key.key)).toEqual(expected)
 })
 
 test('a keyboard with a key for the tilde tells which accents are above it', () => {

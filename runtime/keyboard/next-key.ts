@@ -1,7 +1,7 @@
-// Takes waiting keys in their order. An accent and its letter are two keys, and are put together here.
+// Takes waiting keys in their order. An accent and its letter are two keys, and are put together here, as are the halves of the Alt key.
 
 import { withAccent } from '../presses/accents'
-import type { Accent, EarlyKey } from '../presses/press'
+import type { Accent, EarlyKey, KeyPress } from '../presses/press'
 import { isText } from './press-key'
 import type { KeptKey } from './state'
 
@@ -37,12 +37,21 @@ export interface NextKey {
   readonly from: readonly KeptKey[]
 }
 
-/** Nothing while an accent waits for its letter. */
+/** Nothing while an accent waits for its letter, or Alt for its release. */
 export function nextKey([first, second]: readonly KeptKey[]): NextKey | undefined {
   if (!first) return undefined
+  if (halfOf(first.key) === 'pressed') {
+    const isWhole = second && halfOf(second.key) === 'released'
+    return second && (isWhole ? { key: { ...first.key, half: undefined }, from: [first, second] } : { key: first.key, from: [first] })
+  }
   if (!('accent' in first.key)) return { key: first.key, from: [first] }
   const accent = first.key.accent || accents.get(first.key.place)!
   return second && { key: withAccent(accent, second.key), from: [first, second] }
+}
+
+/** One without the other does nothing. */
+export function halfOf(key: EarlyKey): KeyPress['half'] {
+  return 'half' in key ? key.half : undefined
 }
 
 /** The letters that come next. */

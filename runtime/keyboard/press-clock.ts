@@ -4,12 +4,17 @@ import { type Press, justAfter, later, timeOf } from './state'
 
 export class PressClock {
   #last: Press = { at: -Infinity, heardBy: { startMs: 0 } }
-  /** How far the clock of the documents is ahead of this process's: at least so far, since nobody hears of a press before it. */
+  /** How far the clock of the documents is ahead of this process's: at least so far, since nobody hears of a time before it. */
   #aheadMs = -Infinity
 
   hear(press: Press): void {
     this.#last = later(this.#last, press)
-    this.#aheadMs = Math.max(this.#aheadMs, timeOf(press) - performance.now())
+    this.set(timeOf(press))
+  }
+
+  /** A document has just told the time. */
+  set(nowMs: number): void {
+    this.#aheadMs = Math.max(this.#aheadMs, nowMs - performance.now())
   }
 
   now(): Press {

@@ -26,6 +26,8 @@ export interface KeyPage {
 export interface Visit<Page extends KeyPage = KeyPage> {
   readonly id: number
   readonly since: Press
+  /** Nothing has come of the command: what was pressed until then is for nobody. */
+  readonly until?: Press
   /** Missing while the command has opened nothing. */
   readonly page?: Page
   /** Where the command was given, or is carried out. Missing for menus and dialogs of the window, and for what comes from outside. */
@@ -51,7 +53,7 @@ export type News<Page extends KeyPage = KeyPage> =
   | { readonly kind: 'asks'; readonly id: number }
   | { readonly kind: 'opens'; readonly id: number; readonly page: Page }
   /** `isUnknown`: nobody carries it out. */
-  | { readonly kind: 'ends'; readonly id: number; readonly isUnknown?: boolean }
+  | { readonly kind: 'ends'; readonly id: number; readonly at: Press; readonly isUnknown?: boolean }
   /** A page can take keys now, has the keyboard, or is gone. */
   | { readonly kind: 'changes' }
 
@@ -76,7 +78,7 @@ export function hear<Page extends KeyPage>(before: Keyboard<Page>, news: News<Pa
 
 /** Where the user is, or is going. */
 export function placeOf<Page extends KeyPage>({ visits }: Keyboard<Page>): Visit<Page> {
-  return visits.findLast(({ page }) => !page?.isDestroyed) ?? visits.at(-1)!
+  return visits.findLast(({ page, until }) => !until && !page?.isDestroyed) ?? visits.at(-1)!
 }
 
 /** In the order of their press. */
@@ -90,14 +92,16 @@ export function without<Page extends KeyPage>(keyboard: Keyboard<Page>, keys: re
 
 /** All documents have told of their keys. Where none waits, it does not matter any more that the user was there before. */
 export function settled<Page extends KeyPage>(keyboard: Keyboard<Page>): Keyboard<Page> {
-  const { keys, visits } = keyboard
+  const keys = keyboard.keys.filter(key => !visitOf(keyboard, key).until)
+  const visits = keyboard.visits.filter(({ until }) => !until)
   const wanted = new Set(keys.map(key => visitOf(keyboard, key)))
   const last = visits.findLastIndex(({ page }) => page?.isDestroyed === false)
-  return { ...keyboard, visits: visits.filter((visit, at) => at >= last || wanted.has(visit) || !visit.page) }
+  return { keys, visits: visits.filter((visit, at) => at >= last || wanted.has(visit) || !visit.page) }
 }
 
 function visitOf<Page extends KeyPage>({ visits }: Keyboard<Page>, press: Press): Visit<Page> {
-  return visits.findLast(({ since }) => timeOf(since) <= timeOf(press)) ?? visits[0]!
+  const at = timeOf(press)
+  return visits.findLast(({ since, until }) => timeOf(since) <= at && (!until || at <= timeOf(until))) ?? visits[0]!
 }
 
 function afterNews<Page extends KeyPage>(keyboard: Keyboard<Page>, news: News<Page>): Keyboard<Page> {
@@ -107,7 +111,7 @@ function afterNews<Page extends KeyPage>(keyboard: Keyboard<Page>, news: News<Pa
   if (news.kind === 'asks') return change(keyboard, news.id, { hasAsked: true })
   // Of several pages the last one is in sight.
   if (news.kind === 'opens') return change(keyboard, news.id, { page: news.page })
-  if (news.kind === 'ends') return ended(keyboard, news.id, news.isUnknown)
+  if (news.kind === 'ends') return ended(keyboard, news)
   return keyboard
 }
 
@@ -124,15 +128,18 @@ function withVisit<Page extends KeyPage>(keyboard: Keyboard<Page>, visit: Visit<
 }
 
 /** If nothing has come, the user goes on where he was. What he has typed since a dialog is for that, and else for nobody. */
-function ended<Page extends KeyPage>(keyboard: Keyboard<Page>, id: number, isUnknown = false): Keyboard<Page> {
-  const at = keyboard.visits.findIndex(visit => visit.id === id)
-  const visit = keyboard.visits[at]
-  if (!visit || visit.page) return keyboard
-  const isForBefore = isUnknown || visit.hasAsked
-  const keys = isForBefore ? keyboard.keys : keyboard.keys.filter(key => visitOf(keyboard, key) !== visit)
-  const left = { ...keyboard, keys, visits: keyboard.visits.toSpliced(at, 1) }
-  const before = left.visits[at - 1]
-  return isForBefore && before && !before.page ? change(left, before.id, { hasAsked: true }) : left
+function ended<Page extends KeyPage>(keyboard: Keyboard<Page>, { id, at, isUnknown }: News<Page> & { kind: 'ends' }): Keyboard<Page> {
+  const { visits } = keyboard
+  const index = visits.findIndex(visit => visit.id === id)
+  const visit = visits[index]
+  if (!visit || visit.page || visit.until) return keyboard
+  if (!isUnknown && !visit.hasAsked) {
+    const next = visits[index + 1]?.since
+    return change(keyboard, id, { until: next && timeOf(next) < timeOf(at) ? next : at })
+  }
+  const left = { ...keyboard, visits: visits.toSpliced(index, 1) }
+  const before = visits.findLast(({ until }, place) => place < index && !until)
+  return before && !before.page ? change(left, before.id, { hasAsked: true }) : left
 }
 
 function change<Page extends KeyPage>(keyboard: Keyboard<Page>, id: number, facts: Partial<Visit<Page>>): Keyboard<Page> {

@@ -2,7 +2,7 @@
 // has the keyboard. So a field of this module has it meanwhile, and the document does not notice.
 
 import { isAccent } from './accents'
-import { type EarlyKey, IS_MAC, isComposed, isPressedByProgram, modifiersOf, placeOf, pressOf, pressOfText } from './press'
+import { type EarlyKey, IS_MAC, type KeyPress, isComposed, isPressedByProgram, modifiersOf, placeOf, pressOf, pressOfText } from './press'
 import { keepFocusQuiet, quietly, wayBackTo } from './quiet-focus'
 
 const LOOK = { position: 'fixed', top: '0', width: '1px', height: '1px', padding: '0', border: '0', opacity: '0', pointerEvents: 'none' }
@@ -84,10 +84,15 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
     },
     true,
   )
+  const tellAlt = ({ key, code, keyCode, timeStamp }: KeyboardEvent, half?: KeyPress['half']): void =>
+    tell({ key, code, keyCode, modifiers: 0, isKeypad: false, chords: [key], half }, timeStamp)
   addEventListener(
     'keyup',
-    ({ key, code, keyCode }) => {
-      if (key === 'Alt' && alt) tell({ key, code, keyCode, modifiers: 0, isKeypad: false, chords: [key] }, alt.timeStamp)
+    event => {
+      if (event.key === 'Alt' && event.isTrusted && !isPressedByProgram(event)) {
+        if (alt) tellAlt(alt)
+        else if (isKept(event)) tellAlt(event, 'released')
+      }
       alt = undefined
     },
     true,
@@ -105,7 +110,10 @@ export function catchKeys(isKept: (event: KeyboardEvent) => boolean, tell: (key:
   )
   // When the keyboard goes on to another page between the press of a letter and what it writes, the browser drops that.
   addEventListener('blur', ({ target }) => {
-    if (target !== window || !begun || isComposed(begun)) return
+    if (target !== window) return
+    if (alt) tellAlt(alt, 'pressed')
+    alt = undefined
+    if (!begun || isComposed(begun)) return
     tell(pressOf(begun)!, begun.timeStamp)
     begun = undefined
   })

@@ -13,6 +13,8 @@ export interface KeyPress {
   text?: string
   /** What a menu may call it. */
   chords: readonly string[]
+  /** Of the Alt key, when the keyboard has gone on to another document before it was released. */
+  half?: 'pressed' | 'released'
 }
 
 /** It waits for its letter (`accents.ts`). */

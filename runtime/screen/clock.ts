@@ -5,10 +5,11 @@ export function wait(ms: number): Promise<void> {
   return new Promise(resolve => setTimeout(resolve, ms))
 }
 
-/** Documents count the time of a press from their own start, which this places on the clock that all processes share. */
-export async function readStartMs(session: Session): Promise<number> {
+/** Documents count the time of a press from their own start, which this places on the clock that all of them share. */
+export async function readClock(session: Session): Promise<{ startMs: number; nowMs: number }> {
   // The page answers nothing until it has begun to measure.
   await session.send('Performance.enable', {})
   const { metrics } = await session.send('Performance.getMetrics')
-  return metrics.find(({ name }) => name === 'NavigationStart')!.value * 1000
+  const read = (wanted: string): number => metrics.find(({ name }) => name === wanted)!.value * 1000
+  return { startMs: read('NavigationStart'), nowMs: read('Timestamp') }
 }

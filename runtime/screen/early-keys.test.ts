@@ -77,6 +77,19 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
       give('Control+Q', () => window.stay())
       await name()
     },
+    'ask for what does not come': async () => {
+      let isRefused = (): void => undefined
+      const refusal = new Promise<void>(resolve => (isRefused = resolve))
+      give('Control+R', () => window.waitFor(refusal))
+      // For nobody.
+      for (let letter = random(4); letter > 0; letter--) {
+        await pause(1 + random(80))
+        window.press('?')
+      }
+      await pause(1 + random(3))
+      isRefused()
+      await look()
+    },
     'save as by a menu': async () => {
       await look(isThere)
       given++
@@ -154,4 +167,13 @@ test('each key arrives once, in its order, and where its user was going', async 
     const { meant, written, story } = await typeOn(seed)
     expect({ seed, story, ...written }).toEqual({ seed, story, ...meant })
   }
+})
+
+test('an accent that never gets its letter holds up nobody who closes its page', async () => {
+  const window = new PlayedWindow(() => 0, 1)
+  void window.keys.lead(() => window.open())
+  await vi.advanceTimersByTimeAsync(1_000)
+  const page = window.pages[1]!
+  window.keys.kept(page.live, { accent: '´', place: 'BracketRight' }, performance.now())
+  expect(window.keys.hasKeysFor(page.live)).toBe(false)
 })

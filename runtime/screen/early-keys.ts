@@ -22,7 +22,7 @@ import {
 } from '../keyboard/state'
 import type { EarlyKey } from '../presses/press'
 import { ignoreGone } from '../protocol'
-import { readStartMs, wait } from './clock'
+import { readClock, wait } from './clock'
 import type { OpenFrameLink } from './frame-link'
 import { Handover, type KeyDesk, PATIENCE_MS, isMeantFor } from './hand-over'
 import type { LivePage, PageKeys, PageWindow } from './page'
@@ -94,7 +94,11 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   begin(): void {
     const { frame } = this.window
     const clock = (this.#frame = { startMs: 0, told: 0 })
-    frame.ready.then(() => readStartMs(frame.session)).then(startMs => (clock.startMs = startMs), ignoreGone)
+    const set = ({ startMs, nowMs }: Awaited<ReturnType<typeof readClock>>): void => {
+      clock.startMs = startMs
+      this.#clock.set(nowMs)
+    }
+    frame.ready.then(() => readClock(frame.session)).then(set, ignoreGone)
     const id = (this.#beginning = ++this.#lastId)
     const { visits, keys } = this.#keyboard
     this.#keyboard = { visits: [...visits, { id, since: this.#clock.now() }], keys }
@@ -113,7 +117,7 @@ export class EarlyKeys implements PageKeys, KeyDesk {
       return await running.run(command, async () => run())
     } finally {
       command.id = undefined
-      this.#hear({ kind: 'ends', id })
+      this.#end(id)
     }
   }
 
@@ -168,7 +172,9 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   hasKeysFor(page: LivePage): boolean {
     // The command that asks for it may have come by the key that is being pressed.
     const { pressed } = this.#handoverTo(page)
-    return this.keysFor(page).some(({ key }) => isText(key) || !pressed.some(one => one.key === key))
+    const keys = this.keysFor(page)
+    // An accent may never get its letter.
+    return nextKey(keys) !== undefined && keys.some(({ key }) => isText(key) || !pressed.some(one => one.key === key))
   }
 
   kept(page: LivePage, key: EarlyKey, at?: number): void {
@@ -281,7 +287,7 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   #pressOf(page: LivePage, at: number | undefined): Press | undefined {
     const press = at === undefined ? justAfter(this.#handoverTo(page).pressed[0]) : { at, heardBy: page.keyboard.clock }
     const visit = this.#keyboard.visits.findLast(one => (one.page ?? one.from) === page)
-    return visit ? later(visit.since, press) : press
+    return visit ? later(visit.until ?? visit.since, press) : press
   }
 
   /** In good time such a shortcut waits for its turn: what was typed before it is for the page that comes. */
@@ -297,14 +303,18 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     return this.#keyboard.visits.find(({ from, isAnnounced }) => isAnnounced && from === page)?.id
   }
 
+  #end(id: number, isUnknown?: boolean): void {
+    this.#hear({ kind: 'ends', id, at: this.#clock.now(), isUnknown })
+  }
+
   /** If nobody carries it out, what was typed after it is for the page. */
   #forget(announced: number | undefined): void {
     const visit = this.#keyboard.visits.find(({ id }) => id === announced)
-    if (visit?.isAnnounced) this.#hear({ kind: 'ends', id: visit.id, isUnknown: true })
+    if (visit?.isAnnounced) this.#end(visit.id, true)
   }
 
   #endAsking(isMeant: (visit: Visit<LivePage>) => boolean): void {
-    for (const visit of this.#keyboard.visits) if (visit.onlyAsks && isMeant(visit)) this.#hear({ kind: 'ends', id: visit.id })
+    for (const visit of this.#keyboard.visits) if (visit.onlyAsks && isMeant(visit)) this.#end(visit.id)
   }
 
   #handoverTo(page: LivePage): Handover {

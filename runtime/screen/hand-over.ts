@@ -1,6 +1,6 @@
 // Gives a page the keyboard, and all keys that wait for it. Then it hears its user itself.
 
-import { type NextKey, nextKey, nextLetters } from '../keyboard/next-key'
+import { type NextKey, halfOf, nextKey, nextLetters } from '../keyboard/next-key'
 import { isText, isVisible } from '../keyboard/press-key'
 import type { KeptKey, Press } from '../keyboard/state'
 import type { FrameLink } from '../frame/link'
@@ -132,5 +132,5 @@ export class Handover {
 
 /** Who has clicked meant what he saw there. */
 export function isMeantFor(document: Press['heardBy'], { key, from }: NextKey): boolean {
-  return !('click' in key) || from[0]?.heardBy === document
+  return 'click' in key ? from[0]?.heardBy === document : halfOf(key) === undefined
 }

@@ -7,7 +7,7 @@ import type { Heard } from '../presses/heard'
 import type { AboutKeys, FromPresses } from '../presses/in-page'
 import type { EarlyKey } from '../presses/press'
 import { type Session, ignoreGone } from '../protocol'
-import { readStartMs } from './clock'
+import { readClock } from './clock'
 
 /** The name of the binding and of the world of `presses/in-page.ts`. */
 const PRESS = 'tellPress'
@@ -70,7 +70,7 @@ export class PageKeyboard {
     this.#context = context
     this.#told = 0
     const clock = (this.clock = { startMs: 0 })
-    readStartMs(session).then(startMs => (clock.startMs = startMs), ignoreGone)
+    readClock(session).then(({ startMs }) => (clock.startMs = startMs), ignoreGone)
     this.page.tellWindow({ kind: 'renewed' })
     this.takeNone()
   }

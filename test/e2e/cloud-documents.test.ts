@@ -179,8 +179,6 @@ test('what is typed while a document is on its way from the service is for that 
     await home.getByText(deed.name).click()
     await program!.type(typed)
     await isAsked
-    // The last key is still on its way through the browser.
-    await new Promise(resolve => setTimeout(resolve, 200))
     answer()
   }
 

@@ -258,7 +258,8 @@ export class PlayedWindow {
       // It reaches whoever has the keyboard.
       const press = (): void => (this.keyboard ? this.keyboard.takePressed(keyOf(key!)) : this.#takeInDialog(key!))
       if (method === 'Input.dispatchKeyEvent' && type !== 'keyUp') await this.#toFrame.ask(press, this.#fromFrame)
-      return { metrics: [{ name: 'NavigationStart', value: 0 }] }
+      const metrics = { NavigationStart: 0, Timestamp: performance.now() / 1000 }
+      return { metrics: Object.entries(metrics).map(([name, value]) => ({ name, value })) }
     }
     const window = {
       lastPage: own.live,
@@ -358,6 +359,13 @@ export class PlayedWindow {
   async stay(): Promise<void> {
     await this.#pageInSight().ask(() => this.askName())
     await this.pause()
+  }
+
+  /** Would lead to what does not come. */
+  async waitFor(refusal: Promise<void>): Promise<void> {
+    await refusal
+    await this.#lastCommand
+    this.carriedOut++
   }
 
   /** Asks for a name, and answers when it is taken. */

@@ -104,7 +104,6 @@ test('what is typed right after a menu has closed reaches the page, however busy
     // It is pressed when it is released alone.
     await document.getByRole('menuitem', { name: 'File' }).click()
     await close()
-    await expect.poll(() => frame.evaluate(() => globalThis.document.hasFocus())).toBe(true)
     await document.keyboard.press('Alt')
     await focusIn('File')
     await document.keyboard.press('Escape')
