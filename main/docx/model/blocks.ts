@@ -76,6 +76,8 @@ export interface ParagraphBlock extends BlockBase {
 export interface TableBlock extends BlockBase {
   type: 'table'
   table?: TableModel
+  /** As it looked before a tracked change that is still to be decided. */
+  oldTable?: TableModel
 }
 
 export interface ImageBlock extends BlockBase, ImageMeta {

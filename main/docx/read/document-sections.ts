@@ -3,6 +3,7 @@
 import { firstTag, rawAttr, readAttr, startTags, wholeAttr } from '../../office-graphics/markup'
 import { xmlFlagOn } from '../markup/on-off'
 import { present, type NoteNumbering, type ParsedDocx, type SectionSettings } from '../model'
+import { withOldLooks } from '../parts/old-looks'
 import { sectionSettingsFromXml } from '../parts/sections'
 import { noteNumberingOf } from './note-numbering'
 import { sectionsOf } from './text/section-lookup'
@@ -20,6 +21,8 @@ export interface DocSection {
   pageNumberStart?: number
   pageNumberFormat?: string
   noteNumbering?: NoteNumbering
+  /** What it said of its pages before a tracked change that is still to be decided. */
+  old?: Pick<DocSection, 'settings' | 'startType' | 'titlePg' | 'pageNumberStart' | 'pageNumberFormat'>
   /** Keys of `hfParts`. A kind that is not named is taken from the section before. */
   headers: Partial<Record<HfType, string>>
   footers: Partial<Record<HfType, string>>
@@ -38,17 +41,25 @@ export function readSections({ internal, extras, blocks }: ParsedDocx): DocSecti
 }
 
 function sectionOf(xml: string, lastBlockIndex: number): DocSection {
-  const pageNumbers = firstTag(xml, 'w:pgNumType')
+  const oldXml = withOldLooks(xml)
   return present<DocSection>({
     lastBlockIndex,
+    ...pagesOf(xml),
+    old: oldXml === undefined ? undefined : pagesOf(oldXml),
+    noteNumbering: noteNumberingOf(xml),
+    headers: referencesOf(xml, 'w:headerReference'),
+    footers: referencesOf(xml, 'w:footerReference'),
+  })
+}
+
+function pagesOf(xml: string): NonNullable<DocSection['old']> {
+  const pageNumbers = firstTag(xml, 'w:pgNumType')
+  return present<NonNullable<DocSection['old']>>({
     settings: sectionSettingsFromXml(xml),
     startType: readAttr(firstTag(xml, 'w:type'), 'w:val') ?? 'nextPage',
     titlePg: xmlFlagOn(xml, 'w:titlePg'),
     pageNumberStart: wholeAttr(pageNumbers, 'w:start'),
     pageNumberFormat: readAttr(pageNumbers, 'w:fmt'),
-    noteNumbering: noteNumberingOf(xml),
-    headers: referencesOf(xml, 'w:headerReference'),
-    footers: referencesOf(xml, 'w:footerReference'),
   })
 }
 

@@ -1,16 +1,33 @@
 // The engine's document made into the editor's.
 
-import type { Node } from 'prosemirror-model'
-import type { CellParagraph, DocRun, ImageBlock, ParagraphBlock, RevisionRecord, TableCellModel, TableModel } from '../../../main/docx'
+import type { Attrs, Node } from 'prosemirror-model'
+import { tableOf } from '../../../common'
+import type {
+  CellParagraph,
+  DocRun,
+  ImageBlock,
+  ParagraphBlock,
+  RevisionRecord,
+  SectionEdit,
+  TableCellModel,
+  TableModel,
+} from '../../../main/docx'
 import type { ShownBlock, ShownContent, ShownDocument, Source } from '../records/messages'
 import type { CellFields, TableFields } from '../look/table-css'
 import { readBookmarks } from '../records/bookmarks'
 import { wideComments, withComments, type ReadCommentEnds } from './comment-ranges'
 import { contentOf } from '../records/runs'
-import type { DocsSchema, FileNumbering, FormatChange } from './schema'
+import type { DocsSchema, FileNumbering, FormatChange, OldLooks } from './schema'
 
 /** Every node that comes from the file, by its source, as it was read: a node that still equals it is written as the file has it. */
 export type Originals = ReadonlyMap<Source, Node>
+
+/** What tells how parts of a table look. */
+const LOOKS_OF = tableOf({
+  table: ['columns', 'model'],
+  table_row: ['isHeader', 'heightTwips', 'isExactHeight', 'cantSplit'],
+  table_cell: ['fill', 'model'],
+})
 
 /** The width of a page with usual margins, for tables that say nothing of their own. */
 const TEXT_WIDTH = 9360
@@ -41,7 +58,29 @@ export function readDocument(
   const content = [...read(blocks, ''), ...(beside.length > 0 ? [schema.node('stories', null, beside)] : [])]
   const isPlain = sections.every(section => !section.noteNumbering) && Object.values(all).every(({ restart }) => restart === undefined)
   const ofSections = new Map(isPlain ? [] : sections.map(({ lastBlockIndex, noteNumbering = {} }) => [lastBlockIndex, noteNumbering]))
-  return { doc: schema.node('doc', { noteNumbering: { all, ofSections } satisfies FileNumbering }, content), originals }
+  const attrs = { noteNumbering: { all, ofSections } satisfies FileNumbering, oldLooks: oldLooksOf({ blocks, stories, sections }, schema) }
+  return { doc: schema.node('doc', attrs, content), originals }
+}
+
+function oldLooksOf({ blocks, stories, sections }: ShownContent & Pick<ShownDocument, 'sections'>, schema: DocsSchema): OldLooks | null {
+  const parts = new Map<Source, Attrs>()
+  const keep = (node: Node): Node => {
+    const names = LOOKS_OF[node.type.name]
+    if (names && node.attrs.source !== null) parts.set(node.attrs.source, Object.fromEntries(names.map(name => [name, node.attrs[name]])))
+    return node
+  }
+  for (const [index, content] of [blocks, ...stories.values()].entries()) {
+    for (const block of content) {
+      if (block.type !== 'table' || !block.oldTable) continue
+      keep(new BlockReader({ ...block, table: block.oldTable }, schema, keep, index === 0 ? '' : `${index - 1}:`, undefined).read())
+    }
+  }
+  const edits = sections.flatMap(({ lastBlockIndex, old }): [number, SectionEdit][] => {
+    if (!old) return []
+    const { settings, startType, titlePg, pageNumberStart: start, pageNumberFormat: fmt } = old
+    return [[lastBlockIndex, { settings, startType, titlePg, pageNumbers: { start, fmt } }]]
+  })
+  return parts.size + edits.length > 0 ? { parts, sections: Object.fromEntries(edits) } : null
 }
 
 class BlockReader {

@@ -1,6 +1,6 @@
 // The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
 
-import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
+import { Schema, type Attrs, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import { linkTip } from '../../../common'
 import type { CharacterFormat, NoteNumbering, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, NewInk, Settlement, Source, StyleEdits, StylingAnswer } from '../records/messages'
@@ -61,6 +61,12 @@ export interface FormatChange extends RevisionInfo {
   old: Pick<ParagraphAttrs, 'styleId' | 'list' | 'format'>
 }
 
+/** How tables and pages looked before tracked changes of the file, which are decided with all others: attributes of nodes by their sources. */
+export interface OldLooks {
+  parts: ReadonlyMap<Source, Attrs>
+  sections: SectionEdits
+}
+
 const source = { default: null as Source | null, validate: 'string|null' }
 
 /** What the user changed of a drawing of the file. */
@@ -94,6 +100,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           /** As the file says it for all notes, and for those of its sections by their names. */
           noteNumbering: { default: { all: {}, ofSections: new Map() } as FileNumbering },
           settled: { default: null as Settlement | null },
+          oldLooks: { default: null as OldLooks | null },
           settings: { default: {} as DocumentSettings },
           styling: { default: null as DocumentStyling | null },
         },

@@ -13,6 +13,7 @@ import {
 } from '../../model'
 import { ownTableRevision, withWholeParagraphRevision } from '../../parts/revisions'
 import { filled } from '../formats/property-values'
+import { withOldLooks } from '../../parts/old-looks'
 import { extractTable } from '../tables/table'
 import { hasPageBreak } from '../text/element-text'
 import { isBlank, plainText } from '../text/visible-text'
@@ -86,7 +87,9 @@ function tableSummary(tableXml: string): Pick<TableBlock, 'label' | 'previewText
 async function tableBlock(base: BlockBase, tableXml: string, context: BuildContext): Promise<TableBlock> {
   const table = extractTable(tableXml, context)
   if (table && holdsDrawing(tableXml)) await addDrawingsOfTable(table, context)
-  return joined<TableBlock>(base, { type: 'table' }, tableSummary(tableXml), { table })
+  const oldXml = withOldLooks(tableXml)
+  const oldTable = oldXml && extractTable(oldXml, context)
+  return joined<TableBlock>(base, { type: 'table' }, tableSummary(tableXml), { table }, oldTable ? { oldTable } : {})
 }
 
 /**

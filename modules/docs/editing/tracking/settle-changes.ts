@@ -6,7 +6,8 @@ import { CellSelection } from 'prosemirror-tables'
 import { RemoveMarkStep, type Transform } from 'prosemirror-transform'
 import { settleRevisions, type RevisionRecord } from '../../../../main/docx'
 import { formatOf } from '../../records/runs'
-import type { FormatChange } from '../../model/schema'
+import type { SectionEdits } from '../../records/sections'
+import type { FormatChange, OldLooks } from '../../model/schema'
 import { editMany } from '../many-edits'
 import { formatChangeOf, isFormattedAsInserted, markBlock, recordOf } from './change-records'
 import { rangeMarksAt, removeBlock, removeMark, takeOutParts } from './take-out'
@@ -50,8 +51,24 @@ export function settled(state: EditorState, isAccepted: boolean, ranges?: readon
     else if (isGone || node.type.name === 'table') removeBlock(part, at)
     else markBlock(part, at, left)
   })
-  if (isWhole && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
+  if (isWhole && doc.attrs.settled === null) {
+    tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
+    if (!isAccepted) restoreLooks(tr)
+  }
   return tr.docChanged ? tr : undefined
+}
+
+/** The engine does so in the file when that is saved: tables and pages are to look like that at once. What the user has set himself stays. */
+function restoreLooks(tr: Transaction): void {
+  const { oldLooks, sections } = tr.doc.attrs as { oldLooks: OldLooks | null; sections: SectionEdits }
+  if (!oldLooks) return
+  const pages = Object.entries(oldLooks.sections).map(([name, old]) => [name, { ...old, ...sections[Number(name)] }])
+  tr.setDocAttribute('sections', { ...sections, ...Object.fromEntries(pages) })
+  tr.doc.descendants((node, at) => {
+    const old = oldLooks.parts.get(node.attrs.source)
+    if (old) tr.setNodeMarkup(at, undefined, { ...node.attrs, ...old }, node.marks)
+    return !node.isTextblock
+  })
 }
 
 /** Only how text and paragraphs look, whatever else was changed there. */

@@ -8,10 +8,11 @@ import { CellSelection, tableEditing } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
 import { compareDocx, type CommentRecord } from '../../../../main/docx'
 import { after } from '../../../../test/fakes/docs-document'
-import { openFile } from '../../../../test/fakes/docs-file'
+import { openFile, type OpenedFile } from '../../../../test/fakes/docs-file'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { Sections } from '../../layout/sections'
+import { bodyOf } from '../../model/stories'
 import { changesOf, countChanges } from '../review/changes'
 import { decided, entriesOf, type ChangeEntry } from '../review/entries'
 import { eraseBackward, insertPageBreak, joinOverMarks, newParagraph } from '../input/keys'
@@ -508,19 +509,29 @@ function outline(node: Node): unknown {
 test('how tables and pages were changed, and what fields showed before, counts before sending and is decided with all else', async () => {
   const by = 'w:id="1" w:author="Ana"'
   const page = (size: string): string => `<w:pgSz w:w="${size}" w:h="12000"/>`
+  const fill = (colour: string): string => `<w:shd w:val="clear" w:fill="${colour}"/>`
+  const cell = `<w:tcPr>${fill('FFFF00')}<w:tcPrChange ${by}><w:tcPr>${fill('00FF00')}</w:tcPr></w:tcPrChange></w:tcPr>`
   const table = `<w:tblPr><w:jc w:val="center"/><w:tblPrChange ${by}><w:tblPr><w:jc w:val="right"/></w:tblPr></w:tblPrChange></w:tblPr>`
   const field = `<w:fldSimple w:instr="REF a"><w:del ${by}><w:r><w:delText>1</w:delText></w:r></w:del><w:ins ${by}><w:r><w:t>2</w:t></w:r></w:ins></w:fldSimple>`
   const body =
-    `<w:tbl>${table}<w:tblGrid/><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl><w:p>${field}</w:p>` +
+    `<w:tbl>${table}<w:tblGrid/><w:tr><w:tc>${cell}<w:p/></w:tc></w:tr></w:tbl><w:p>${field}</w:p>` +
     `<w:sectPr>${page('20000')}<w:sectPrChange ${by}><w:sectPr>${page('10000')}</w:sectPr></w:sectPrChange></w:sectPr>`
-  for (const [isAccepted, align, size, text] of [
-    [true, 'center', '20000', '2'],
-    [false, 'right', '10000', '1'],
+  const shown = ({ editor, state }: OpenedFile): unknown[] => {
+    const { section } = new Sections(editor.shown).at(bodyOf(state.doc), 1)
+    const table = state.doc.firstChild!
+    return [table.attrs.model.align, table.firstChild!.firstChild!.attrs.fill, String(section.settings.pageWidth)]
+  }
+  for (const [isAccepted, align, size, text, colour] of [
+    [true, 'center', '20000', '2', 'FFFF00'],
+    [false, 'right', '10000', '1', '00FF00'],
   ] as const) {
     const file = await openFile(await docxBytes(body))
     expect([countChanges(file.state.doc), file.editor.shown.otherChanges]).toEqual([0, 3])
     file.run(settleChanges(isAccepted, true))
+    // At once, and not only when it is opened again.
+    expect(shown(file)).toEqual([align, colour, size])
     const saved = await file.reopened()
+    expect(shown(saved)).toEqual([align, colour, size])
     expect(saved.editor.shown.otherChanges).toBe(0)
     expect(saved.xml).not.toContain('Ana')
     for (const part of [`<w:jc w:val="${align}"/>`, page(size), `>${text}</w:t>`]) expect(saved.xml).toContain(part)
