@@ -92,7 +92,7 @@ export async function insertText({ editor }: SlidesDesk, paragraphs: readonly Pa
   const place = room ? undefined : ownNodes(shown.slide).find(node => isUnfilled(node) && (paragraphs.length === 1 || !isTitle(node)))
   if (place) {
     // The place's own bullets look like those of the other slides.
-    const plain = paragraphs.map(({ bullet, ...paragraph }) => ({ ...paragraph, ...(bullet === 'number' && { bullet }) }))
+    const plain = paragraphs.map(({ bullet, ...paragraph }) => ({ ...paragraph, ...(bullet !== 'char' && bullet && { bullet }) }))
     await editor.edit([{ op: 'setText', ...targetOf(shown.id, { node: place }), paragraphs: plain }], step)
     return editor.select([editor.slides.nameNow(nameOf(place))])
   }

@@ -10,6 +10,7 @@ export interface EditedParagraph {
   align?: Alignment
   bullet?: 'none' | 'char' | 'number'
   bulletChar?: string
+  marginEmu?: number
   level?: number
   lineSpacingPct?: number
   spaceBeforePt?: number

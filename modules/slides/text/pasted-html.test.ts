@@ -29,6 +29,16 @@ test('texts, lists and tables of other programs keep their form, and lose what o
       },
     ],
     [
+      // Numbers that no list counts stay in the text, and take no bullet beside them.
+      '<p data-list="4 1"><span data-number="">a)\u00a0</span><span>Rent</span></p><p data-list="4 2"><span data-number="">i)\u00a0</span>Due</p>',
+      {
+        paragraphs: [
+          { bullet: 'none', level: 0, marginEmu: 0, runs: [run('a) '), run('Rent')] },
+          { bullet: 'none', level: 1, marginEmu: 457_200, runs: [run('i) '), run('Due')] },
+        ],
+      },
+    ],
+    [
       '<table><tr><th colspan="2">Who</th></tr><tr><td style="font-weight: 700">Ana</td><td style="text-align:right">May</td></tr></table>',
       {
         tables: [

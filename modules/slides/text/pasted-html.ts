@@ -5,8 +5,10 @@ import type { LinkTarget } from './edited-text'
 
 export interface PastedParagraph {
   runs: PastedRun[]
-  bullet?: 'char' | 'number'
+  /** None where a number stands in the text. */
+  bullet?: 'none' | 'char' | 'number'
   level?: number
+  marginEmu?: number
   /** In the cell of a table: amounts and dates stand where they did. */
   align?: 'center' | 'right'
 }
@@ -37,6 +39,9 @@ export interface PastedContent {
   pictures: string[]
 }
 
+const MAX_LEVEL = 8
+/** How far each level of a list usually stands behind the one before. */
+const LEVEL_EMU = 457_200
 const BLOCKS = /^(?:P|DIV|H[1-6]|LI|UL|OL|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|TR)$/
 /** About as many letters as a slide has room for, of the size that is usual in tables. */
 const ROOM = { width: 1, letter: 1 / 70, margins: 2 / 70 }
@@ -62,7 +67,7 @@ class Reader {
   #isOpen = false
 
   content(): PastedContent {
-    return { paragraphs: this.#paragraphs.flatMap(trimmed), tables: this.#tables, pictures: this.#pictures }
+    return { paragraphs: fromFirstLevel(this.#paragraphs.flatMap(trimmed)), tables: this.#tables, pictures: this.#pictures }
   }
 
   read(parent: Node, look: Look, list: List | undefined): void {
@@ -80,7 +85,9 @@ class Reader {
     if (PICTURE.test(source)) this.#pictures.push(source)
     if (name === 'TABLE') return this.#table(element as HTMLTableElement)
     const inner: List | undefined =
-      name === 'UL' || name === 'OL' ? { bullet: name === 'UL' ? 'char' : 'number', level: Math.min(8, (list?.level ?? -1) + 1) } : list
+      name === 'UL' || name === 'OL'
+        ? { bullet: name === 'UL' ? 'char' : 'number', level: Math.min(MAX_LEVEL, (list?.level ?? -1) + 1) }
+        : (numberedInText(element) ?? list)
     if (BLOCKS.test(name)) this.#isOpen = false
     this.read(element, look, inner)
     if (BLOCKS.test(name)) this.#isOpen = false
@@ -114,10 +121,26 @@ class Reader {
   }
 }
 
+/** A paragraph of a document of ours whose number no list of HTML counts, such as "3.2" or "a)". */
+function numberedInText(element: HTMLElement): List | undefined {
+  if (!element.querySelector(':scope > [data-number]')) return undefined
+  const level = Number(element.dataset.list?.split(' ')[1]) || 0
+  return { bullet: 'none', level: Math.min(MAX_LEVEL, level) }
+}
+
 function lookOf(element: HTMLElement): Look {
   const baseline = BASELINES[element.tagName]
   const url = pastedAddress(element)
   return { ...pastedLook(element), ...(baseline && { baseline }), ...(url && { link: { kind: 'url', url } }) }
+}
+
+/** A part of a list begins at its first level, wherever it stood in the whole. */
+function fromFirstLevel(paragraphs: readonly PastedParagraph[]): PastedParagraph[] {
+  const first = Math.min(...paragraphs.map(({ level = 0 }) => level))
+  return paragraphs.map(one => {
+    const level = (one.level ?? 0) - first
+    return { ...one, ...(one.level !== undefined && { level }), ...(one.bullet === 'none' && { marginEmu: level * LEVEL_EMU }) }
+  })
 }
 
 /** Without blanks at its ends, which only the layout of the HTML has put there. */

@@ -28,6 +28,7 @@ export function readParagraphs(ctx: OpContext, op: EditOp, paragraphs: readonly 
       level: between(0, 8),
       bullet: oneOf('none', 'char', 'number'),
       bulletChar: requireText,
+      marginEmu: requireNotNegative,
       lineSpacingPct: requireNotNegative,
       spaceBeforePt: requireNotNegative,
       spaceAfterPt: requireNotNegative,

@@ -6,7 +6,10 @@ import { encodeRunLink, hex6, type LinkTarget } from '../../writer'
 import { withFont, type FontPatch } from './font'
 import { withParagraphFormat, type ParagraphFormat } from './paragraph-format'
 
-type GivenFormat = Pick<ParagraphFormat, 'align' | 'bullet' | 'bulletChar' | 'lineSpacingPct' | 'spaceBeforePt' | 'spaceAfterPt' | 'rtl'>
+type GivenFormat = Pick<
+  ParagraphFormat,
+  'align' | 'bullet' | 'bulletChar' | 'marginEmu' | 'lineSpacingPct' | 'spaceBeforePt' | 'spaceAfterPt' | 'rtl'
+>
 
 export interface EditParagraph extends GivenFormat {
   runs: EditRun[]

@@ -9,6 +9,8 @@ export interface ParagraphFormat {
   align?: TextAlign
   bullet?: Bullet['type']
   bulletChar?: string
+  /** EMU: where a text without a bullet begins. */
+  marginEmu?: number
   /** A share of the text's size. */
   bulletSizePct?: number
   bulletColor?: string
@@ -57,9 +59,21 @@ export function withParagraphFormat(old: TextParagraph, format: ParagraphFormat)
     // Inherited margins follow by themselves.
     if (old.pPrExplicit?.marL && (old.indent ?? 0) < 0) hang(-old.indent!)
   }
-  const { bullet, bulletHangEmu, bulletSizePct, bulletColor, lineSpacingPct, spaceBeforePt, spaceAfterPt, align, rtl } = format
+  const {
+    bullet,
+    marginEmu = 0,
+    bulletHangEmu,
+    bulletSizePct,
+    bulletColor,
+    lineSpacingPct,
+    spaceBeforePt,
+    spaceAfterPt,
+    align,
+    rtl,
+  } = format
   const isHanging = (paragraph.indent ?? 0) < 0
-  if (bullet === 'none') set({ bullet: { type: 'none' }, marL: 0, indent: 0 }, ['bullet', 'marL', 'indent'])
+  if (bullet === 'none')
+    set({ bullet: { type: 'none' }, marL: Math.min(LIMITS.marginEmu, marginEmu), indent: 0 }, ['bullet', 'marL', 'indent'])
   else if (bullet) {
     set({ bullet: newBullet(bullet, format, old.bullet) }, ['bullet'])
     const needed = bullet === 'number' ? hangOfNumbers(paragraph) : BULLET_HANG_EMU
