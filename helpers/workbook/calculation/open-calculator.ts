@@ -123,7 +123,13 @@ async function readAllTables(workbook: OpenWorkbook, moved: MovedCells): Promise
   for (const [sheet, { name: sheetName }] of workbook.sheets.entries())
     for (const { name, range: inFile, headerRowCount, totalsRowCount = 0, columns = [] } of await tablesOf(workbook, sheet)) {
       const range = moved.area(sheetName, inFile)
-      if (name && range) tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns })
+      if (!name || !range) continue
+      const columnsNow = Array.from({ length: range.endColumn - range.startColumn + 1 }, () => '')
+      for (const [at, column] of columns.entries()) {
+        const place = moved.column(sheetName, inFile.startColumn + at)
+        if (place !== undefined) columnsNow[place - range.startColumn] = column
+      }
+      tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns: columnsNow })
     }
   return tables
 }

@@ -26,6 +26,7 @@ export {
   unknownColumn,
   withTableNames,
   withoutColumns,
+  withoutTableColumns,
   withoutTableNames,
   withoutTables,
   type ColumnRenames,

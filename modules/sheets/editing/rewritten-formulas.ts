@@ -1,7 +1,7 @@
 // Formulas of the whole workbook, written anew where cells that they name are moved or go.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { withoutSheetInRanges, withoutTables } from '../../../main/xlsx/package'
+import { columnKey, withoutSheetInRanges, withoutTableColumns, withoutTables } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
@@ -102,11 +102,26 @@ function withRewrittenFeatures(
 
 /** Before cells go: what names nothing else says so. No save would write a formula that names removed cells. */
 export function formulasWithout(editor: SheetsEditor, sheet: Sheet, isGone: (area: CellArea) => boolean): Promise<FormulaEdits> {
+  const withoutTable = withoutTableCells(editor.book, sheet, isGone)
   return rewrittenFormulas(editor, (formula, home) =>
-    withReferences(formula, ({ sheetName = home.name, area }, written) =>
+    withReferences(withoutTable(formula), ({ sheetName = home.name, area }, written) =>
       sheetName.toLowerCase() === sheet.name.toLowerCase() && isGone(area) ? '#REF!' : written,
     ),
   )
+}
+
+/** For tables that go, and columns of others: formulas know them by their names. */
+function withoutTableCells(book: Book, sheet: Sheet, isGone: (area: CellArea) => boolean): (formula: string) => string {
+  const all = book.feature(sheet, 'tables')
+  const tables = new Set(all.flatMap(({ name, range }) => (name !== undefined && isGone(range) ? name.toLowerCase() : [])))
+  const columns = new Map(
+    all.map(({ name = '', range, columns: names = [] }) => {
+      const isColumnGone = (at: number): boolean =>
+        isGone({ ...range, startColumn: range.startColumn + at, endColumn: range.startColumn + at })
+      return [name.toLowerCase(), new Set(names.filter((_, at) => isColumnGone(at)).map(columnKey))]
+    }),
+  )
+  return formula => withoutTableColumns(withoutTables(formula, tables), columns, undefined)
 }
 
 /** Before a sheet goes. Answers what takes its name out of formulas, names, and what the user has made or changed. */
@@ -138,8 +153,9 @@ export function withoutGoneSources(
 ): Workbook {
   // What is told for the first cell of a rule counts on from there, and names count from the cell that uses them.
   const isFixed = (written: string): boolean => marksOf(written).includes(lines === 'rows' ? 'r' : 'c')
+  const withoutTable = withoutTableCells(book, sheet, isGone)
   const rewrite: RewriteSource = (formula, home) =>
-    withReferences(formula, ({ sheetName = home.name, area }, written) =>
+    withReferences(withoutTable(formula), ({ sheetName = home.name, area }, written) =>
       sheetName.toLowerCase() === sheet.name.toLowerCase() && isFixed(written) && isGone(area) ? '#REF!' : written,
     )
   const named = withRewrittenNames(book, workbook, rewrite)

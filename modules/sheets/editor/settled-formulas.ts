@@ -60,9 +60,15 @@ function withHeaders(book: Book, workbook: Workbook, sheet: Sheet, changed: Read
       return isThere ? [] : [{ row: range.startRow, column: range.startColumn + at, content: { value } }]
     })
     if (edits.length > 0) next = editCells(next, sheet.id, edits)
-    const renamed = columns.flatMap((old, at) => (old === '' || old === names[at] ? [] : [[old, names[at]!] as const]))
-    if (renamed.length > 0) next = withStep(next, { kind: 'columns', table: name, names: renamed, isInFile: !added })
-    return { ...table, columns: names, ...(added && { added: { ...added, columnNames: names } }) }
+    for (const isInFile of [true, false]) {
+      // New columns have no old name in the file, by which a save could find them in formulas.
+      const isOf = (at: number): boolean => (!added && ids[at]! < sheet.columns.length) === isInFile
+      const renamed = columns.flatMap((old, at) => (old === '' || old === names[at] || !isOf(at) ? [] : [[old, names[at]!] as const]))
+      if (renamed.length > 0) next = withStep(next, { kind: 'columns', table: name, names: renamed, isInFile })
+    }
+    if (added) return { ...table, columns: names, added: { ...added, columnNames: names } }
+    const hasNewColumns = columns.some((old, at) => old === '' && names[at] !== '')
+    return { ...table, columns: names, ...(hasNewColumns && { hasNewRange: true as const }) }
   })
   return named.every((table, at) => table === tables[at]) ? next : withFeature(next, sheet.id, 'tables', named)
 }

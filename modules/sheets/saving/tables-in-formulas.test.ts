@@ -5,12 +5,12 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, readXlsxPart, relationshipsXml } from '../../../test/fakes/xlsx'
 import { parseA1Area } from '../../../main/xlsx/package'
-import { LAST_COLUMN } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { fillBesideNeighbour } from '../editing/fill'
-import { insertSelected } from '../editing/rows-columns'
+import { deleteSelected, insertSelected } from '../editing/rows-columns'
 import { copySheet, deleteSheet } from '../editing/sheets'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { CellEntry } from '../entry/cell-entry'
@@ -303,4 +303,57 @@ test('formulas of a copied sheet read its own tables, also where headers have be
   await deleteSheet(saved, may!)
   expect(await shown(saved, 'E2')).toEqual(['SUM(#REF!)/SUM(Fees[Total])', '#REF!'])
   await saveSheetsEditor(saved)
+})
+
+test('columns come into a table of the file, get names and other ones, and go: formulas follow, here and in the file', async () => {
+  const { editor, path, refusals } = await openFees(
+    'columns.xlsx',
+    '<c r="C2"><f>Fees[[#This Row],[Hours]]*Fees[[#This Row],[My rate]]</f></c>',
+  )
+  enter(editor, { E5: '=SUM(Fees[Total])' })
+  const column = (at: number) => ({ startRow: 0, endRow: LAST_ROW, startColumn: at, endColumn: at })
+  const change = async (insert: boolean, at: number): Promise<void> => {
+    editor.select({ active: { row: 0, column: at }, ranges: [column(at)] })
+    if (insert) insertSelected(editor)
+    else await deleteSelected(editor)
+    await editor.calculation.accepted()
+  }
+  await change(true, 1)
+  // It reads the same cells before and after anybody has named the new column.
+  expect([await shown(editor, 'D2'), await shown(editor, 'F5')]).toEqual([
+    ['[@Hours]*[@[My rate]]', 200],
+    ['SUM(Fees[Total])', 200],
+  ])
+  enter(editor, { B1: 'VAT' })
+  enter(editor, { B2: '=[@Hours]*2', B3: '=[@VAT]' })
+  enter(editor, { G2: '=SUM(Fees[VAT])' })
+  enter(editor, { B1: 'Tax' })
+  const expected = { B2: ['[@Hours]*2', 4], D2: ['[@Hours]*[@[My rate]]', 200], F5: ['SUM(Fees[Total])', 200], G2: ['SUM(Fees[Tax])', 4] }
+  const told = async (from: SheetsEditor): Promise<object> =>
+    Object.fromEntries(await Promise.all(Object.keys(expected).map(async cell => [cell, await shown(from, cell)])))
+  enter(editor, { B3: '0' })
+  expect(await told(editor)).toEqual(expected)
+  await saveSheetsEditor(editor)
+  const saved = await openSheetsEditor(desk, path)
+  expect(await told(saved)).toEqual(expected)
+  expect(saved.book.feature(saved.sheet, 'tables')[0]!.columns).toEqual(['Hours', 'Tax', 'My rate', 'Total'])
+  saved.close()
+
+  await change(false, 2)
+  expect([await shown(editor, 'C2'), await shown(editor, 'F2')]).toEqual([
+    ['[@Hours]*#REF!', '#REF!'],
+    ['SUM(Fees[Tax])', 4],
+  ])
+  await saveSheetsEditor(editor)
+  expect(await readXlsxPart(path, 'xl/tables/table1.xml')).toContain('ref="A1:C3"')
+  expect(await readXlsxPart(path, 'xl/worksheets/sheet1.xml')).toContain('<f>Fees[[#This Row],[Hours]]*#REF!</f>')
+
+  editor.select({ active: placeOf('A1'), ranges: [{ startRow: 0, endRow: 2, startColumn: 0, endColumn: LAST_COLUMN }] })
+  await deleteSelected(editor)
+  await saveSheetsEditor(editor)
+  const without = await openSheetsEditor(desk, path)
+  expect([await shown(without, 'E2'), without.book.feature(without.sheet, 'tables')]).toEqual([['SUM(#REF!)', '#REF!'], []])
+  expect(await readXlsxPart(path, 'xl/worksheets/sheet1.xml')).not.toContain('tablePart')
+  expect(refusals).toEqual([])
+  editor.close()
 })

@@ -214,8 +214,6 @@ test('what the engine refuses reaches the page as a code, from a draft as from a
   const area = { startRow: 1, endRow: 2, startColumn: 0, endColumn: 0 }
   const noSuchChart = { chartPath: 'xl/charts/chart9.xml', title: 'x' }
   const cases: [Partial<WorkbookSaveRequest>, WorkbookRefusal][] = [
-    [lines('insert-cols', 1), { code: 'table-columns', about: 'Tabela1' }],
-    [lines('remove-cols', 1), { code: 'table-columns', about: 'Tabela1' }],
     [lines('remove-rows', 0), { code: 'table-header', about: 'Tabela1' }],
     [lines('remove-rows', 1, 2), { code: 'table-emptied', about: 'Tabela1' }],
     [lines('remove-rows', 4), { code: 'cells-in-use', about: 'A5' }],

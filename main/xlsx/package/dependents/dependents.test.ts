@@ -97,15 +97,37 @@ test('tables grow and move as a whole; what would cut them is refused', () => {
     [moveRows(0, 10, 12), 'A3:C12'],
     [removeRows(0), 'Deleting the header row of table "Sales" is not supported.'],
     [removeRows(1, 9), 'Deleting these rows would leave table "Sales" without data rows — not supported.'],
-    [insertCols(1), 'Inserting columns inside table "Sales" is not supported.'],
-    [{ kind: 'remove-cols', index: 2, count: 5 }, 'Deleting columns of table "Sales" is not supported — delete the table first.'],
+    [insertCols(1), 'A1:D10'],
+    [{ kind: 'remove-cols', index: 2, count: 5 }, 'A1:B10'],
     [moveRows(0, 2, 5), 'Moving the header row of table "Sales" is not supported.'],
     [merge, 'Merging cells over table "Sales" is not supported.'],
   ] as [StructuralOp, string][]) {
     if (/^[A-Z]\d/.test(result)) expect(shiftTablePart(table('A1:C10'), [op])).toBe(table(result))
     else expect(() => shiftTablePart(table('A1:C10'), [op])).toThrow(result)
   }
+  for (const op of [{ kind: 'remove-cols', index: 0, count: 3 }, removeRows(0, 10)] as StructuralOp[])
+    expect(shiftTablePart(table('A1:C10'), [op])).toBe('')
   expect(() => shiftTablePart('<table/>', [insertRows(0)])).toThrow('An Excel table part has no readable ref — aborted.')
+})
+
+test('columns come into a table and go from it, with what is filtered and calculated by them', () => {
+  const column = (id: number, name: string, inside = ''): string =>
+    inside ? `<tableColumn id="${id}" name="${name}">${inside}</tableColumn>` : `<tableColumn id="${id}" name="${name}"/>`
+  const table = (ref: string, colId: number | undefined, columns: string[]): string =>
+    `<table name="Fees" ref="${ref}"><autoFilter ref="${ref}">${colId === undefined ? '' : `<filterColumn colId="${colId}"><filters/></filterColumn>`}</autoFilter>` +
+    `<tableColumns count="${columns.length}">${columns.join('')}</tableColumns></table>`
+  const vat = (formula: string): string => column(7, 'VAT', `<calculatedColumnFormula>${formula}</calculatedColumnFormula>`)
+  const stored = [column(2, 'Client'), column(3, 'Amount'), vat('Fees[[#This Row],[Amount]]*23%')]
+  const before = table('B1:D9', 1, stored)
+  for (const [op, after] of [
+    [insertCols(2), table('B1:E9', 2, [stored[0]!, column(8, 'Column1'), ...stored.slice(1)])],
+    [insertCols(1), table('C1:E9', 1, stored)],
+    [{ kind: 'remove-cols', index: 1, count: 1 }, table('B1:C9', 0, stored.slice(1))],
+    [{ kind: 'remove-cols', index: 2, count: 1 }, table('B1:C9', undefined, [stored[0]!, '<tableColumn id="7" name="VAT"></tableColumn>'])],
+  ] as [StructuralOp, string][])
+    expect(shiftTablePart(before, [op])).toBe(after)
+  const ofQuery = before.replace('<table ', '<table tableType="queryTable" ')
+  expect(() => shiftTablePart(ofQuery, [insertCols(2)])).toThrow('Inserting columns inside table "Fees" is not supported.')
 })
 
 test('the formula of a table column stays that of the first row of data', () => {

@@ -9,7 +9,8 @@ import {
   type Relationship,
 } from '../../../office-graphics/package'
 import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
-import { ElementFinder, readRoot, startTags } from '../../../office-graphics/markup'
+import { ElementFinder, element, readRoot, startTags } from '../../../office-graphics/markup'
+import { applySplices } from '../../../office-graphics/xml'
 import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'
 import { StructuralShiftError, toSheetShifts, type SheetShifts } from '../references/shifts'
 import { shiftDrawingAnchors } from './drawing-anchors'
@@ -30,18 +31,20 @@ const SHIFTED_KINDS: Record<string, PartShift> = {
   pivotTable: (xml, _, shifts) => shiftPivotTable(xml, shifts),
 }
 
+/** Answers the relationships of tables that went with all their cells. */
 export async function shiftAnchoredSheetParts(
   editor: PackageEditor,
   worksheetPath: string,
   worksheetXml: string,
   ops: readonly StructuralOp[],
-): Promise<void> {
-  if (!ops.some(op => isShifting(op) || isMerge(op))) return
+): Promise<ReadonlySet<string>> {
+  const gone = new Set<string>()
+  if (!ops.some(op => isShifting(op) || isMerge(op))) return gone
   const shifts = toSheetShifts(ops.filter(isShifting))
   const relsPath = relsPathFor(worksheetPath)
   const anchored = anchoredParts(worksheetXml)
   if (!editor.has(relsPath)) {
-    if (anchored.length === 0) return
+    if (anchored.length === 0) return gone
     throw new StructuralShiftError(`${worksheetPath} has anchored parts but ${relsPath} is missing — rows/columns cannot shift here.`)
   }
   const relationships = await editor.relationshipsOf(worksheetPath)
@@ -51,7 +54,7 @@ export async function shiftAnchoredSheetParts(
       `${worksheetPath} references ${kind} ${id} but its relationship is missing — rows/columns cannot shift here.`,
     )
   }
-  for (const { type, target, external } of relationships) {
+  for (const { id, type, target, external } of relationships) {
     const shift = SHIFTED_KINDS[relationshipKind(type)]
     if (!shift || external) continue
     const path = resolveRelTarget(worksheetPath, target)
@@ -59,12 +62,26 @@ export async function shiftAnchoredSheetParts(
       throw new StructuralShiftError(`${path} is too large to rewrite — rows/columns cannot shift here.`, { code: 'too-large' })
     const old = await editor.readText(path)
     const shifted = shift(old, ops, shifts)
-    if (shifted !== old) editor.write(path, shifted)
+    if (shifted === '' && id !== undefined) {
+      gone.add(id)
+      await editor.removePartOf(worksheetPath, path)
+    } else if (shifted !== old) editor.write(path, shifted)
   }
   // Nobody shall find in the file where the links of removed cells led.
   const links = linkIds(worksheetXml)
   const isLost = ({ id, type }: Relationship): boolean => relationshipKind(type) === 'hyperlink' && id !== undefined && !links.has(id)
   if (relationships.some(isLost)) await editor.removeRelationships(worksheetPath, isLost)
+  return gone
+}
+
+/** The list of a worksheet's tables without those. */
+export function withoutTableParts(xml: string, gone: ReadonlySet<string>): string {
+  const list = readRoot(xml)?.children.find(({ name }) => name === 'tableParts')
+  if (!list || gone.size === 0) return xml
+  const all = Array.from(new ElementFinder(xml).all('tablePart', list.contentFrom, list.contentTo))
+  const left = all.map(({ from, to }) => xml.slice(from, to)).filter(tag => !gone.has(relationshipIdOf(tag) ?? ''))
+  const insert = left.length > 0 ? element('tableParts', { count: left.length }, left.join('')) : ''
+  return applySplices(xml, [{ from: list.from, to: list.to, insert }])
 }
 
 function linkIds(xml: string): ReadonlySet<string | undefined> {

@@ -1,14 +1,25 @@
-// Tables of a sheet. What would cut through their header, totals or columns is refused: those are told in the table as well.
+// Tables of a sheet. What would cut through their header or totals is refused: those are told in the table as well.
 
-import { decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
-import { ElementFinder, indexAttr, rawAttr } from '../../../office-graphics/markup'
+import { cutOut, decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
+import { ElementFinder, element, firstTag, indexAttr, rawAttr, readAttr, setAttrs } from '../../../office-graphics/markup'
 import type { CellArea } from '../../contract'
+import { cellTextInAttribute, decodeCellText } from '../cells/cell-text'
 import { changeTags } from '../markup/change-tags'
 import { parseA1Area, toRef } from '../references/a1'
 import { overlaps } from '../references/areas'
+import { columnKey, columnNamesFor, withoutTableColumns } from '../references/column-names'
 import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
-import { StructuralShiftError, axisOf, moveRange, toSheetShifts, toShift, type SheetShifts, type Shift } from '../references/shifts'
+import {
+  StructuralShiftError,
+  axisOf,
+  movePosition,
+  moveRange,
+  toSheetShifts,
+  toShift,
+  type SheetShifts,
+  type Shift,
+} from '../references/shifts'
 import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
 import { withMovedRef } from './moved-ref'
 
@@ -20,19 +31,26 @@ interface Table {
   endColumn: number
   headerRows: number
   totalsRows: number
+  /** Its columns are those of a query or of a document. */
+  isFromElsewhere: boolean
 }
 
 const RANGED = ['table', 'autoFilter', 'sortState', 'sortCondition']
 
+/** Empty when the whole table goes. */
 export function shiftTablePart(xml: string, ops: readonly StructuralOp[]): string {
   let part = xml
   for (const op of ops) {
     if (isMerge(op) && op.kind === 'merge-cells') refuseMergeOver(parseTablePart(part), op.range)
     if (!isShifting(op)) continue
     const table = parseTablePart(part)
+    const shifts = toSheetShifts([op])
+    const { startRow, endRow, startColumn, endColumn } = table
+    if (!moveRange(startRow, endRow, shifts.row, Infinity) || !moveRange(startColumn, endColumn, shifts.column, Infinity)) return ''
     if (axisOf(op.kind) === 'row') assertTableRowShiftSupported(table, toShift(op))
     else assertTableColumnShiftSupported(table, toShift(op))
-    part = moveRanges(part, toSheetShifts([op]))
+    part = moveRanges(part, shifts)
+    if (axisOf(op.kind) === 'column') part = moveColumns(part, table, shifts)
   }
   return ops.some(isShifting) ? shiftColumnFormulas(part, parseTablePart(xml), toSheetShifts(ops.filter(isShifting))) : part
 }
@@ -55,9 +73,55 @@ function shiftColumnFormulas(xml: string, before: Table, shifts: SheetShifts): s
   ])
 }
 
+/** New columns get a name, which a save exchanges for that in their header. */
+function moveColumns(xml: string, before: Table, shifts: SheetShifts): string {
+  const { startColumn, endColumn } = parseTablePart(xml)
+  const finder = new ElementFinder(xml)
+  const list = finder.next('tableColumns')
+  const old = Array.from(finder.all('tableColumn'), ({ from, contentFrom, to }) => ({ tag: xml.slice(from, contentFrom), from, to }))
+  if (!list || old.length !== before.endColumn - before.startColumn + 1) return xml
+  const placeOf = (at: number): number | undefined => {
+    const column = movePosition(before.startColumn + at, shifts.column)
+    return column === null ? undefined : column - startColumn
+  }
+  if (old.every((_, at) => placeOf(at) === at)) return xml
+
+  const nameOf = (tag: string): string => decodeCellText(readAttr(tag, 'name') ?? '')
+  const gone = new Set(old.filter((_, at) => placeOf(at) === undefined).map(({ tag }) => columnKey(nameOf(tag))))
+  const columns = Array.from({ length: endColumn - startColumn + 1 }, () => '')
+  for (const [at, { from, to }] of old.entries()) {
+    const place = placeOf(at)
+    if (place !== undefined) columns[place] = withoutFormulasOf(xml.slice(from, to), new Map([[before.name.toLowerCase(), gone]]))
+  }
+  let id = Math.max(...old.map(({ tag }) => indexAttr(tag, 'id') ?? 0))
+  const names = columns.map(column => nameOf(firstTag(column, 'tableColumn') ?? ''))
+  const named = columnNamesFor(names, names)
+  const written = columns.map((column, at) => column || element('tableColumn', { id: ++id, name: cellTextInAttribute(named[at]!) }))
+  const filters = Array.from(finder.all('filterColumn')).flatMap(({ from, contentFrom, to }): Splice[] => {
+    const tag = xml.slice(from, contentFrom)
+    const colId = placeOf(indexAttr(tag, 'colId') ?? 0)
+    return colId === undefined ? [{ from, to, insert: '' }] : [{ from, to: contentFrom, insert: setAttrs(tag, { colId }) }]
+  })
+  // It may have been sorted by a column that goes.
+  const sorted = gone.size > 0 ? Array.from(finder.all('sortState'), ({ from, to }): Splice => ({ from, to, insert: '' })) : []
+  const replaced = { from: list.from, to: list.to, insert: element('tableColumns', { count: written.length }, written.join('')) }
+  return applySplices(xml, [...filters.filter(({ from }) => !sorted.some(one => from >= one.from && from < one.to)), ...sorted, replaced])
+}
+
+/** What a column gives to new cells, where that names a column which is no more. */
+function withoutFormulasOf(column: string, gone: ReadonlyMap<string, ReadonlySet<string>>): string {
+  const finder = new ElementFinder(column)
+  const lost = ['calculatedColumnFormula', 'totalsRowFormula'].flatMap(name =>
+    Array.from(finder.all(name)).filter(({ contentFrom, contentTo }) => {
+      const formula = decodeXmlEntities(column.slice(contentFrom, contentTo))
+      return withoutTableColumns(formula, gone, undefined) !== formula
+    }),
+  )
+  return cutOut(column, lost)
+}
+
 function parseTablePart(xml: string): Table {
-  const element = new ElementFinder(xml).next('table')
-  const tag = element ? xml.slice(element.from, element.contentFrom) : ''
+  const tag = firstTag(xml, 'table') ?? ''
   const area = parseA1Area(rawAttr(tag, 'ref') ?? '')
   if (!area) throw new StructuralShiftError('An Excel table part has no readable ref — aborted.')
   return {
@@ -65,6 +129,7 @@ function parseTablePart(xml: string): Table {
     name: rawAttr(tag, 'name') ?? 'Table',
     headerRows: indexAttr(tag, 'headerRowCount') ?? 1,
     totalsRows: indexAttr(tag, 'totalsRowCount') ?? 0,
+    isFromElsewhere: (rawAttr(tag, 'tableType') ?? 'worksheet') !== 'worksheet',
   }
 }
 
@@ -111,6 +176,7 @@ function assertTableRowShiftSupported(table: Table, shift: Shift): void {
 }
 
 function assertTableColumnShiftSupported(table: Table, shift: Shift): void {
+  if (!table.isFromElsewhere) return
   if (shift.kind === 'remove' && shift.deleted.start <= table.endColumn && shift.deleted.end >= table.startColumn) {
     throw new StructuralShiftError(`Deleting columns of table "${table.name}" is not supported — delete the table first.`, {
       code: 'table-columns',

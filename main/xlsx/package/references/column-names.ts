@@ -68,6 +68,14 @@ export function withoutTables(formula: string, gone: ReadonlySet<string>): strin
   return rewriteColumns(formula, table => (table !== undefined && gone.has(table.toLowerCase()) ? '#REF!' : undefined))
 }
 
+/** `gone`: the names of columns that are no more, as `columnKey` has them, by those of their tables in small letters. */
+export function withoutTableColumns(formula: string, gone: ReadonlyMap<string, ReadonlySet<string>>, ownTable: string | undefined): string {
+  return rewriteColumns(formula, (table = ownTable, named) => {
+    const columns = table === undefined ? undefined : gone.get(table.toLowerCase())
+    return columns && namesIn(named).some(name => columns.has(columnKey(unescaped(name)))) ? '#REF!' : undefined
+  })
+}
+
 /** The same text for formulas that differ only in the columns that they name. */
 export function withoutColumns(formula: string): string {
   return rewriteColumns(formula, () => '[]')

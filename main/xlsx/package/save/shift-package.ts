@@ -5,7 +5,7 @@ import type { PackageEditor } from '../../../office-graphics/package'
 import { cutOut, decodeXmlEntities } from '../../../office-graphics/xml'
 import { formulaPartOf, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { isPivotCacheDefinition, shiftPivotSource } from '../dependents/pivots'
-import { shiftAnchoredSheetParts } from '../dependents/sheet-parts'
+import { shiftAnchoredSheetParts, withoutTableParts } from '../dependents/sheet-parts'
 import { applyStructuralOps, shiftWorksheet } from '../grid/apply-structural-ops'
 import type { StyleResolver } from '../grid/columns'
 import type { Overwritten } from '../grid/shift-cells'
@@ -37,7 +37,8 @@ export async function changeRowsAndColumns(
   for (const name of sheets.names()) {
     const ops = opsBySheet.get(name) ?? []
     const xml = sheets.change(name, old => applyStructuralOps(old, ops, { ...context, home: name }, resolveStyle, overwritten(name)))!
-    await shiftAnchoredSheetParts(editor, await sheets.pathOf(name), xml, ops)
+    const gone = await shiftAnchoredSheetParts(editor, await sheets.pathOf(name), xml, ops)
+    if (gone.size > 0) sheets.change(name, old => withoutTableParts(old, gone))
   }
   if (context.sheets.names.length === 0) return workbookXml
   await shiftOtherParts(editor, sheets.paths(), context)

@@ -6,7 +6,7 @@ import { columnFollower, conditionsNow, type FilterConditions } from './filters'
 export interface SheetTable extends WorksheetTable {
   /** The description of a table that no save has written yet. */
   added?: Pick<WorkbookTableAdd, 'name' | 'columnNames' | 'style' | 'bandedRows'>
-  /** One of the file has taken in more rows, or was moved. */
+  /** One of the file has taken in more rows, was moved, or has named a new column. */
   hasNewRange?: true
   /** The conditions of its filter, once the user has changed it. */
   conditions?: FilterConditions
