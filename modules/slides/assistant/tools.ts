@@ -4,6 +4,7 @@ import { createElement, useEffect, useMemo, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
 import { recordOf, textOf } from '../../../common'
 import type { EditOp, GeneratedPage, ShownSlide } from '../../../main/hosts/slides/channels'
+import { inParagraphs } from '../../../main/slides/painting'
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import { SPEC_CANVAS_W } from '../../../main/slides/render/page-spec/channels'
 import type { Texts } from '../../../page/strings'
@@ -68,7 +69,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       name: 'read_slides',
       label: t('readingSlides'),
       description:
-        'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text (a paragraph a line) or data, and box in EMU. ' +
+        'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text (a paragraph a line, with their levels in the list) or data, and box in EMU. ' +
         `At most ${MOST_SLIDES} slides at once. Call it before you change slides.`,
       inputSchema: {
         type: 'object',
@@ -89,7 +90,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       label: t('changingSlides'),
       description:
         'Changes the presentation by a list of operations, all or none. Each is {"op": name, "target": {"slide": id, "el": id}, …fields}. ' +
-        'Lengths are EMU. findReplace also finds "Rent" by "rent", and writes "replace" just as it is given: take matchCase, and an operation ' +
+        'Lengths are EMU. Paragraphs of setText also take "level", where 0 is a main point; without it lines keep theirs. findReplace also finds "Rent" by "rent", and writes "replace" just as it is given: take matchCase, and an operation ' +
         `for each form of a word.\n${withSlideNumbers(operations.join('\n'))}`,
       inputSchema: {
         type: 'object',
@@ -195,12 +196,14 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
     const { x, y, w, h } = node.box
     // Line by line: what is written back has the same points and lines.
     const words = hasText(node) ? paragraphsOf(node).join('\n') : ''
+    const levels = hasText(node) ? inParagraphs(node.text?.lines ?? []).map(([first]) => first?.level ?? 0) : []
     return {
       el: nameOf(node),
       kind: node.type,
       // An empty one has nothing else to be known by.
       ...('placeholder' in node && node.placeholder && { place: node.placeholder }),
       ...(words && { text: words, look: lookOf(node, slide) }),
+      ...(levels.some(level => level > 0) && { levels }),
       // Their texts are changed by operations with "group": the id of the group.
       ...(node.type === 'group' && { children: await Promise.all(node.children.map(element)) }),
       ...(node.type === 'table' && {

@@ -71,6 +71,45 @@ test('an edited text says in the file what it says on the screen, and keeps what
     expect(await textAfter(text, 'setText', { paragraphs })).toBe(after)
 })
 
+test('lines that are given anew keep their levels when one is added, left out, changed or moved', async () => {
+  const line = (text: string): string => `<a:p><a:pPr lvl="${text[0]}"/><a:r><a:rPr/><a:t>${text}</a:t></a:r></a:p>`
+  const before = ['0 Rent', '1 Due', '2 May', '0 Costs', '1 Shared']
+  for (const [wanted, levels] of [
+    [['0 Rent', '1 Due', 'New', '2 May', '0 Costs', '1 Shared'], '011201'],
+    [['0 Rent', '0 Costs', '1 Shared', 'New'], '0011'],
+    [['0 Rent', '0 Costs', '1 Shared', 'New', 'More'], '00111'],
+    [['0 Costs', '1 Shared', '0 Rent', '1 Due', '2 May'], '01012'],
+    [['New', '0 Rent', 'Late', '2 May', '0 Costs', '1 Shared'], '001201'],
+    [['Renda', 'Vence', 'Maio', 'Custas', 'Partilhadas'], '01201'],
+  ] as const) {
+    const paragraphs = wanted.map(text => ({ runs: [{ text }] }))
+    const after = await textAfter(before.map(line).join(''), 'setText', { paragraphs })
+    const found = Array.from(after.matchAll(/<a:p>(?:<a:pPr(?: lvl="(\d)")?)?/g), ([, level = '0']) => level)
+    expect(found.join(''), wanted.join()).toBe(levels)
+  }
+})
+
+test('a line that is given anew as one text has the looks that it had', async () => {
+  const runs = (text: string): string =>
+    text
+      .split('**')
+      .map((words, at) => (words ? `<a:r><a:rPr${at % 2 ? ' b="1"' : ''}/><a:t>${words}</a:t></a:r>` : ''))
+      .join('')
+  for (const [before, text, after] of [
+    ['**Tax**: due in May', 'Tax: due in June', '**Tax**: due in June'],
+    ['**Tax:** due in May', 'Imposto: vence em maio', '**Imposto:** vence em maio'],
+    ['**Tax** is due', 'Tax is due', '**Tax** is due'],
+    ['The rent is **900** euros', 'The rent is 950 euros', 'The rent is **950** euros'],
+    ['The rent is **due** now', 'The rent is due right now', 'The rent is **due** right now'],
+    ['**Rent** is due.', 'Pay now.', 'Pay now.'],
+    ['**Rent** is due', '', ''],
+  ] as const) {
+    const changed = await textAfter(`<a:p>${runs(before)}</a:p>`, 'setText', { paragraphs: [{ runs: [{ text }] }] })
+    const found = Array.from(changed.matchAll(/<a:rPr( b="1")?[^>]*\/><a:t>([^<]*)/g), ([, bold, words]) => (bold ? `**${words}**` : words))
+    expect(found.join(''), text).toBe(after)
+  }
+})
+
 test('what no record knows stays with its paragraph', async () => {
   const equation = '<a14:m xmlns:a14="a"><m:oMath xmlns:m="m"/></a14:m>'
   const line = (text: string, more = ''): string => `<a:p><a:r><a:rPr/><a:t>${text}</a:t></a:r>${more}</a:p>`
