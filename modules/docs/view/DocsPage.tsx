@@ -211,7 +211,7 @@ function Status({ editor, session, commands }: Pick<CommandParts, 'editor' | 'se
   const isRecording = useStore(editor, snapshot => snapshot.isRecording)
   return (
     <>
-      <span>{isWhole ? t('pageOf', { page, pages }) : t('pagesSoFar', { page })}</span>
+      <span>{isWhole ? t('pageOf', { page, pages }) : page > 1 && t('pagesSoFar', { page })}</span>
       <SaveState work={session.work} />
       {isRecording && <span>{t('changesTracked')}</span>}
       <StatusRoom />

@@ -101,7 +101,7 @@ export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () =>
         {all.length === 0 && <p>{t('noComments')}</p>}
         {noted.map(({ page, number }) => (
           <section key={page}>
-            <h3>{t('page', { number })}</h3>
+            {pages.length > 1 && <h3>{t('page', { number })}</h3>}
             {entries.map(
               entry =>
                 entry.page === page && (

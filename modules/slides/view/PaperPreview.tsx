@@ -26,7 +26,7 @@ export function PaperPreview({ desk, options }: { desk: SlidesDesk; options: Pri
         return (
           <figure key={`${JSON.stringify(options)} ${slideIds[0]!}`}>
             <Sheet desk={desk} slideIds={slideIds} ratio={size.cx / size.cy} options={options} label={label} />
-            <figcaption aria-hidden>{label}</figcaption>
+            {sheets.length > 1 && <figcaption aria-hidden>{label}</figcaption>}
           </figure>
         )
       })}

@@ -69,7 +69,7 @@ function PreviewPage({ surface, index, zoom }: { surface: PrintSurface; index: n
   return (
     <figure>
       <div ref={page} role="img" aria-label={label} style={{ width: surface.width * zoom, height: surface.height * zoom }} />
-      <figcaption aria-hidden>{label}</figcaption>
+      {surface.count > 1 && <figcaption aria-hidden>{label}</figcaption>}
     </figure>
   )
 }
