@@ -45,6 +45,7 @@ export class LegalService {
     this.tabProjects = new TabProjects(
       () => this.projects.boundOwner,
       path => this.documents.projectOfCachedFile(path),
+      () => this.documents.begunFiles,
     )
     this.templates = new FileTemplates(this.documents)
     this.texts = new DocumentTexts({ documents: this.documents, settingsPath: this.settingsPath, tell: events.textProgress })
@@ -85,7 +86,6 @@ export class LegalService {
     if (id === this.#boundUser) return
     this.#boundUser = id
     this.registry.resetRegistryFollows()
-    this.tabProjects.forgetUnsent()
     this.events.accountChanged()
     if (id === null) return
     void this.documents.pruneCloudCache()

@@ -11,6 +11,7 @@ import type { CallOptions, KestroClient } from '../client'
 import { KestroNotSignedInError } from '../errors'
 import { canonicalKestroPath } from '../paths'
 import { COPIES_FOLDER } from '../records/cloud-documents'
+import { BegunFiles } from './begun-files'
 import { KnownCopies } from './known-copies'
 
 export type UserId = string | number
@@ -24,6 +25,7 @@ export interface FilesBeside {
 
 export class CloudAccount {
   readonly copies: KnownCopies
+  readonly begun: BegunFiles
   /** Work on one document, and on one file that is sent, goes one after the other. */
   readonly turns = new Turns()
 
@@ -35,6 +37,7 @@ export class CloudAccount {
     readonly filesBeside: FilesBeside,
   ) {
     this.copies = new KnownCopies(folder)
+    this.begun = new BegunFiles(folder)
   }
 
   isBound(): boolean {

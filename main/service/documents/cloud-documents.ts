@@ -19,6 +19,7 @@ import type {
   CloudUploadResult,
   CloudUploadTarget,
 } from '../records/cloud-documents'
+import type { BegunFiles } from './begun-files'
 import { CloudAccount, accountFolder, cloudFolder, type UserId, type FilesBeside } from './cloud-account'
 import { readCurrentFile, readOwnName } from './current-file'
 import { fileState, isAsExchanged, type CloudFileMeta } from './known-copies'
@@ -79,6 +80,11 @@ export class CloudDocuments {
   /** Holds the folders of all accounts. */
   get cloudFolder(): string {
     return cloudFolder(this.userDataFolder)
+  }
+
+  /** Nothing when nobody is signed in. */
+  get begunFiles(): BegunFiles | undefined {
+    return this.#userId === null ? undefined : this.account().begun
   }
 
   /** Where everything that belongs to the account lies. Fails like `account`. */
@@ -189,6 +195,7 @@ export class CloudDocuments {
     const meta = this.cloudMetaFor(localPath)
     const keptHere = fileState(localPath)
     if (meta && keptHere) this.account().copies.remember({ ...meta, keptHere })
+    else this.begunFiles?.keepHere(localPath)
   }
 
   /** A local file becomes a document of its own, in a project or outside of all. */
@@ -223,7 +230,7 @@ export class CloudDocuments {
   /** Until the account changes. */
   watchCloudCache(onSave: (event: CloudSaveEvent) => void): void {
     this.stopWatchingCloudCache()
-    if (this.#userId !== null) this.#watch = new SaveWatch(this.account().copies, onSave)
+    if (this.#userId !== null) this.#watch = new SaveWatch(this.account(), onSave)
   }
 
   stopWatchingCloudCache(): void {

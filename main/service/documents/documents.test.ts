@@ -471,6 +471,28 @@ test('a save that the program has not asked about before its end is told at the 
   await expect.poll(() => saves).toEqual(['Lease.docx', 'Mandate.docx'])
 })
 
+test('what was begun in a matter or sent there, and saved since, is asked about at the next start, until the user has answered', async () => {
+  const names = ['Begun.docx', 'Sent.docx', 'Same.docx', 'Last.docx']
+  const [begun, sent, same, last] = names.map(name => localFile(name, 'text')) as [string, string, string, string]
+  documents.begunFiles!.add(begun, UUID)
+  const { firm, devices } = desk.service
+  const blank = { cmNumber: null, memberIds: [], folders: [], chats: [], updatedAt: '' }
+  firm.projects.push({ ...blank, uuid: UUID, name: 'Sousa', ownerId: devices.user.id })
+  for (const path of [sent, same, last]) await documents.uploadNew(path, { projectUuid: UUID, folderId: null, role: 'subject' })
+  for (const path of [sent, last]) writeFileSync(path, 'changed')
+  const start = async (): Promise<string[]> => {
+    documents = startDocuments()
+    const saves: string[] = []
+    documents.watchCloudCache(({ docId, name }) => saves.push(docId ? name : `${name}, new`))
+    await expect.poll(() => saves).toContain('Last.docx')
+    documents.stopWatchingCloudCache()
+    return saves
+  }
+  expect(await start()).toEqual(['Begun.docx, new', 'Sent.docx', 'Last.docx'])
+  for (const path of [begun, sent]) documents.keepHere(path)
+  expect([await start(), documents.begunFiles!.projectOf(begun)]).toEqual([['Last.docx'], UUID])
+})
+
 test('every save of a copy is told once, also when the file is replaced, and also one made while an older one is sent', async () => {
   const lease = await stored('Lease.docx')
   const saves: unknown[] = []

@@ -1,4 +1,5 @@
 export { CloudDocuments } from './cloud-documents'
+export { BegunFiles } from './begun-files'
 export type { CloudAccount, FilesBeside } from './cloud-account'
 export { firstName, isEditable } from './current-file'
 export { uploadFolderToProject } from './folder-upload'

@@ -1,9 +1,12 @@
-// Notices when the user saves a copy of one of his documents, whichever program he does it with.
+// Notices when the user saves a copy of one of his documents, whichever program he does it with, and what he was not asked about before the
+// program ended.
 
 import { watch, type FSWatcher } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { stat } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import type { CloudSaveEvent } from '../records/cloud-documents'
-import { fileState, holdsUnsentWork, isAsExchanged, isSameState, type FileState, type KnownCopies } from './known-copies'
+import type { CloudAccount } from './cloud-account'
+import { fileState, holdsUnsentWork, isAsExchanged, isSameState, type FileState } from './known-copies'
 
 /** Programs write a file in several steps. */
 const SAVE_DEBOUNCE_MS = 1200
@@ -18,21 +21,37 @@ export class SaveWatch {
   /** The states of files that were told. */
   readonly #told = new Map<string, FileState>()
 
+  #isClosed = false
+
   constructor(
-    private readonly copies: KnownCopies,
+    private readonly account: CloudAccount,
     private readonly tell: (event: CloudSaveEvent) => void,
   ) {
+    const { copies, begun } = account
     for (const copy of copies.all()) {
       this.follow(copy.localPath)
-      // The program may have ended before the user was asked.
       if (copies.isOwnCopy(copy.localPath) && holdsUnsentWork(copy)) this.#touched(copy.localPath)
+    }
+    const inMatters = copies.all().flatMap(copy => (copy.projectUuid && !copies.isOwnCopy(copy.localPath) ? [copy.localPath] : []))
+    void this.#lookAt([...begun.unanswered(), ...inMatters])
+  }
+
+  /** The user's own files lie on any drive. One by one, so that a drive that hangs holds up nothing else. */
+  async #lookAt(paths: readonly string[]): Promise<void> {
+    for (const path of paths) {
+      const isThere = await stat(path).then(
+        () => true,
+        () => false,
+      )
+      if (this.#isClosed) return
+      if (isThere) this.#touched(path)
     }
   }
 
   /** Files outside the program's own folder are the user's business. */
   follow(localPath: string): void {
     const folder = dirname(localPath)
-    if (this.#watchers.has(folder) || !this.copies.isOwnCopy(localPath) || !fileState(localPath)) return
+    if (this.#watchers.has(folder) || !this.account.copies.isOwnCopy(localPath) || !fileState(localPath)) return
     try {
       const watcher = watch(folder, (_, name) => name && this.#touched(join(folder, name)))
       watcher.on('error', () => this.#lose(folder))
@@ -43,6 +62,7 @@ export class SaveWatch {
   }
 
   close(): void {
+    this.#isClosed = true
     for (const folder of this.#watchers.keys()) this.#lose(folder)
     for (const timer of this.#timers.values()) clearTimeout(timer)
   }
@@ -62,8 +82,9 @@ export class SaveWatch {
   }
 
   #examine(path: string): void {
-    const meta = this.copies.find(path)
+    const meta = this.account.copies.find(path)
     const state = fileState(path)
+    if (state && this.account.begun.isUnanswered(path)) this.tell({ docId: '', name: basename(path), localPath: path })
     if (!meta || !state || isAsExchanged(meta, state) || isSameState(state, meta.keptHere) || isSameState(state, this.#told.get(path)))
       return
     this.#told.set(path, state)

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerJson } from '../../../test/fakes/http-server'
 import { openServiceDesk, type ServiceDesk } from '../../../test/fakes/service-desk'
 import { addDocument, type ServiceProject } from '../../../test/fakes/service'
+import { BegunFiles } from '../documents'
 import { ServiceProjects, TabProjects } from '.'
 
 const LEASE = '0f8fad5b-d9cb-469f-a165-70867728950e'
@@ -113,9 +114,11 @@ test('a project is searched, and its documents are read in pieces', async () => 
 
 test('a tab stays in its project while it keeps the file that it saved', async () => {
   let owner: string | null = '7'
+  const begun = new BegunFiles(desk.runtime.program.folders.userData)
   const tabs = new TabProjects(
     () => owner,
     path => (path === '/cloud/a.docx' ? LOAN : null),
+    () => begun,
   )
   const tab = await desk.runtime.openPage('docs')
   tabs.bindTabToProject(tab, 'no project')

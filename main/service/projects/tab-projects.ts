@@ -2,6 +2,7 @@
 
 import { projectUuid } from '../../../common/service-input'
 import type { Page } from '../../../runtime/types'
+import type { BegunFiles } from '../documents'
 import { pathKey } from '../paths'
 
 interface Binding {
@@ -9,17 +10,19 @@ interface Binding {
   /** Another user's tabs belong to no project of this one. */
   owner: string | null
   savedPath?: string
+  /** Its user has been told of its first file. */
+  isTold?: boolean
 }
 
 export class TabProjects {
   readonly #bindings = new WeakMap<Page, Binding>()
-  /** New documents that the service does not have, with their projects. */
-  readonly #unsent = new Map<string, string>()
 
   constructor(
     private readonly boundOwner: () => string | null,
     /** The project from which a document was opened: it belongs there in any tab. */
     private readonly projectOfCachedFile: (path: string) => string | null,
+    /** Nothing while nobody is signed in. */
+    private readonly begun: () => BegunFiles | undefined,
   ) {}
 
   /** For a new document that is begun in a project. */
@@ -32,30 +35,26 @@ export class TabProjects {
   tabSavedFile(page: Page, path: string): boolean {
     const binding = this.#bindings.get(page)
     if (!binding) return false
-    const isFirst = binding.savedPath === undefined && this.projectOfCachedFile(path) === null && binding.owner === this.boundOwner()
     binding.savedPath = path
-    if (isFirst) this.#unsent.set(pathKey(path), binding.projectUuid)
-    return isFirst
+    if (binding.isTold || binding.owner !== this.boundOwner() || this.projectOfCachedFile(path) !== null) return false
+    binding.isTold = true
+    this.begun()?.add(path, binding.projectUuid)
+    return true
   }
 
   /** Also when its tab is closed. */
   projectOfUnsent(path: string): string | null {
-    return this.#unsent.get(pathKey(path)) ?? null
+    return this.begun()?.projectOf(path) ?? null
   }
 
   /** True when the user is being asked about the file. */
   fileRenamed(oldPath: string, newPath: string): boolean {
-    const project = this.#unsent.get(pathKey(oldPath))
-    if (project === undefined) return false
-    this.#unsent.delete(pathKey(oldPath))
-    this.#unsent.set(pathKey(newPath), project)
-    return true
+    return this.begun()?.rename(oldPath, newPath) ?? false
   }
 
-  /** The service has it now, or the account is another one. */
-  forgetUnsent(path?: string): void {
-    if (path === undefined) this.#unsent.clear()
-    else this.#unsent.delete(pathKey(path))
+  /** The service has it now. */
+  forgetUnsent(path: string): void {
+    this.begun()?.forget(path)
   }
 
   /** A tab that opens another file than the one that it saved leaves the project. */

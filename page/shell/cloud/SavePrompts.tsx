@@ -124,7 +124,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     if (event.detail < 2) upload(true)
   }
   const keepHere = (): void => {
-    if (!isNew) void kestroDocs.keepHere(save.localPath).catch((failure: unknown) => console.warn('The user will be asked again.', failure))
+    void kestroDocs.keepHere(save.localPath).catch((failure: unknown) => console.warn('The user will be asked again.', failure))
     onDone()
   }
   const compare = async (): Promise<void> => {
