@@ -3,6 +3,8 @@
 import { expect, test } from 'vitest'
 import { valueWriting } from '../../number-format'
 import { Calculator, Fail } from '..'
+import { takesSingleValue } from '../../package/references/single-values'
+import { FUNCTIONS } from '.'
 
 /** Invoices: client, amount, day, paid. The last row is filled, but empty to the eye. */
 const INVOICES: readonly (readonly (string | number | boolean | null)[])[] = [
@@ -59,6 +61,19 @@ function check(cases: string, settings: Settings = {}): void {
   const wanted = cases.trim().split(/\s*\n\s*/)
   expect(wanted.map(line => line.split(' → ')[0]!).map(formula => `${formula} → ${show(formula, settings)}`)).toEqual(wanted)
 }
+
+test('who writes files knows which arguments take a single value', () => {
+  const MOST = 8
+  for (const [name, { kinds }] of FUNCTIONS) {
+    const others = kinds.at(-1)?.rest
+    const given = others ? [...kinds.slice(0, -1), ...Array.from({ length: MOST }, () => others).flat()] : kinds
+    const isSingle = given.map((kind, at) => [at, kind.isSingle])
+    expect(
+      given.map((_, at) => [at, takesSingleValue(name, at)]),
+      name,
+    ).toEqual(isSingle)
+  }
+})
 
 test('amounts are rounded as people do, and what cancels out leaves nothing', () => {
   check(`

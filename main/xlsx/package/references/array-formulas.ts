@@ -13,8 +13,6 @@ const MANY = /[:{[]/
 const TAKES_ALL = new Set(['SUMPRODUCT', 'MMULT', 'MDETERM', 'LOOKUP', 'FREQUENCY'])
 /** Functions that hand on what they are given, but for the condition. */
 const CHOOSES = new Set(['IF', 'IFS', 'IFERROR', 'IFNA', 'CHOOSE', 'SWITCH'])
-/** One result for each value, beside those that the table of single values names. */
-const EACH = new Set('ABS INT YEAR MONTH DAY WEEKDAY LEFT RIGHT MID UPPER LOWER SQRT SIGN EXP LN'.split(' '))
 const NAME = /^[\p{L}_\\]/u
 const TABLE_ROW = /^\[(?:@|\[?#this row)/i
 
@@ -68,7 +66,7 @@ function isTakenApart(formula: string, from: number, to: number, calls: readonly
   if (!isAlone(formula, from, to)) return true
   for (const { name, argument } of calls.toReversed()) {
     if (CHOOSES.has(name) && !(name === 'IF' && argument === 0)) continue
-    if (name !== '') return name === 'IF' || EACH.has(name) || takesSingleValue(name, argument)
+    if (name !== '') return name === 'IF' || takesSingleValue(name, argument)
   }
   return true
 }
@@ -76,7 +74,7 @@ function isTakenApart(formula: string, from: number, to: number, calls: readonly
 /** Names mostly stand for one cell; where they are worked out inside of a sum, they stand for many. */
 function isWorkedOutInSum(formula: string, from: number, to: number, calls: readonly Call[]): boolean {
   const names = calls.map(({ name }) => name).filter(Boolean)
-  const isSum = names.some(name => !CHOOSES.has(name) && !EACH.has(name) && !answersEachValue(name))
+  const isSum = names.some(name => !CHOOSES.has(name) && !answersEachValue(name))
   return isSum && names.some(name => name === 'IF') && !names.some(name => TAKES_ALL.has(name)) && !isAlone(formula, from, to)
 }
 

@@ -251,6 +251,8 @@ test('a formula says so where other programs would take one value in place of ma
     ['IF(A1,B1:B9,"")', true],
     ['MAX(LEN(A1:A9))', true],
     ['MAX(ABS(A1:A9))', true],
+    ['SUM(COMBIN(A1:A9,2))', true],
+    ['SUM(NPV(0.1,A1:A9))', false],
     ['SUM(COUNTIF(A1:A9,{"a","b"}))', true],
     ['INDEX(C:C,MATCH(1,(A:A="x")*(B:B=2),0))', true],
     ['TEXTJOIN(", ",TRUE,IF(Sales[State]="open",Sales[Client],""))', true],
