@@ -5,7 +5,7 @@ import type { AssistantTool } from '../../assistant'
 import { answerComment } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
 import { entriesOf } from '../editing/review/entries'
-import { quoted, type Outcome } from './suggest-changes'
+import { quoted, type Outcome } from './outcomes'
 import { toldClause, type ToldDocument } from './told-text'
 
 interface Signature {

@@ -139,6 +139,17 @@ export function rowLike(row: Node, told: string): Node {
   )
 }
 
+export function rowAround(document: ToldDocument, at: number): { node: Node; at: number } | undefined {
+  const $at = document.view.state.doc.resolve(at)
+  const depth = Array.from({ length: $at.depth }, (_, above) => $at.depth - above).find(level => $at.node(level).type.name === 'table_row')
+  return depth === undefined ? undefined : { node: $at.node(depth), at: $at.before(depth) }
+}
+
+export function tableAround({ view }: ToldDocument, row: number): { node: Node; at: number } {
+  const $row = view.state.doc.resolve(row)
+  return { node: $row.parent, at: $row.before() }
+}
+
 /** How words look, without what was said of them and what they refer to. */
 export function lookOf(words: Node | null | undefined): Node['marks'] {
   return words?.marks.filter(({ type }) => type.name === 'format') ?? []

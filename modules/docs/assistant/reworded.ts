@@ -1,0 +1,73 @@
+// New words in the place of old ones: only what differs is changed, and references, fields and notes stay whole.
+
+import type { Transaction } from 'prosemirror-state'
+import { notOffered, questionBehind } from '../editing/input/controls'
+import { wordsInPlace, writtenText } from '../editing/words-in-place'
+import { liveText } from '../model/live-text'
+import { placesOf } from '../proofread/corrections'
+import { wordChanges, type WordChange } from '../records/word-changes'
+import { apartFromPieces, type ChangedReference } from './changed-references'
+import { areAllWords, NotFound, wordsAt, type FoundWords } from './find-words'
+import { wordingOf } from './since-told'
+import { wordsIn, type ToldDocument } from './told-text'
+
+/** Answers the references that are to say something else. */
+export function reword(
+  tr: Transaction,
+  { view }: ToldDocument,
+  { node, at, old, now, hasOtherBlanks, start: known }: FoundWords,
+): ChangedReference[] {
+  if (now === undefined) return []
+  if (node.type.name === 'table_row') {
+    const $row = tr.doc.resolve(at)
+    if ($row.parent.childCount > 1) tr.delete(at, at + node.nodeSize)
+    else tr.delete($row.before(), $row.after())
+    return []
+  }
+  const live = liveText(node, wordsIn(view.state.doc))
+  const { text, rangeOf, isWhole } = live
+  if (text.trim() === '') {
+    if (now) tr.insert(at + 1 + node.content.size, writtenText(node.type.schema, now, tr.storedMarks ?? []))
+    else if (view.state.doc.resolve(at).parent.childCount > 1) tr.delete(at, at + node.nodeSize)
+    return []
+  }
+  const start = known ?? wordsAt(view.state.selection.from - at, placesOf(text, old), old, rangeOf)
+  if (now === '' && areAllWords(text, start, start + old.length) && view.state.doc.resolve(at).parent.childCount > 1) {
+    tr.delete(at, at + node.nodeSize)
+    return []
+  }
+  const all = wordChanges(text.slice(start, start + old.length), now, wordingOf({ hasOtherBlanks })).map(change =>
+    besidePieces(text.slice(start, start + old.length), change, (from, to) => isWhole(start + from, start + to)),
+  )
+  const { changes, references } = apartFromPieces(node, live, start, all)
+  if (changes.some(({ from, to }) => !isWhole(start + from, start + to))) {
+    throw new NotFound('a part of these words is a reference or a field, which changes by itself. Leave it as it is')
+  }
+  for (const { from, to, text: words } of changes.toReversed()) {
+    const range = rangeOf(start + from, start + to)
+    const place = { from: at + range.from, to: at + range.to }
+    // Whoever adds "Ana" to "Name:" means the field of a form that is behind it.
+    const field = from === to ? questionBehind(tr.doc, place.from) : undefined
+    if (field) tr.replaceWith(field.from, field.to, wordsInPlace(tr.doc, field, words.trim()))
+    else if (words) tr.replaceWith(place.from, place.to, wordsInPlace(tr.doc, place, words))
+    else tr.delete(place.from, place.to)
+  }
+  const before = notOffered(view.state.doc, at)
+  const other = notOffered(tr.doc, at).find(({ text }) => !before.some(one => one.text === text))
+  if (other) throw new NotFound(`"${other.text}" is none of what this field offers: ${other.items.map(item => `"${item}"`).join(', ')}`)
+  return references.map(({ offset, text: says }) => ({ doc: view.state.doc, at: at + 1 + offset, text: says }))
+}
+
+/** Between "3.º" and "3.º and 4.º" either ".º and 4" is new or " and 4.º": only one of them leaves the reference whole. */
+function besidePieces(old: string, change: WordChange, isWhole: (from: number, to: number) => boolean): WordChange {
+  const { from, to, text } = change
+  if (isWhole(from, to) || (text !== '' && from < to)) return change
+  const moving = text || old.slice(from, to)
+  for (let by = 1; by <= moving.length && old[to + by - 1] === moving[by - 1]; by++) {
+    if (isWhole(from + by, to + by)) return { from: from + by, to: to + by, text: text && text.slice(by) + text.slice(0, by) }
+  }
+  for (let by = 1; by <= moving.length && from >= by && old[from - by] === moving.at(-by); by++) {
+    if (isWhole(from - by, to - by)) return { from: from - by, to: to - by, text: text && text.slice(-by) + text.slice(0, -by) }
+  }
+  return change
+}
