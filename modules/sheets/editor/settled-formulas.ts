@@ -9,6 +9,7 @@ import { CellMap } from '../model/cell-map'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { withStep } from '../model/edits/lines'
+import { contains } from '../model/selection'
 import type { Sheet, Workbook } from '../model/workbook'
 
 /** `book` has the workbook after the change. */
@@ -60,9 +61,10 @@ function withHeaders(book: Book, workbook: Workbook, sheet: Sheet, changed: Read
       return isThere ? [] : [{ row: range.startRow, column: range.startColumn + at, content: { value } }]
     })
     if (edits.length > 0) next = editCells(next, sheet.id, edits)
+    const stored = added ? [] : (book.fileSheet(sheet)?.record.tables ?? [])
     for (const isInFile of [true, false]) {
       // New columns have no old name in the file, by which a save could find them in formulas.
-      const isOf = (at: number): boolean => (!added && ids[at]! < sheet.columns.length) === isInFile
+      const isOf = (at: number): boolean => stored.some(one => contains(one.range, { row: rowId, column: ids[at]! })) === isInFile
       const renamed = columns.flatMap((old, at) => (old === '' || old === names[at] || !isOf(at) ? [] : [[old, names[at]!] as const]))
       if (renamed.length > 0) next = withStep(next, { kind: 'columns', table: name, names: renamed, isInFile })
     }

@@ -3,7 +3,7 @@ import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-d
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
 import { buildXlsx, readXlsxPart } from '../../../../test/fakes/xlsx'
 import { parseA1Area, toRef } from '../../../../main/xlsx/package'
-import { readLast } from '../../book/read-cells'
+import { readLast, readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { copyCells, pasteCopied } from '../../editing/clipboard'
 import { fillArea } from '../../editing/fill'
@@ -133,4 +133,33 @@ test('a date that comes below those of a table looks as they do', async () => {
   editor.edit(workbook => editCells(workbook, editor.sheet.id, [day(3, 'm/d/yyyy')]))
   await growTableOver(editor, parseA1Area('B4')!, false)
   expect(editor.book.cell(editor.sheet, { row: 3, column: 1 }).style.numberFormat).toBe('dd/mm/yyyy')
+})
+
+test('a heading beside a table is that of a new column, in a table of the file as in a new one', async () => {
+  const path = desk.file('wider.xlsx', await buildXlsx({ sheets: { Fees: ROWS.map(row => row.replace(/<c r="E.*?<\/c>/, '')).join('') } }))
+  const made = await openSheetsEditor(desk, path)
+  await addTable(made, { area: TABLE, name: 'Work', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  await enter(made, 0, 3, 'VAT')
+  await enter(made, 1, 5, 'apart')
+  await saveSheetsEditor(made)
+  made.close()
+
+  const editor = await openSheetsEditor(desk, path)
+  expect(areaOfTable(editor)).toBe('A1:D3')
+  await enter(editor, 0, 4, 'vat')
+  const formula = { text: 'Work[[#This Row],[vat2]]', steps: editor.snapshot.workbook.steps.length }
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 1, column: 3, content: { value: null, formula } }]))
+  await enter(editor, 1, 4, 7)
+  await enter(editor, 0, 4, 'Total due')
+  const told = async ({ book, sheet }: SheetsEditor): Promise<unknown[]> => [
+    book.feature(sheet, 'tables')[0]!.columns,
+    (await formulasOf({ book, sheet } as SheetsEditor)).find(text => text.startsWith('Work')),
+  ]
+  const expected = [['Client', 'Hours', 'Fee', 'VAT', 'Total due'], 'Work[[#This Row],[Total due]]']
+  expect([areaOfTable(editor), await told(editor)]).toEqual(['A1:E3', expected])
+  await saveSheetsEditor(editor)
+  const saved = await openSheetsEditor(desk, path)
+  expect([areaOfTable(saved), await told(saved)]).toEqual(['A1:E3', expected])
+  for await (const { cells } of readRows(saved, saved.sheet, parseA1Area('D2')!)) expect(cells[0]!.cell.value).toBe(7)
+  for (const one of [editor, saved]) one.close()
 })

@@ -1,8 +1,8 @@
-// A table takes in what is entered, pasted or filled directly below it, with all that its rows have: looks, formulas and allowed values. Whoever reads whole
+// A table takes in a heading beside it, and what is entered, pasted or filled directly below it, with all that its rows have: looks, formulas and allowed values. Whoever reads whole
 // columns of it, such as a sum, a chart or a list of choices, reads the new row too.
 
 import type { CellArea, CellScalar } from '../../../../main/xlsx/contract'
-import { overlaps, parseA1Area } from '../../../../main/xlsx/package'
+import { columnNamesFor, overlaps, parseA1Area } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
 import { readEntered, type EnteredCell } from '../../book/read-cells'
 import { isDateFormat, styleEditOf } from '../../book/styles'
@@ -28,12 +28,37 @@ const growing = new WeakMap<SheetsEditor, Promise<void>>()
 export function growTable(editor: SheetsEditor, { row, column, content }: CellEdit): Promise<void> {
   const { book, sheet } = editor
   if (!content || content.value === null || content.formula || TOTAL.test(String(content.value).trim())) return Promise.resolve()
+  if (typeof content.value === 'string') widenTable(editor, { row, column }, content.value)
   const table = book
     .feature(sheet, 'tables')
     .find(({ range }) => column >= range.startColumn && column <= range.endColumn && row > range.endRow)
   // What comes into the other cells later belongs to the same row.
   const isFirst = table && !columnsOf(table.range).some(one => one !== column && isFilled(book.cell(sheet, { row, column: one })))
   return isFirst ? growInTurn(editor, areaOf({ row, column }, { row, column }), false) : Promise.resolve()
+}
+
+/** A heading right beside a table is that of a new column, unless somebody else has the cells below it. */
+function widenTable(editor: SheetsEditor, { row, column }: Place, heading: string): void {
+  const { book, sheet } = editor
+  const tables = book.feature(sheet, 'tables')
+  const table = tables.find(
+    ({ name, range, headerRowCount, columns }) =>
+      name !== undefined && columns && headerRowCount !== 0 && range.startRow === row && range.endColumn === column - 1,
+  )
+  if (!table || isTaken(book, sheet, { ...table.range, startColumn: column, endColumn: column })) return
+  const { range, columns = [], added } = table
+  const names = columnNamesFor([...columns, heading], [...columns, ''])
+  const wider: SheetTable = {
+    ...table,
+    range: { ...range, endColumn: column },
+    columns: names,
+    ...(added ? { added: { ...added, columnNames: names } } : { hasNewRange: true }),
+  }
+  const value = names.at(-1)!
+  editor.edit(workbook => {
+    const named = value === heading ? workbook : editCells(workbook, sheet.id, [{ row, column, content: { value } }])
+    return withFeature(named, sheet.id, 'tables', tables.with(tables.indexOf(table), wider))
+  })
 }
 
 /** After rows were pasted or filled over the end of a table. Those that come without looks of their own get those of its rows. */
@@ -99,16 +124,20 @@ function tableAbove(book: Book, sheet: Sheet, filled: CellArea): SheetTable | un
       filled.startColumn >= range.startColumn &&
       filled.endColumn <= range.endColumn,
   )
-  if (!table || book.feature(sheet, 'isProtected')) return undefined
-  const next = { ...table.range, startRow: table.range.endRow + 1, endRow: filled.endRow }
+  return table && !isTaken(book, sheet, { ...table.range, startRow: table.range.endRow + 1, endRow: filled.endRow }) ? table : undefined
+}
+
+/** By what no table may cover. */
+function isTaken(book: Book, sheet: Sheet, next: CellArea): boolean {
+  if (book.feature(sheet, 'isProtected')) return true
   const filter = book.feature(sheet, 'filter')
   const others = [
-    ...tables.map(({ range }) => range),
+    ...book.feature(sheet, 'tables').map(({ range }) => range),
     ...book.feature(sheet, 'merges'),
     ...book.feature(sheet, 'pivotTables').flatMap(({ record }) => parseA1Area(record.outputRef) ?? []),
     ...(filter ? [filter.range] : []),
   ]
-  return others.some(area => overlaps(area, next)) ? undefined : table
+  return others.some(area => overlaps(area, next))
 }
 
 /** The last two of the table and those below, by their columns. Of the latter only cells that hold something. */
