@@ -4,7 +4,7 @@ import { isNearWhite } from '../backgrounds'
 import { holdsCenterOf, intersectArea, median, rectArea, rectCenterX, rectUnionAll, rectWidth, type Interval, type Rect } from '../measures'
 import type { IrTable, IrTableCell, ShapeFill, UnitRow } from '../records'
 import { analyzeChars, groupIntoBlocks, isVerseStack } from '../text'
-import { areAmounts, clusterUnitRows, wordCountOf } from '../units'
+import { areAmounts, clusterUnitRows, isAmount, wordCountOf } from '../units'
 import { buildStackCell } from '../zones'
 import { entriesOf, type Candidate, type Entry } from './candidates'
 
@@ -79,6 +79,7 @@ function withWholeCells({ rows, entries, fontSize }: Candidate): Pick<Candidate,
       pitch <= MAX_LINE_PITCH_EMS * fontSize &&
       next >= ROW_PITCH_RATIO * pitch &&
       countOf(own) < countOf(above) &&
+      !own.some((entry, column) => isAmountEntry(entry) && isAmountEntry(above[column])) &&
       !areAmounts(own.flatMap(entry => entry?.units ?? [])) &&
       own.every((entry, column) => !entry || above[column])
     if (!isRest) {
@@ -95,6 +96,11 @@ function withWholeCells({ rows, entries, fontSize }: Candidate): Pick<Candidate,
     })
   }
   return joined
+}
+
+/** Below each other, two of them are never one text. */
+function isAmountEntry(entry: Entry | undefined): boolean {
+  return entry !== undefined && entry.units.every(isAmount)
 }
 
 function blocksOf({ units }: Entry): IrTableCell['blocks'] {

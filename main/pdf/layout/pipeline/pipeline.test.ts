@@ -453,6 +453,20 @@ test('the amounts of a statement stay in their rows, however near its columns st
   expect([table, others]).toEqual([`table: ${rows.map(row => row.join(' | ')).join('; ')}`, []])
 })
 
+test('an amount below an amount is a row of its own, also where the first row has more cells and heads of two lines above it', async () => {
+  const row = (y: number, ...cells: readonly string[]): string => cells.map((cell, at) => text([50, 300, 380, 470][at]!, y, cell)).join('')
+  const heads = row(712, '', 'Note', '2026', '2025') + row(700, '', '', 'in pounds', 'in pounds')
+  const rows = [
+    ['Turnover', '3', '12,345', '11,987'],
+    ['Cost of sales', '', '(7,654)', '(7,321)'],
+    ['Gross profit', '', '4,691', '4,666'],
+    ['Expenses', '4', '(2,310)', '(2,199)'],
+    ['Other income', '', '120', '95'],
+  ]
+  const [table] = await shownPage(heads + rows.map((cells, at) => row(680 - 13 * at, ...cells)).join(''))
+  expect(table?.split('; ').slice(-rows.length)).toEqual(rows.map(cells => cells.join(' | ')))
+})
+
 test('contents and lists lose their leaders and markers', async () => {
   const contents = ['1 Definitions ........ 3', '   1.1 Parties ........ 4', '2 Price .............. 12'].map((line, row) =>
     text(50 + (line.startsWith(' ') ? 20 : 0), 700 - row * 14, line.trim()),
