@@ -2,7 +2,7 @@
 
 import { approxEq, median, rectCenterX, type Rect } from '../measures'
 import type { IrLine } from '../records'
-import { isAddressLine } from './address-lines'
+import { areLinesOfAddress, isAddressLine } from './address-lines'
 import { beginsItem, beginsItemBelow, countsOn, endsWithAbbreviation, readLabels } from '../../labels'
 import { lineFontSize, lineText, roomForFirstWord } from './line-measures'
 
@@ -29,6 +29,7 @@ const LONG_EMS = 15
 const FURTHER_IN_EMS = 10
 /** Justified words stand nearer to each other. */
 const LABEL_GAP_EMS = 0.9
+const MOST_ADDRESS_LINES = 4
 /** Lines on either side that tell how far text may reach. */
 const NEIGHBOURS = 2
 
@@ -168,7 +169,7 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   const line = page.text[index]!
   const previous = page.text[index - 1]!
   const em = Math.max(line.em, previous.em)
-  if (isOfOtherSize(line, previous) || isOfAddress(line, previous)) return true
+  if (isOfOtherSize(line, previous) || isOfAddress(page, index)) return true
   if (isFarther(page, index) && !isLoose(page, index, em)) return true
   if (isApart(line, previous, em)) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
@@ -195,7 +196,7 @@ function hasNextLabel({ line }: Line, previous: Line, first: Line): boolean {
 function isEndedByHand(page: Page, index: number): boolean {
   const [previous, line] = [page.text[index - 1]!, page.text[index]!]
   const needed = roomForFirstWord(line.line, line.em)
-  if (isOfOtherSize(line, previous) || isOfAddress(line, previous)) return true
+  if (isOfOtherSize(line, previous) || isOfAddress(page, index)) return true
   return isFarther(page, index) || (previous.room >= needed && farthestEnd(page, index) - previous.end >= needed)
 }
 
@@ -204,8 +205,10 @@ function isOfOtherSize({ em }: Line, previous: Line): boolean {
 }
 
 /** Addresses in sentences have a comma before the town, or go on in small letters. */
-function isOfAddress({ line }: Line, previous: Line): boolean {
-  const [text, before] = [lineText(line), lineText(previous.line)]
+function isOfAddress(page: Page, index: number): boolean {
+  const around = page.text.slice(index - 1, index + MOST_ADDRESS_LINES).map(({ line }) => lineText(line))
+  const [before, text] = around as [string, string]
+  if (areLinesOfAddress(around)) return true
   if (/[,;]\s*$/.test(before)) return false
   const [isOne, isBelowOne] = [isAddressLine(text), isAddressLine(before)]
   return SENTENCE_START.test(text) ? isOne || isBelowOne : isOne && isBelowOne

@@ -31,6 +31,7 @@ test('paragraphs end where their text shows it', async () => {
       ],
       5,
     ],
+    ['and where its name is as wide as the cell', ['Smith and Jones Solicitors', '12 High Street', 'London EC1A 1BB'], 3],
     ['but not in a sentence', [`${FULL.slice(0, -4)} 12,`, '1000-100 Lisboa'], 1],
     ['so has a line that reaches further than those around it', [FULL, FULL, 'It ends.', FULL.slice(0, 70), 'and so on.'], 3],
     ['so have lines as short as each other', ['First section', 'First section', 'First section', 'First section'], 4],
