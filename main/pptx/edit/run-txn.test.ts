@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { deckProblems } from '../../../test/fakes/deck-problems'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import type { OpenedDeck, PackageArchive } from '../model'
 import { openPptx, parseSlideFromArchive, wasRead } from '../reader'
-import { elementDurableId, getSlideNotes } from '../writer'
+import { elementDurableId, getSlideNotes, savePptx } from '../writer'
 import { OP_DOCS, runTxn, type EditOp, type TxnRequest, type TxnResult } from '.'
 
 const NOTE = ' Nothing was applied (atomic) — fix this op and resend the whole transaction.'
@@ -111,6 +112,17 @@ test('an edit of a layout reaches the package, and only slides that were shown a
   expect(parts.get(LAYOUT)!.elements.map(elementDurableId)).toEqual(['e_8'])
   expect(opened.deck.slides.map(wasRead)).toEqual([false, false])
   expect(opened.deck.slides[0]!.decorations).toHaveLength(1)
+})
+
+test('a logo that comes onto a layout is on its slides, and is found there by its lasting name', async () => {
+  const opened = await deck('', '')
+  const offset = { x: 1, y: 2, cx: 30, cy: 40 }
+  const pixel = 'data:image/gif;base64,R0lGODlhAQABAAAAACw='
+  const { records } = run(opened, [{ op: 'addPicture', target: { part: LAYOUT }, bytes: pixel, ext: 'gif', offset }])
+  const names = parseSlideFromArchive(opened.archive, LAYOUT)!.elements.map(elementDurableId)
+  expect(names.at(-1)).toBe(records![0]!.created![0])
+  expect(opened.deck.slides.map(({ decorations = [] }) => decorations.at(-1)?.type)).toEqual(['picture', 'picture'])
+  expect(await deckProblems(await savePptx(opened))).toEqual([])
 })
 
 test('the look of a layout’s prompts becomes that of the texts in its placeholders', async () => {

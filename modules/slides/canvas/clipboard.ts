@@ -109,7 +109,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     const [plain, html, copy] = [data.getData('text/plain'), htmlWithPictures(data), data.getData(ELEMENTS)]
     const picture = [...data.files].find(({ type }) => type.startsWith('image/'))
     if (text.focus || selectedCells(desk)) return pasteIntoText(desk, { plain, html, own: data.getData(TEXT) })
-    if (editor.snapshot.parts) return
+    if (editor.snapshot.parts) return void pastePicture(desk, html, picture)
     if (!copy) return void pasteForeign(desk, html, plain, picture)
     const copied = JSON.parse(copy) as CopiedElements
     const slideId = editor.snapshot.slideId ?? ''
@@ -183,6 +183,13 @@ function withBlanksOf(plain: string, paragraphs: readonly PastedParagraph[]): Pa
   const end = padded.length === 1 ? padded[0] : last
   padded[padded.length - 1] = { ...end, runs: [...end.runs, { text: after }] }
   return padded
+}
+
+/** Layouts take the logo that all their slides show. */
+async function pastePicture(desk: SlidesDesk, html: string, picture: File | undefined): Promise<void> {
+  const [url] = readPasted(html).pictures
+  const file = picture ?? (url && fileOfDataUrl(url))
+  if (file) await insertPicture(desk, file)
 }
 
 /** What other programs copy. Many add a picture of their tables and texts, which is wanted only where there is nothing else. */

@@ -354,7 +354,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
 
 /** While masters and layouts are edited, all other commands wait for the slides. */
 const ON_LAYOUTS =
-  /^(?:undo|redo|save|save-by-itself|bold|italic|underline|strike|superscript|subscript|align-.*|bullets|numbers|delete|.*-edges|middles|tops|centres|bottoms|spread-.*|format|zoom-.*|shortcuts)$/
+  /^(?:undo|redo|save|save-by-itself|text-box|picture|bold|italic|underline|strike|superscript|subscript|align-.*|bullets|numbers|delete|.*-edges|middles|tops|centres|bottoms|spread-.*|format|zoom-.*|shortcuts)$/
 
 function withLayouts<Name extends string>(rows: Record<Name, Row>): Record<Name, Row> {
   const waiting = (row: Row): Row => ({

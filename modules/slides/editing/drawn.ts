@@ -8,7 +8,7 @@ import type { InsertTool, SlidesDesk } from '../desk/desk'
 import type { DeckEditor } from '../deck/deck-editor'
 import { TEXT_BOX, TEXT_BOX_PT, growWithText } from './inserting'
 import { newColours } from './new-colours'
-import { nameOf } from '../deck/nodes'
+import { nameOf, placeOf } from '../deck/nodes'
 import { emuRect, rectBetween, toEmu, type Point, type Rect } from '../deck/places'
 
 const SHAPE = { w: 240, h: 150 }
@@ -63,7 +63,7 @@ async function insertShape(
       }
   const offset = emuRect(to ? drawnBox(from, to) : usualBox(slide, from, isTextBox), slide)
   const step = editor.newStep()
-  editor.selectCreated(await editor.edit([{ op: 'addElement', target: { slide: id }, kind, offset, ...look }], step))
+  editor.selectCreated(await editor.edit([{ op: 'addElement', target: placeOf(id), kind, offset, ...look }], step))
   if (!isTextBox) return
   await growWithText(editor, step)
   const [made] = editor.selection

@@ -199,7 +199,8 @@ export async function insertInMiddle(
   const { shown } = editor
   if (!shown) return undefined
   text.close()
-  const place = size.room ? undefined : freePlace(shown.slide)
+  // The places of a layout are for its slides.
+  const place = size.room || editor.snapshot.parts ? undefined : freePlace(shown.slide)
   const box = size.room
     ? { ...fitted(size, size.room), y: size.room.y }
     : place
@@ -207,7 +208,7 @@ export async function insertInMiddle(
       : centred(size, roomBelowTitle(shown.slide))
   const removal = place ? [{ op: 'deleteElement', target: { slide: shown.id, el: nameOf(place) } }] : []
   return editor.bring(async () => {
-    const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }], step)
+    const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: placeOf(shown.id) }], step)
     editor.selectCreated(result)
     return result
   })

@@ -31,9 +31,11 @@ import { resolveElement, resolveSlide } from '../script/targets'
 import { applyEditParagraphs } from '../text/edited-paragraphs'
 
 const MAX_CELLS = 10_000
+/** A logo or a note for all slides stands on their layout or master. */
+const ON_ALL_SLIDES = { allowPart: true }
 
 export const addElement: Operation = (op, ctx) => {
-  const { slide } = resolveSlide(ctx, op)
+  const { slide } = resolveSlide(ctx, op, ON_ALL_SLIDES)
   const { kind, fill, stroke, paragraphs } = op
   const offset = readRect(op, 'offset')
   const isKind = isText(kind) && (kind === 'textbox' || writer.LINE_KINDS.has(kind) || PRESET_SHAPES.has(kind))
@@ -54,7 +56,7 @@ export const addElement: Operation = (op, ctx) => {
 }
 
 export const addPicture: Operation = (op, ctx) => {
-  const { slide } = resolveSlide(ctx, op)
+  const { slide } = resolveSlide(ctx, op, ON_ALL_SLIDES)
   const offset = readRect(op, 'offset')
   const bytes = takeBytes(op, op, 'bytes')
   const { ext, name, descr } = op
@@ -68,8 +70,7 @@ export const addPicture: Operation = (op, ctx) => {
 }
 
 export const replacePicture: Operation = (op, ctx) => {
-  // Logos mostly stand on layouts.
-  const { slide, el } = resolveElement(ctx, op, { allowPart: true })
+  const { slide, el } = resolveElement(ctx, op, ON_ALL_SLIDES)
   const bytes = takeBytes(op, op, 'bytes')
   const { ext } = op
   needs(op, isText(ext), '"ext": the image extension.')
@@ -159,9 +160,12 @@ export const pasteElements: Operation = (op, ctx) => {
 }
 
 /** The writer knows only what it was given; the record is to tell all that the element shows. */
-function added({ opened }: OpContext, slide: Slide, elementId: string): OpResult {
+function added({ opened, parts }: OpContext, slide: Slide, elementId: string): OpResult {
   refreshElement(opened, slide, elementId)
-  return { created: [elementId] }
+  const element = slide.elements.find(({ id }) => id === elementId)
+  // Masters and layouts are read anew for whoever shows them: only its lasting name finds the element then.
+  const name = parts.get(slide.path) === slide && element ? writer.elementDurableId(element) : undefined
+  return { created: [name ?? elementId] }
 }
 
 function created(op: EditOp, result: { elementId: string } | null, refusal: string): OpResult {
