@@ -90,6 +90,32 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
       isRefused()
       await look()
     },
+    'ask for what fails': async () => {
+      let hasFailed = (): void => undefined
+      const failure = new Promise<void>(resolve => (hasFailed = resolve))
+      give('Control+E', () => failure.then(() => window.explain()))
+      for (let letter = random(4); letter > 0; letter--) {
+        await pause(1 + random(80))
+        window.press('?')
+      }
+      // The message waits for his first rest.
+      await pause(1_000)
+      hasFailed()
+      await look(() => window.hasMessage)
+      await pause(1_000)
+      window.press('Enter')
+    },
+    'look into a menu': async () => {
+      give('F10', () => window.enterMenu())
+      for (const key of ['?', 'Escape']) {
+        await pause(1 + random(80))
+        window.press(key)
+      }
+    },
+    'see a message': async () => {
+      await look(isThere)
+      window.notify()
+    },
     'save as by a menu': async () => {
       await look(isThere)
       given++

@@ -61,8 +61,8 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   #frame = { startMs: 0, told: 0 }
   /** The last key that the program has pressed there. An accent and its letter are two. */
   #pressedInFrame: readonly KeptKey[] = []
-  /** What has opened the last dialog. `isMeant`: what was typed before it came is for its fields. */
-  #asking: { id: number; isMeant: boolean } | undefined
+  /** What has opened the last dialog. `unreadUntil`: then a message came that nobody had seen, and what was typed before is not for it. */
+  #asking: { id: number; unreadUntil?: Press } | undefined
   #givenToDialog: Promise<void> = Promise.resolve()
 
   constructor(readonly window: KeysWindow) {
@@ -80,9 +80,10 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     frame.listen('dialogOpened', (isMeant: boolean, at: number, told: number) => {
       this.#frame.told = told
       const { page, id: called } = this.#place
-      const id = page ? this.#go({ onlyAsks: true }, { at, heardBy: this.#frame }) : called
-      const isUnread = this.#asking?.id === id && !this.#asking.isMeant
-      this.#asking = { id, isMeant: isMeant && !isUnread }
+      const press = { at, heardBy: this.#frame }
+      const id = page ? this.#go({ onlyAsks: true }, press) : called
+      const known = this.#asking?.id === id ? this.#asking.unreadUntil : undefined
+      this.#asking = { id, unreadUntil: isMeant ? known : press }
       this.#hear({ kind: 'asks', id })
     })
     frame.listen('dialogsClosed', () => this.#endAsking(({ hasAsked }) => hasAsked === true))
@@ -360,8 +361,8 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     const asking = this.#asking!
     await this.untilTold()
     const waiting = (): KeptKey[] => keysFor(this.#keyboard, ({ id }) => id === asking.id)
-    if (!asking.isMeant) this.drop(waiting())
-    asking.isMeant = true
+    const { unreadUntil } = asking
+    if (unreadUntil) this.drop(waiting().filter(key => timeOf(key) < timeOf(unreadUntil)))
     // A page that hangs does not tell that it has lost the keyboard.
     const patienceEnds = performance.now() + PATIENCE_MS
     // What follows the key that closes it is for whatever the command opens.

@@ -216,6 +216,8 @@ class PlayedPage {
 
 /** Of the window. Enter takes the name that was typed, after a look at the disk. */
 interface PlayedDialog {
+  /** Escape leaves a menu. */
+  kind: 'name' | 'message' | 'menu'
   name: string
   /** It has the keyboard back afterwards. */
   holderBefore: () => PlayedPage | undefined
@@ -241,6 +243,8 @@ export class PlayedWindow {
   // In the frame document.
   #told = 0
   #dialog: PlayedDialog | undefined
+  /** A message that has come by itself: what is typed is for the page below. */
+  #hasNotice = false
   #isForDialog = false
   #work: Promise<unknown> = Promise.resolve()
   #keyboardPage: PlayedPage | undefined
@@ -299,12 +303,29 @@ export class PlayedWindow {
     void this.pause().then(() => this.giveKeyboard(own))
   }
 
+  /** He does nothing: a message comes, and goes by itself. */
+  notify(): void {
+    this.#toFrame.send(() => {
+      const holder = this.#holder
+      this.#hasNotice = true
+      this.giveKeyboard(undefined)
+      void this.pause().then(() => {
+        this.#hasNotice = false
+        this.#giveKeyboardBack(holder)
+      })
+    })
+  }
+
   /** In a menu: the page in sight asks him something. */
   choose(run: Command['run']): void {
     const page = this.#pageInSight()
     this.#answer('keepKeys', undefined)
     this.#tellMain('leads', performance.now())
     this.#fromFrame.send(() => void this.keys.carryOut(page.live, () => void page.ask(run)))
+  }
+
+  get hasMessage(): boolean {
+    return this.#dialog?.kind === 'message'
   }
 
   get hasDialog(): boolean {
@@ -365,6 +386,17 @@ export class PlayedWindow {
   async waitFor(refusal: Promise<void>): Promise<void> {
     await refusal
     await this.#lastCommand
+    this.carriedOut++
+  }
+
+  async enterMenu(): Promise<void> {
+    await this.#toFrame.ask(() => this.#openDialog('menu'), this.#fromFrame)
+    this.carriedOut++
+  }
+
+  /** Tells him why nothing comes. */
+  async explain(): Promise<void> {
+    await this.#toFrame.ask(() => this.#openDialog('message'), this.#fromFrame)
     this.carriedOut++
   }
 
@@ -444,13 +476,13 @@ export class PlayedWindow {
     const page = this.pages[about ?? -1]
     if (name === 'keepKeys') {
       this.#keyboardPage = undefined
-      if (!this.#dialog) this.giveKeyboard(undefined)
+      if (!this.#isCovered) this.giveKeyboard(undefined)
     } else if (name === 'focusPage') {
       this.#keyboardPage = page
-      if (!this.#dialog) this.giveKeyboard(page)
+      if (!this.#isCovered) this.giveKeyboard(page)
     } else if (name === 'mayTakeKeys') {
       this.#keyboardPage = page
-      if (this.#dialog) return false
+      if (this.#isCovered) return false
       const isFree = this.keyboard === undefined
       if (!isFree) this.giveKeyboard(page)
       return isFree
@@ -465,16 +497,27 @@ export class PlayedWindow {
     if (this.#dialog) {
       this.giveKeyboard(undefined)
       this.#keepForDialog()
-    } else if (page.place.isVisible) this.#keyboardPage = page
+    } else if (this.#hasNotice) this.giveKeyboard(undefined)
+    else if (page.place.isVisible) this.#keyboardPage = page
     else this.giveKeyboard(this.#keyboardPage?.place.isVisible ? this.#keyboardPage : undefined)
   }
 
-  #openDialog(): Promise<string> {
+  get #isCovered(): boolean {
+    return this.#dialog !== undefined || this.#hasNotice
+  }
+
+  /** For whoever takes it for a while. */
+  get #holder(): () => PlayedPage | undefined {
     const holder = this.keyboard
-    this.#isForDialog = holder === undefined
-    if (this.#isForDialog) this.#tellMain('dialogOpened', true, performance.now(), ++this.#told)
+    return () => holder ?? this.#keyboardPage
+  }
+
+  #openDialog(kind: PlayedDialog['kind'] = 'name'): Promise<string> {
+    const holderBefore = this.#holder
+    this.#isForDialog = this.keyboard === undefined
+    if (this.#isForDialog) this.#tellMain('dialogOpened', kind !== 'message', performance.now(), ++this.#told)
     return new Promise(answer => {
-      this.#dialog = { name: '', holderBefore: () => holder ?? this.#keyboardPage, answer }
+      this.#dialog = { kind, name: '', holderBefore, answer }
       this.giveKeyboard(undefined)
       void this.pause().then(
         () =>
@@ -486,6 +529,12 @@ export class PlayedWindow {
     })
   }
 
+  #giveKeyboardBack(holderBefore: () => PlayedPage | undefined): void {
+    const holder = holderBefore()
+    this.#answer('keepKeys', undefined)
+    if (holder) this.#tellMain('keyboardFree')
+  }
+
   #keepForDialog(): void {
     this.#isForDialog = true
     this.#tellMain('dialogOpened', true, performance.now(), ++this.#told)
@@ -494,14 +543,18 @@ export class PlayedWindow {
   #takeInDialog(name: string): void {
     const dialog = this.#dialog
     if (!dialog) return
+    const close = (): void => {
+      this.#isForDialog = false
+      this.#dialog = undefined
+      this.#giveKeyboardBack(dialog.holderBefore)
+      dialog.answer(dialog.name)
+    }
+    if (dialog.kind === 'menu') return name === 'Escape' ? close() : undefined
     if (name !== 'Enter') return void (dialog.name += name)
     this.#keepForDialog()
     this.#work = this.pause().then(() => {
-      this.#isForDialog = false
       this.#tellMain('dialogsClosed', false)
-      this.#dialog = undefined
-      this.giveKeyboard(dialog.holderBefore())
-      dialog.answer(dialog.name)
+      close()
     })
   }
 }
