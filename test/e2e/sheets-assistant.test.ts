@@ -342,7 +342,37 @@ test('the model hears which rows the user does not see, and tears no subtotals f
   expect(sorted).toMatch(/^Cases!C6:D7 is sorted, and begins with \{"C6":"Copy"/)
 })
 
-test('a table grows by what is written below it; it keeps its columns, and the model hears so before it writes into one', async () => {
+test('rows that have moved since the model has heard of them are not taken for others', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const call = (name: string, input: object) => ({ id: JSON.stringify(input), name, input })
+  const names = ['Ana', 'Bea', 'Cid', 'Dora', 'Eva'].map(name => [name])
+  let write: (answer: ModelAnswer) => void = () => undefined
+  const written = new Promise<ModelAnswer>(resolve => (write = resolve))
+  provider.sayInTurn(
+    { toolCalls: [call('add_sheet', { name: 'Names' }), call('write_cells', { cells: 'Names!A1', rows: names })] },
+    { toolCalls: [call('delete_lines', { lines: 'Names!2:2' }), call('delete_lines', { lines: 'Names!4:4' })] },
+    written,
+    { toolCalls: [call('read_cells', { cells: 'Names!A1:B9' })] },
+    { text: ['Cid has paid.'] },
+  )
+  const { requests } = provider.server
+  const asked = requests.length
+  await assisted.ask(page, 'Bea and Dora are gone, and Cid has paid')
+  await expect.poll(() => requests.length).toBe(asked + 3)
+  await page.locator('.grid-scroller').click({ position: { x: 60, y: 33 } })
+  await program.press('Control+Home', 'Shift+Space', 'Control+Alt+=')
+  await page.locator('.grid-scroller').click({ position: { x: 330, y: 110 } })
+  write({ toolCalls: [call('write_cells', { cells: 'Names!B2', rows: [['paid']] })] })
+  await page.getByText('Cid has paid.').waitFor()
+  const { messages } = requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  const [, other, late, cells] = messages.flatMap(({ role, content }) => (role === 'tool' ? content : [])).slice(-4)
+  expect(other).toMatch(/^An earlier call has moved these rows/)
+  expect(late).toMatch(/^The user has inserted or deleted rows/)
+  expect(JSON.parse(cells!)).toEqual({ A2: 'Ana', A3: 'Cid', A4: 'Dora', A5: 'Eva' })
+})
+
+test('a table grows by columns and by what is written below it; it keeps its header, and the model hears so', async () => {
   const { program, provider } = assisted
   const page = await program.page('sheets')
   const call = (name: string, input: object) => ({ id: JSON.stringify([name, input]), name, input })
@@ -361,9 +391,9 @@ test('a table grows by what is written below it; it keeps its columns, and the m
   await page.getByText('The table is longer.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
   const [inserted, deleted, , cells] = messages.slice(-4).map(({ content }) => content)
-  expect(inserted).toBe('Columns can neither be inserted into the table “Clients” nor deleted from it. Nothing was changed')
+  expect(inserted).toMatch(/^Clients!B:B is empty now/)
   expect(deleted).toMatch(/Nothing was changed$/)
-  expect(JSON.parse(cells!)).toMatchObject({ A3: 'Rui', B3: { formula: '=LEN(A3)', result: '3' } })
+  expect(JSON.parse(cells!)).toMatchObject({ A3: 'Rui', C3: { formula: '=LEN(A3)', result: '3' } })
   expect(await program.window.getByRole('alertdialog').count()).toBe(0)
 })
 

@@ -36,6 +36,7 @@ import { refusalText } from '../saving/refusal-text'
 import { csvText } from '../saving/csv-text'
 import { contains, isWholeColumns } from '../model/selection'
 import type { Desk } from '../desk/desk'
+import { KnownPlaces } from './known-places'
 import { toldCell } from './told-cell'
 import { writtenField } from './written-field'
 
@@ -82,6 +83,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
   let answer = {}
   /** With the steps of the workbook by then: rows that come later move them on. */
   let changed: (SheetCells & { steps: number })[] = []
+  const places = new KnownPlaces(() => editor.book.workbook.steps)
   const asPart: AsPart = async (work, cells) => {
     const result = await editor.editAsPart(answer, work)
     if (cells) changed.push({ ...cells, steps: editor.book.workbook.steps.length })
@@ -93,6 +95,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
     },
     async readText() {
       const { book, sheet, format } = editor
+      places.tell()
       const names = book.workbook.sheets.map(({ name, isHidden }) => `${JSON.stringify(name)}${isHidden ? ' (hidden)' : ''}`)
       const text = await csvText(readRows(editor, sheet), { ...format, separators: undefined }, toldCell)
       const notes = Object.entries(toldNotes(book, sheet)).map(([cell, note]) => `${cell}: ${note}\n`)
@@ -119,7 +122,17 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       const local = await localPictureOf(picture)
       await editor.editAsPart(answer, () => insertPicture(desk, local))
     },
-    tools: assistantTools(desk, asPart),
+    tools: assistantTools(desk, asPart, places).map(tool => ({
+      ...tool,
+      async run(input, running) {
+        places.begin(running)
+        try {
+          return await tool.run(input, running)
+        } finally {
+          places.tell()
+        }
+      },
+    })),
     endAnswer() {
       editor.join(answer)
       answer = {}
@@ -138,7 +151,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
 /** What the user does meanwhile is his own: only the change itself is a part of the answer. He is told of the cells that it touched. */
 type AsPart = <Result>(work: () => Promise<Result>, cells?: SheetCells) => Promise<Result>
 
-function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
+function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): AssistantTool[] {
   const { editor, t } = desk
   /** The model does not see that numbers no longer fit. */
   const widen = async ({ sheetId, area }: SheetCells): Promise<void> => {
@@ -175,6 +188,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const width = Math.max(0, ...given.map(({ length }) => length))
         if (width === 0) throw new Error('There are no rows to write')
         const { sheetId, area } = findCells(desk, cells)
+        places.refuseMoved({ sheetId, area })
         const written = copiedDown(given, area)
         const { startRow, startColumn } = area
         for (const [down, fields] of written.entries())
@@ -236,9 +250,11 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const { sheetId, area } = findCells(desk, wholeLines(lines))
         const isColumns = isWholeColumns(area)
         const place = { sheetId, area: isColumns ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
+        places.refuseMoved(place, true)
         const [from, to] = isColumns ? [area.startColumn, area.endColumn] : [area.startRow, area.endRow]
         await refuseUnwritable(desk, workbook => insertLines(workbook, sheetId, isColumns ? 'columns' : 'rows', from, to - from + 1))
         await changeCells(desk, place, stopped, () => asPart(async () => insertSelected(editor), place), sheetRefusal)
+        places.noteInserted(place)
         await asPart(() => lengthenSums(editor, place))
         const around = isColumns
           ? { ...area, startColumn: Math.max(0, area.startColumn - 1), endColumn: Math.min(LAST_COLUMN, area.endColumn + 1) }
@@ -256,6 +272,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const { sheetId, area } = findCells(desk, wholeLines(lines))
         const isColumns = isWholeColumns(area)
         const place = { sheetId, area: isColumns ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
+        places.refuseMoved(place, true)
         const { startRow, endRow, startColumn, endColumn } = area
         const told = await readCells(desk, place)
         const remove = await deletionOf(editor, sheetId, isColumns ? 'columns' : 'rows', [
@@ -286,6 +303,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
       },
       async run({ cells, by, descending = false, has_header: hasHeader }, { stopped }) {
         const { sheetId, area } = findCells(desk, cells)
+        places.refuseMoved({ sheetId, area })
         const sheet = editor.book.sheet(sheetId)
         if (sheet.source !== undefined) await editor.file.load(sheet.source)
         const list = await listIn(editor.book, sheet, area)
@@ -300,6 +318,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         await refuseSubtotals(editor.book, place)
         if (hasMergedCells(editor, sheetId, rows)) throw new Error('These rows have merged cells, and cannot be sorted')
         await changeCells(desk, place, stopped, () => asPart(() => sortArea(editor, rows, keys), place))
+        places.noteSorted(place)
         const after = await resultsIn(desk, place)
         // Whoever sorts an account by hand sees his balances.
         const others = [...before].flatMap(([column, results]) => (after.get(column) === results ? [] : columnToLetters(column)))
@@ -344,6 +363,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const { styleOf } = await import('./style-of')
         const edit = styleOf(style, STYLE)
         const { sheetId, area } = findCells(desk, cells)
+        places.refuseMoved({ sheetId, area })
         await changeCells(desk, { sheetId, area }, stopped, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
         await widen({ sheetId, area })
         return 'The cells have this look'
