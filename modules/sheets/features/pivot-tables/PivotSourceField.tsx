@@ -9,7 +9,7 @@ import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import { cellsOfName } from '../../formula/defined-names'
 import { RangeField } from '../RangeField'
-import { usesField, type PivotDesign } from '../../model/features/pivots/design'
+import { withFieldsOf, type PivotDesign } from '../../model/features/pivots/design'
 import { pivotFailed, type OpenPivot } from './open-pivot'
 import { readSource, sourceNow, sourceOf } from './source'
 import { sourceArea } from '../../model/features/pivot-tables'
@@ -30,8 +30,9 @@ export function PivotSourceField({ desk, open, onChange }: PivotSourceFieldProps
     try {
       const now = sourceNow(editor.book, source)
       const fresh = await readSource(editor, now.sheetId, sourceArea(now), t('column'))
-      const isSame = fresh.fieldNames.every((name, at) => name === design.fieldNames[at])
-      await onChange(isSame ? design : { ...design, fieldNames: fresh.fieldNames }, {
+      const placed = withFieldsOf(design, fresh.fieldNames)
+      const isSame = fresh.fieldNames.every((name, at) => name === placed.fieldNames[at])
+      await onChange(isSame ? placed : { ...placed, fieldNames: fresh.fieldNames }, {
         table: fresh,
         ...(now.reference !== source.reference && { source: now }),
       })
@@ -48,9 +49,10 @@ export function PivotSourceField({ desk, open, onChange }: PivotSourceFieldProps
     const next = sourceOf(book, cells, readRanges(book, snapshot.sheetId, text) ? undefined : text.trim())
     readSource(editor, cells.sheetId, cells.area, t('column')).then(
       fresh => {
-        if (design.fieldNames.some((_, field) => field >= fresh.fieldNames.length && usesField(design, field)))
-          showMessage(t('pivotFieldGone'))
-        else void onChange({ ...design, fieldNames: fresh.fieldNames }, { source: next, table: fresh })
+        const placed = withFieldsOf(design, fresh.fieldNames)
+        const isWhole = (['rows', 'columns', 'pages', 'values'] as const).every(place => placed[place].length === design[place].length)
+        if (isWhole) void onChange({ ...placed, fieldNames: fresh.fieldNames }, { source: next, table: fresh })
+        else showMessage(t('pivotFieldGone'))
       },
       (error: unknown) => pivotFailed(desk, error),
     )

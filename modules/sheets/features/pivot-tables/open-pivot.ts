@@ -5,7 +5,7 @@ import { withFeature } from '../../model/edits/features'
 import type { Desk } from '../../desk/desk'
 import { mayChange } from '../change'
 import { TooManyMembers } from '../../model/features/pivots/compute'
-import type { PivotDesign } from '../../model/features/pivots/design'
+import { designFault, withFieldsOf, type PivotDesign } from '../../model/features/pivots/design'
 import { pivotTexts } from './pivot-texts'
 import { changePivot, type PivotChange } from './place-pivot'
 import { readDesign } from './read-design'
@@ -24,9 +24,10 @@ export interface OpenPivot {
 export async function openPivot({ editor, t }: Desk, { record, made }: SheetPivot): Promise<OpenPivot | undefined> {
   const found = made ? { ...made, isOurs: made.isOnlyFilled ?? false } : await readDesign(editor, record)
   if (!found) return undefined
-  const { design, isOurs } = found
   const source = sourceNow(editor.book, found.source)
-  return { design, source, isOurs, table: await readSource(editor, source.sheetId, sourceArea(source), t('column')) }
+  const table = await readSource(editor, source.sheetId, sourceArea(source), t('column'))
+  const design = withFieldsOf(found.design, table.fieldNames)
+  return { design, source, isOurs: found.isOurs && design === found.design, table }
 }
 
 /** False, with the reason on the screen, when nothing has changed. */
@@ -58,8 +59,12 @@ export async function refreshPivots(desk: Desk): Promise<void> {
   for (const { record } of editor.book.feature(editor.sheet, 'pivotTables')) {
     const pivot = editor.book.feature(editor.sheet, 'pivotTables').find(one => one.record.path === record.path)
     const open = pivot && (await openPivot(desk, pivot))
-    if (pivot && open) await showPivot(desk, pivot, { ...open, was: open.design, isOnlyFilled: open.isOurs })
-    else left.push(record.path)
+    if (pivot && open && !designFault(open.design)) {
+      const { design: was, table, isOurs } = open
+      const isSame = was.fieldNames.every((name, at) => name === table.fieldNames[at])
+      const design = isSame ? was : { ...was, fieldNames: table.fieldNames }
+      await showPivot(desk, pivot, { ...open, was, design, isOnlyFilled: isOurs && isSame })
+    } else left.push(record.path)
   }
   if (left.length === 0 || !mayChange(desk)) return
   const { id } = editor.sheet

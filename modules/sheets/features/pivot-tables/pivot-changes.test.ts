@@ -4,8 +4,10 @@ import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheet
 import { buildXlsx } from '../../../../test/fakes/xlsx'
 import type { Desk } from '../../desk/desk'
 import { editCells } from '../../model/edits/cells'
+import { insertLines, removeLines } from '../../model/edits/lines'
+import type { Sheet, Workbook } from '../../model/workbook'
 import type { PivotDesign } from '../../model/features/pivots/design'
-import { showPivot } from './open-pivot'
+import { refreshPivots, showPivot } from './open-pivot'
 import { PivotChanges } from './pivot-changes'
 import { addPivot, changePivot } from './place-pivot'
 import { readDesign } from './read-design'
@@ -111,6 +113,22 @@ test('the format that somebody has given to the values stays when rows and field
   await changePivot(editor, pivot(), { was, design, source, table: more, isOnlyFilled: false }, texts)
   const formatAt = (row: number, column: number) => editor.book.cell(editor.sheet, { row, column }).style.numberFormat
   expect([3, 4, 5, 6].map(row => [formatAt(row, 1), formatAt(row, 2)])).toEqual(Array(4).fill(['#,##0.00 €', undefined]))
+})
+
+test('a pivot table goes on counting its own fields when columns come into its source, go or are renamed', async () => {
+  const { editor, pivot } = await pivotOfList()
+  const [{ id: list }] = editor.snapshot.workbook.sheets as [Sheet]
+  const shown = () => [3, 4, 5].map(row => [0, 1].map(column => editor.book.cell(editor.sheet, { row, column }).value).join(' '))
+  for (const change of [
+    (now: Workbook) => insertLines(now, list, 'columns', 2, 1),
+    (now: Workbook) => editCells(now, list, [{ row: 0, column: 4, content: { value: 'VAT' } }]),
+    (now: Workbook) => removeLines(now, list, 'columns', 1, 2),
+  ]) {
+    editor.edit(change)
+    await refreshPivots(deskOf(editor))
+    expect(shown()).toEqual(['Costa 11', 'Silva 25', 'All 36'])
+  }
+  expect(pivot().made!.design.fieldNames).toEqual(['Client', 'Net', 'VAT'])
 })
 
 test('a table of the file that has become smaller may grow again', async () => {

@@ -3,7 +3,7 @@
 
 import { Store, type Observed } from '../../../editor'
 import type { Desk } from '../../desk/desk'
-import { designFault, type PivotDesign } from '../../model/features/pivots/design'
+import { designFault, withFieldsOf, type PivotDesign } from '../../model/features/pivots/design'
 import { openPivot, pivotFailed, showPivot, type OpenPivot } from './open-pivot'
 import type { SheetPivot } from '../../model/features/pivot-tables'
 
@@ -73,7 +73,7 @@ export class PivotChanges implements Observed<PanelState> {
       if (pivot.made !== this.#made) return this.#read(pivot)
       if (designFault(open.design)) continue
       const isOnlyFilled = open.isOurs && open.design === was.design && open.source === was.source
-      if (await showPivot(this.#desk, pivot, { ...open, was: was.design, isOnlyFilled })) {
+      if (await showPivot(this.#desk, pivot, { ...open, was: withFieldsOf(was.design, open.table.fieldNames), isOnlyFilled })) {
         this.#shown = open
         this.#made = this.#pivot?.made
       } else if (this.snapshot.open === open) {

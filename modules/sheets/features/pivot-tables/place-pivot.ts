@@ -103,7 +103,9 @@ function withShownFormats({ book, sheet }: SheetsEditor, { record }: SheetPivot,
   const { startRow, endColumn } = parseA1Area(record.outputRef)!
   const row = startRow + (record.firstDataRow ?? 1)
   const values = design.values.map(measure => {
-    const at = was.values.indexOf(measure)
+    const at = was.values.findIndex(
+      one => one.fieldIndex === measure.fieldIndex && one.agg === measure.agg && one.numFmt === measure.numFmt,
+    )
     if (at < 0) return measure
     const shown = book.cell(sheet, { row, column: endColumn - was.values.length + 1 + at }).style.numberFormat ?? 'General'
     const usual = styleOf({ value: null, measure: at }, was, table).numberFormat ?? 'General'

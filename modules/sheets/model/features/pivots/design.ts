@@ -70,6 +70,49 @@ export function changedAxisField(design: PivotDesign, field: number, change: (ol
   return { ...design, rows: changed(design.rows), columns: changed(design.columns) }
 }
 
+/**
+ * For a source whose columns have come, gone or moved: its fields are known by their names, and renamed ones by their neighbours. They keep
+ * the names that they had until now.
+ */
+export function withFieldsOf(design: PivotDesign, names: readonly string[]): PivotDesign {
+  const places = placesOf(design.fieldNames, names)
+  if (names.length === design.fieldNames.length && places.every((place, at) => place === at)) return design
+  const fieldNames = [...names]
+  for (const [at, place] of places.entries()) if (place !== undefined) fieldNames[place] = design.fieldNames[at]!
+  const placed = (fields: readonly AxisField[]): AxisField[] =>
+    fields.flatMap(one => (places[one.field] === undefined ? [] : { ...one, field: places[one.field]! }))
+  return {
+    fieldNames,
+    rows: placed(design.rows),
+    columns: placed(design.columns),
+    pages: design.pages.flatMap(field => places[field] ?? []),
+    values: design.values.flatMap(one => {
+      const fieldIndex = one.fieldIndex < 0 ? one.fieldIndex : places[one.fieldIndex]
+      return fieldIndex === undefined ? [] : { ...one, fieldIndex }
+    }),
+  }
+}
+
+function placesOf(old: readonly string[], names: readonly string[]): (number | undefined)[] {
+  const keys = names.map(name => name.toLowerCase())
+  const places = old.map(name => {
+    const place = keys.indexOf(name.toLowerCase())
+    return place < 0 ? undefined : place
+  })
+  const taken = new Set(places)
+  const free = (place: number | undefined): number | undefined =>
+    place === undefined || place < 0 || place >= names.length || taken.has(place) ? undefined : place
+  for (const [at, place] of places.entries()) {
+    if (place !== undefined) continue
+    const next = places[at + 1]
+    const before = at === 0 ? -1 : places[at - 1]
+    const found = free(before === undefined ? undefined : before + 1) ?? free(next === undefined ? undefined : next - 1)
+    places[at] = found
+    taken.add(found)
+  }
+  return places
+}
+
 function inserted<Item>(list: readonly Item[], item: Item, at: number): Item[] {
   return list.toSpliced(Math.min(at, list.length), 0, item)
 }
