@@ -8,15 +8,20 @@ import { openLink } from '../../editor'
 import { linkAt, linkFormulaAt, wholeAddress } from '../formula/links'
 import type { Place } from '../model/steps'
 import { namedCells } from '../formula/references'
-import type { SheetCells } from '../formula/cell-ranges'
+import { readRanges, type SheetCells } from '../formula/cell-ranges'
 import { formulaTokens } from '../formula/tokens'
 import { withMergedCells, type Selection } from '../model/selection'
 import type { Desk } from '../desk/desk'
 
-/** "B5", "B5:C9", "Sheet!A1", a defined name or a table. False when there is nothing of the kind. */
+/** "B5", "B5:C9", "Sheet!A1", a defined name, a table, or several ranges. False when there is nothing of the kind. */
 export function goToName({ editor }: Pick<Desk, 'editor'>, typed: string): boolean {
-  const cells = cellsOfName(editor.book, typed, editor.snapshot.sheetId)
-  return cells !== undefined && select(editor, cells.sheetId, cells.area)
+  const { book, snapshot } = editor
+  const cells = cellsOfName(book, typed, snapshot.sheetId)
+  if (cells) return select(editor, cells.sheetId, cells.area)
+  const [first, ...others] = readRanges(book, snapshot.sheetId, typed)?.toReversed() ?? []
+  if (!first || others.some(({ sheetId }) => sheetId !== first.sheetId)) return false
+  const areas = others.map(({ area }) => area).toReversed()
+  return select(editor, first.sheetId, first.area, areas)
 }
 
 /** Selects what the formula of the active cell reads, on the sheet of the first cells that it names. */
