@@ -19,3 +19,19 @@ test('a line with a raised number is read from its first word on, also when that
   ]
   expect(textOf(readingOrder([...line(300), ...line(316)]))).toBe('on the first day1, of May '.repeat(2))
 })
+
+test('letters and signs that a page draws one by one are read along their baseline', () => {
+  const letters = Array.from('May, June_').map((text, at) => {
+    const [low, high] = text === ',' ? [-2, 1.5] : text === '_' ? [-2, -1] : [0, 8]
+    return {
+      obj: at,
+      index: at,
+      text,
+      font: 1,
+      sizePt: 11,
+      baseline: 300,
+      bounds: { x0: 5 * at, x1: 5 * at + 4, y0: 300 + low, y1: 300 + high },
+    }
+  })
+  expect(textOf(readingOrder(letters))).toBe('May, June_')
+})

@@ -15,10 +15,13 @@ export interface PageTextObject {
   font: number
   /** As the page shows it. */
   sizePt: number
+  /** Its height on the page; nothing for turned text. */
+  baseline?: number
   bounds: Rect
 }
 
 const SAME_SIZE = 0.02
+const SAME_BASELINE_PT = 0.1
 /** Of two texts that are one to the eye. */
 const LEAST_COMMON = 0.85
 /** Objects of a row share at least this much of the lower one's height. */
@@ -31,8 +34,10 @@ export function collectTextObjects({ pdfium, page }: EditedPage, textPage: numbe
     if (!bounds) return []
     const read = readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(obj, textPage, buffer, size))
     const text = withHyphens(read.replaceAll(/[\r\n]+/g, ' '))
-    const { c, d } = objectMatrix(pdfium, obj) ?? { c: 0, d: 1 }
-    return { obj, index, text, font: pdfium.FPDFTextObj_GetFont(obj), sizePt: fontSizeOf(pdfium, obj) * Math.hypot(c, d), bounds }
+    const matrix = objectMatrix(pdfium, obj)
+    const { c, d } = matrix ?? { c: 0, d: 1 }
+    const sizePt = fontSizeOf(pdfium, obj) * Math.hypot(c, d)
+    return { obj, index, text, font: pdfium.FPDFTextObj_GetFont(obj), sizePt, ...(matrix?.b === 0 && { baseline: matrix.f }), bounds }
   })
 }
 
@@ -47,10 +52,15 @@ export function rowsOf(objects: readonly PageTextObject[]): PageTextObject[][] {
     const row = rows.at(-1)
     // The first one may be a raised number, which a word without high letters hardly reaches.
     const tallest = row?.reduce((one, other) => (rectHeight(other.bounds) > rectHeight(one.bounds) ? other : one))
-    if (row && isInRow(tallest!.bounds, object.bounds)) row.push(object)
+    if (row && (isInRow(tallest!.bounds, object.bounds) || row.some(other => isOnLine(other, object)))) row.push(object)
     else rows.push([object])
   }
   return rows.map(fromTheLeft)
+}
+
+/** A comma by itself hardly reaches up to the letters beside it. */
+function isOnLine({ baseline }: PageTextObject, other: PageTextObject): boolean {
+  return baseline !== undefined && other.baseline !== undefined && Math.abs(baseline - other.baseline) < SAME_BASELINE_PT
 }
 
 function isInRow(row: Rect, bounds: Rect): boolean {
