@@ -1,12 +1,16 @@
 // New documents that the user has begun in a project, and that the service does not have yet.
 
-import { join } from 'node:path'
+import { isAbsolute, join } from 'node:path'
 import { listOf, textOf } from '../../../common'
 import { projectUuid } from '../../../common/service-input'
 import { readStateFile, writeStateFile } from '../../files'
 import { pathKey } from '../paths'
 
+/** Names of documents that were given up without a file stay behind. */
+const MOST_FILES = 500
+
 interface BegunFile {
+  /** Before the first save the name under which unsaved work is kept. */
   localPath: string
   projectUuid: string
   /** He has been asked, and does not want it there now. */
@@ -23,7 +27,7 @@ export class BegunFiles {
 
   /** Those that he still has to be asked about. */
   unanswered(): string[] {
-    return [...this.#known().values()].flatMap(({ localPath, isKeptHere }) => (isKeptHere ? [] : [localPath]))
+    return [...this.#known().values()].flatMap(({ localPath, isKeptHere }) => (isKeptHere || !isAbsolute(localPath) ? [] : [localPath]))
   }
 
   isUnanswered(localPath: string): boolean {
@@ -68,7 +72,7 @@ export class BegunFiles {
 
   #write(): void {
     try {
-      writeStateFile(this.#path, [...this.#known().values()])
+      writeStateFile(this.#path, [...this.#known().values()].slice(-MOST_FILES))
     } catch (error) {
       console.warn('[kestro-documents] a new document is asked about in this run only:', error)
     }

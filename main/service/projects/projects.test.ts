@@ -145,4 +145,14 @@ test('a tab stays in its project while it keeps the file that it saved', async (
   expect(tabs.projectForTab(tab, '/a.docx')).toBe(LEASE)
   tabs.tabOpenedFile(tab, '/b.docx')
   expect(tabs.projectForTab(tab, '/b.docx')).toBeNull()
+
+  // A crash before the first save.
+  const [lost, restored] = [await desk.runtime.openPage('docs'), await desk.runtime.openPage('docs')]
+  for (const page of [lost, restored]) tabs.documentBegun(page, 'new-1')
+  tabs.bindTabToProject(lost, LEASE)
+  expect([tabs.projectForTab(restored, null), tabs.tabSavedFile(restored, '/c.docx'), begun.unanswered()]).toEqual([
+    LEASE,
+    true,
+    ['/new.docx', '/c.docx'],
+  ])
 })

@@ -16,6 +16,8 @@ interface Binding {
 
 export class TabProjects {
   readonly #bindings = new WeakMap<Page, Binding>()
+  /** The names of documents that have no file yet. */
+  readonly #drafts = new WeakMap<Page, string>()
 
   constructor(
     private readonly boundOwner: () => string | null,
@@ -28,16 +30,33 @@ export class TabProjects {
   /** For a new document that is begun in a project. */
   bindTabToProject(page: Page, project: string): void {
     const uuid = projectUuid(project)
-    if (uuid) this.#bindings.set(page, { projectUuid: uuid, owner: this.boundOwner() })
+    if (!uuid) return
+    this.#bindings.set(page, { projectUuid: uuid, owner: this.boundOwner() })
+    const draft = this.#drafts.get(page)
+    if (draft) this.begun()?.add(draft, uuid)
+  }
+
+  /** The name stays the same when unsaved work is restored. */
+  documentBegun(page: Page, draftName: string): void {
+    this.#drafts.set(page, draftName)
+  }
+
+  #bindingOf(page: Page): Binding | undefined {
+    const draft = this.#drafts.get(page)
+    const restored = draft && !this.#bindings.has(page) ? this.begun()?.projectOf(draft) : null
+    if (restored) this.#bindings.set(page, { projectUuid: restored, owner: this.boundOwner() })
+    return this.#bindings.get(page)
   }
 
   /** True for the first file of a document that was begun in a project: it is not there yet, though its user expects it. */
   tabSavedFile(page: Page, path: string): boolean {
-    const binding = this.#bindings.get(page)
+    const binding = this.#bindingOf(page)
     if (!binding) return false
     binding.savedPath = path
     if (binding.isTold || binding.owner !== this.boundOwner() || this.projectOfCachedFile(path) !== null) return false
     binding.isTold = true
+    const draft = this.#drafts.get(page)
+    if (draft) this.begun()?.forget(draft)
     this.begun()?.add(path, binding.projectUuid)
     return true
   }
@@ -60,13 +79,15 @@ export class TabProjects {
   /** A tab that opens another file than the one that it saved leaves the project. */
   tabOpenedFile(page: Page, path: string): void {
     const { savedPath } = this.#bindings.get(page) ?? {}
-    if (savedPath === undefined || pathKey(savedPath) !== pathKey(path)) this.#bindings.delete(page)
+    if (savedPath !== undefined && pathKey(savedPath) === pathKey(path)) return
+    this.#bindings.delete(page)
+    this.#drafts.delete(page)
   }
 
   projectForTab(page: Page, path: string | null): string | null {
-    const binding = this.#bindings.get(page)
+    const binding = this.#bindingOf(page)
     const bound = binding && binding.owner === this.boundOwner() ? binding.projectUuid : null
-    return (path === null ? null : this.projectOfCachedFile(path)) ?? bound
+    return (path === null ? null : (this.projectOfCachedFile(path) ?? this.projectOfUnsent(path))) ?? bound
   }
 
   /** A page can file a document that its assistant makes into the project of its own tab, and into no other. */

@@ -51,6 +51,8 @@ export interface DocumentEvents {
   opened: [path: string]
   /** A new document; it is not told as `opened`, also when it has a file already. */
   created: [extension: string]
+  /** The page has a document without a file, new or restored; its unsaved work is kept by this name. */
+  begun: [page: Page, draftName: string]
   /** The page shows this file from now on. */
   shown: [page: Page, path: string]
   /** Told before `shown`. */
@@ -228,7 +230,9 @@ export class Documents implements ShellDocuments {
   async #addTab(host: EditorHost, document: DocumentStart, place: PlaceOfTab): Promise<EditorTab | undefined> {
     const tab = await this.shell.tabs()?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title), place)
     if (tab && document.path === undefined && host.draftName) {
-      this.records.projects.documentBegun(tab.view.id, host.draftName(tab.view))
+      const draftName = host.draftName(tab.view)
+      this.records.projects.documentBegun(tab.view.id, draftName)
+      this.events.emit('begun', tab.view, draftName)
     }
     return tab
   }
