@@ -15,14 +15,21 @@ const ANY_WIDTH = { digitPx: 7 }
 
 /** With what its cells hold. */
 export async function readChartNow(editor: SheetsEditor, chart: ChartInfo): Promise<ChartInfo> {
-  const series = await Promise.all(
-    chart.series.map(async one => ({
-      ...one,
-      ...(await readSeriesData(editor, one, chart)),
-      name: (await readText(editor, one.nameRef)) ?? one.name,
-    })),
+  const named = await readNamesNow(editor, chart)
+  const series = await Promise.all(named.series.map(async one => ({ ...one, ...(await readSeriesData(editor, one, chart)) })))
+  return { ...named, series }
+}
+
+/** With what the cells hold that name it and its series. */
+export async function readNamesNow(editor: SheetsEditor, chart: ChartInfo): Promise<ChartInfo> {
+  const [title, ...names] = await Promise.all(
+    [chart.titleRef, ...chart.series.map(({ nameRef }) => nameRef)].map(one => readText(editor, one)),
   )
-  return { ...chart, title: (await readText(editor, chart.titleRef)) ?? chart.title, series }
+  return {
+    ...chart,
+    title: title ?? chart.title,
+    series: chart.series.map((one, at) => (names[at] === undefined ? one : { ...one, name: names[at] })),
+  }
 }
 
 /** What a name or a title has from its cell. */

@@ -1,6 +1,6 @@
 // Everything that can be changed of the selected chart. What a chart of its kind cannot have is absent.
 
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import { amountIn, percentIn } from '../../../../main/charts/edit'
 import { CHARTS, EDITABLE_TYPES, isBars, isRound, type EditableType } from '../../../../main/charts/kinds'
@@ -18,7 +18,8 @@ import {
   PanelRow,
   Segments,
 } from '../../../../page/ui'
-import { CHART_ICONS } from '../../../editor'
+import { CHART_ICONS, useStore } from '../../../editor'
+import { readNamesNow } from '../../editing/charted-cells'
 import { SHEETS_STRINGS } from '../../strings'
 import { typedFormat } from '../cell-format/number-formats'
 import { mayChange } from '../change'
@@ -30,8 +31,9 @@ import './chart-panel.css'
 
 const STACKINGS = ['clustered', 'stacked', 'percentStacked'] as const
 
-export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> & { id: string }) {
+export function ChartPanel({ desk, id, chart: stored }: Omit<ChartPartProps, 'change'> & { id: string }) {
   const t = useStrings(SHEETS_STRINGS)
+  const chart = useNamesNow(desk, stored)
   const { type: kind } = chart
   const isChangeable = EDITABLE_TYPES.some(one => one === kind)
   const change: ChartPartProps['change'] = how => {
@@ -64,6 +66,20 @@ export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> &
       {isRound(kind) && <SlicesGroup {...part} />}
     </>
   )
+}
+
+/** Cells may call the chart and its series otherwise than when it was made. */
+function useNamesNow({ editor }: ChartPartProps['desk'], chart: ChartInfo): ChartInfo {
+  const workbook = useStore(editor, snapshot => snapshot.workbook)
+  const [named, setNamed] = useState({ chart, now: chart })
+  useEffect(() => {
+    let isOutdated = false
+    void readNamesNow(editor, chart).then(now => !isOutdated && setNamed({ chart, now }))
+    return () => {
+      isOutdated = true
+    }
+  }, [editor, chart, workbook])
+  return named.chart === chart ? named.now : chart
 }
 
 /** A title of its own takes the place of the cell that held it. */
