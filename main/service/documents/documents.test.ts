@@ -536,7 +536,14 @@ test('a folder goes into a project file by file, without those that lie there un
   asked()
   writeFileSync(paths[1]!, 'changed')
   expect([await upload(), asked().filter(request => request.startsWith('POST')).length]).toEqual([['already', 'uploaded', 'already'], 1])
-  expect(documents.projectOfCachedFile(paths[1]!)).toBe(UUID)
+  expect(firm.documents.map(({ name, versions }) => `${name} ${versions.length}`)).toEqual(['a.docx 1', 'b.pdf 2', 'c.md 1'])
+  // Somebody else was faster.
+  addVersion(firm, firm.documents[1]!, Buffer.from('theirs'))
+  writeFileSync(paths[1]!, 'changed again')
+  expect([await upload(), firm.documents.map(versionsOf).slice(1)]).toEqual([
+    ['already', 'uploaded', 'already'],
+    [['b.pdf', 'changed', 'theirs'], ['c.md'], ['changed again']],
+  ])
 
   for (const path of paths) writeFileSync(path, 'newer')
   const stopping = new AbortController()

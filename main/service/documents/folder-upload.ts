@@ -1,9 +1,9 @@
 // All files of a folder go into a project, one after the other.
 
-import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { UploadManyItem, UploadManyProgress } from '../records/cloud-documents'
 import type { CloudDocuments } from './cloud-documents'
+import { fileState, isAsExchanged } from './known-copies'
 
 /** Whatever fails once for one of these reasons fails for every file. */
 const FOR_ALL: readonly UploadManyItem['code'][] = ['signed-out', 'reauthorize']
@@ -33,11 +33,17 @@ export async function uploadFolderToProject(
 type Outcome = Pick<UploadManyItem, 'status' | 'documentId' | 'code'>
 
 async function sendOne(documents: CloudDocuments, projectUuid: string, path: string, signal?: AbortSignal): Promise<Outcome> {
-  const known = documents.sentMetaFor(path)
-  if (known?.projectUuid === projectUuid) return { status: 'already', documentId: known.docId, code: null }
-  if (!existsSync(path)) return failed('not-found')
+  const state = fileState(path)
+  if (!state) return failed('not-found')
+  const known = documents.cloudMetaFor(path)
+  const isInProject = known?.projectUuid === projectUuid
+  if (isInProject && isAsExchanged(known, state)) return { status: 'already', documentId: known.docId, code: null }
   signal?.addEventListener('abort', () => documents.cancelTransfer(path))
-  const result = await documents.uploadNew(path, { projectUuid, folderId: null, role: 'subject' })
+  const next = isInProject ? await documents.uploadCopy(path) : null
+  if (next?.status === 'uploaded') return { status: 'uploaded', documentId: known!.docId, code: null }
+  // Beside a newer version of somebody else it becomes a document of its own.
+  const isOwn = next === null || next.status === 'conflict'
+  const result = isOwn ? await documents.uploadNew(path, { projectUuid, folderId: null, role: 'subject' }) : next
   // Whoever has stopped it needs no reason.
   if (result.status === 'canceled') return failed(null)
   if (result.status !== 'uploaded') return failed(result.status === 'error' ? result.code : 'failed')
