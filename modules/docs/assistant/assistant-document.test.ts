@@ -844,13 +844,17 @@ test('a cursor that stands somewhere picks no word out of others, but a paragrap
   expect(agreedText(file.editor).split('\n')).toEqual([...lines.slice(0, 3), '2. Nada.'])
 })
 
-test('the user is told by its words what was written into an empty line', async () => {
+test('the user is told by its words what was written into an empty line, and below the one with words in which he is', async () => {
   const file = await openFile(await docxBytes(`<w:p>${t('Lease')}</w:p><w:p/><w:p>${t('Signed')}</w:p>`))
   const emptyLine = file.state.doc.child(0).nodeSize + 1
   file.run((state, dispatch) => (dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, emptyLine))), true))
   const outcomes: Outcome[] = []
   await suggestInTurn(file, [[{ old: '', html: '<p>The rent is 900.</p><p>It is due in May.</p>' }]], undefined, one => outcomes.push(one))
   expect(outcomes.map(({ place }) => place())).toEqual(['“The rent is 900.”'])
+  file.run(selecting('Signed', 0))
+  await suggestInTurn(file, [[{ old: '', html: '<p>In Lisbon</p>' }]], undefined, one => outcomes.push(one))
+  expect(outcomes.at(-1)!.place()).toBe('“In Lisbon”')
+  expect(agreedText(file.editor).split('\n').slice(-2)).toEqual(['Signed', 'In Lisbon'])
   const withTable = await openFile(await lease())
   await suggestInTurn(withTable, [[{ old: LAST_ROW, html: '<table>' }]], undefined, one => outcomes.push(one))
   expect(outcomes.at(-1)!.place()).toBe('“Year Rise 2026 2 %”')

@@ -6,6 +6,7 @@ import type { RevisionRecord } from '../../../main/docx'
 import type { DocsEditor } from '../editing/editor'
 import { movedPlace } from '../editing/moved-places'
 import { alreadyRecorded } from '../editing/tracking/tracked-changes'
+import { liveText } from '../model/live-text'
 import { addBlocks, endAfter, paragraphBeside, placesAfter } from './added-blocks'
 import { addAfter, type NewParagraph } from './added-paragraphs'
 import type { ChangedReference } from './changed-references'
@@ -226,7 +227,9 @@ function addWanted(
     if (!table) count = rows.length
   }
   const blocks = html ? readHtml(html) : undefined
-  if (blocks) count += addBlocks(tr, { ...(table ?? last ?? before), end }, blocks, old.trim() === '', isReplaced)
+  // The cursor may stand in a line with words, or with a picture, which stay.
+  const isInPlace = old.trim() === '' && before.node.isTextblock && liveText(before.node).text.trim() === ''
+  if (blocks) count += addBlocks(tr, { ...(table ?? last ?? before), end }, blocks, isInPlace, isReplaced)
   return { before, row, table, rows: rows.map(({ text }) => text), blocks, earlier: additions.get(before.node) ?? 0, count }
 }
 
