@@ -3,7 +3,7 @@ import { PDFDocument, PDFName } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { area, pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
-import { bitmapToRgba, drawPage, readUtf8, topObjects, withAlloc, withPdfDocument } from '../pdfium'
+import { bitmapToRgba, drawPage, objectBounds, readUtf8, topObjects, withAlloc, withPdfDocument } from '../pdfium'
 import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, listPageImages, type OpenDocument } from '.'
 import type { PdfAnnotColor, PdfAnnotDelete, PdfColor, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
 import { drawWholePage } from './page-pictures'
@@ -46,6 +46,24 @@ test('a changed text takes the place of the old one, and what else is on the pag
     const lines = linesOfPdf(pdfium, bytes)
     expect([lines.toSorted(), skips]).toEqual([[...line.split('|'), 'inadvance', 'Annex'].filter(Boolean).toSorted(), {}])
   }
+})
+
+test('a line that goes elsewhere takes its bullet, its rules and its links along, and leaves those of others', async () => {
+  const bullet = area(48, 702, 4, 4)
+  const underline = `q 2 0 0 2 0 0 cm ${area(30, 349, 20, 0.5)}Q `
+  const others = area(40, 690, 400, 1) + area(48, 682, 4, 4)
+  const link = '<</Type/Annot/Subtype/Link/Rect[60 697 100 710]/QuadPoints[60 710 100 710 60 697 100 697]/Border[0 0 0]>>'
+  const page = pdfBytes([{ content: `${bullet}${underline}${others}${text(60, 700, 'The tenant pays')}`, entries: `/Annots[${link}]` }])
+  const { bytes } = await apply(page, { textEdits: [edit('The tenant pays', '', { translate: [0, -100], rect: [60, 698, 130, 709] })] })
+  const drawn = inDocument(bytes, ({ doc }) => {
+    const first = pdfium.FPDF_LoadPage(doc, 0)
+    const boxes = topObjects(pdfium, first).map(object => objectBounds(pdfium, object)!)
+    pdfium.FPDF_ClosePage(first)
+    return boxes.map(({ x0, y0 }) => `${Math.round(x0)} ${Math.round(y0)}`)
+  })
+  expect(drawn.slice(0, 4)).toEqual(['48 602', '60 598', '40 690', '48 682'])
+  const [moved] = (await PDFDocument.load(bytes)).getPage(0).node.Annots()!.asArray()
+  expect(String(moved)).toMatch(/Rect \[ 60 597 100 610 \]\n\/QuadPoints \[ 60 610 /)
 })
 
 test('a page looks and reads as if the changed word had always stood there', async () => {

@@ -13,14 +13,25 @@ import {
   type PDFPageLeaf,
 } from '@pdfme/pdf-lib'
 import { composeMatrix } from '../layout/measures'
-import { SpliceError, readMarks, readTokens, spliceDrawing, type AddedPiece, type NewText } from './content-stream'
+import { readNumbers } from './annotations'
+import type { PdfRect } from './channels'
+import { SpliceError, readMarks, readTokens, shiftOf, spliceDrawing, type AddedPiece, type LineShift, type NewText } from './content-stream'
 import { ObjectCopier } from './pages'
-import { WORDS, type AddedObject, type PageChanges } from './page-content'
+import { WORDS, rectOf, type AddedObject, type PageChanges } from './page-content'
 import { LISTS, PROPERTIES, drawingOf, isAsSeen, ownResources } from './page-drawing'
 
 const RESOURCES = PDFName.of('Resources')
 const CONTENTS = PDFName.of('Contents')
-const NOTHING_DRAWN = { content: new Uint8Array(), drawing: { marks: [], calls: [], gaps: [], open: 0, isInText: false, surplus: [] } }
+const [SUBTYPE, LINK, RECT, QUADS] = ['Subtype', 'Link', 'Rect', 'QuadPoints'].map(name => PDFName.of(name)) as [
+  PDFName,
+  PDFName,
+  PDFName,
+  PDFName,
+]
+const NOTHING_DRAWN = {
+  content: new Uint8Array(),
+  drawing: { marks: [], shapes: [], calls: [], gaps: [], open: 0, isInText: false, surplus: [] },
+}
 const TELLING = ['Type', 'Subtype', 'BaseFont', 'Width', 'Height'].map(name => PDFName.of(name))
 /** Pictures of the page, and what the program that made it keeps for itself: both show what was there before. */
 const OLD_VIEWS = ['Thumb', 'PieceInfo'].map(name => PDFName.of(name))
@@ -47,7 +58,7 @@ export function writeChangedPages(doc: PDFDocument, changes: readonly PageChange
   return unwritten
 }
 
-function writePage({ doc, node }: PDFPage, { marks, added }: PageChanges, given: NewResources | undefined): void {
+function writePage({ doc, node }: PDFPage, { marks, added, shifts }: PageChanges, given: NewResources | undefined): void {
   const resources = ownResources(node)
   const read = drawingOf(node)
   const isRead = read !== undefined && isAsSeen(read.drawing, marks)
@@ -63,7 +74,8 @@ function writePage({ doc, node }: PDFPage, { marks, added }: PageChanges, given:
       typeof drawn === 'string' || !colors ? drawn : { ...drawn, state: { ...drawn.state, fill: colors.fill, stroke: colors.stroke } }
     return { ...(beside !== undefined && { beside }), isBefore, box, drawn: colored }
   })
-  const spliced = doc.context.flateStream(spliceDrawing(content, drawing, isRead ? marks : [], pieces, tag => withoutWords(tag, resources)))
+  const changes = { fates: isRead ? marks : [], added: pieces, shifts }
+  const spliced = doc.context.flateStream(spliceDrawing(content, drawing, changes, tag => withoutWords(tag, resources)))
   const old = node.get(CONTENTS)
   const drawn = node.lookup(CONTENTS)
   node.set(RESOURCES, resources)
@@ -73,6 +85,22 @@ function writePage({ doc, node }: PDFPage, { marks, added }: PageChanges, given:
   const end = parts.length > 0 ? [doc.context.register(doc.context.stream(' Q '))] : []
   node.set(CONTENTS, doc.context.obj([...parts, ...end, doc.context.register(spliced)]))
   for (const name of OLD_VIEWS) node.delete(name)
+  if (shifts.length > 0) shiftLinks(node, shifts)
+}
+
+/** The places of links lie over the page, and their words have gone elsewhere. */
+function shiftLinks(node: PDFPageLeaf, shifts: readonly LineShift[]): void {
+  for (const entry of node.Annots()?.asArray() ?? []) {
+    const link = node.context.lookup(entry)
+    if (!(link instanceof PDFDict) || link.lookup(SUBTYPE) !== LINK) continue
+    const rect = readNumbers(link.lookup(RECT))
+    const by = rect.length === 4 ? shiftOf(rectOf(rect as PdfRect), shifts) : undefined
+    if (!by) continue
+    for (const name of [RECT, QUADS]) {
+      const places = readNumbers(link.lookup(name))
+      if (places.length > 0) link.set(name, node.context.obj(places.map((place, at) => place + (at % 2 === 0 ? by.x : by.y))))
+    }
+  }
 }
 
 /** Fonts and pictures of the copy that the document lacks. */

@@ -58,6 +58,13 @@ export interface PictureMark {
   tag: Tag | undefined
 }
 
+/** What is painted by its outline: a rule, an area, a drawn bullet. */
+export interface ShapeMark extends Word {
+  box: Rect
+  /** From the drawing's numbers to those of the page. */
+  matrix: Matrix
+}
+
 /** A word of the drawing with its operands. */
 export interface Word {
   from: number
@@ -83,6 +90,7 @@ export interface Gap {
 
 export interface ReadDrawing {
   marks: (TextMark | PictureMark)[]
+  shapes: ShapeMark[]
   calls: Call[]
   gaps: Gap[]
   /** How many states are still kept at the end, and the places of words that take back one more than was kept. */
@@ -117,6 +125,7 @@ interface Operand {
 export function readMarks(content: Uint8Array, isPicture: (name: string) => boolean): ReadDrawing {
   const text = Buffer.from(content.buffer, content.byteOffset, content.length).toString('latin1')
   const marks: (TextMark | PictureMark)[] = []
+  const shapes: ShapeMark[] = []
   const calls: Call[] = []
   const gaps: Gap[] = [{ at: 0, state: START }]
   const surplus: Word[] = []
@@ -125,6 +134,7 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
   let state = START
   let operands: Operand[] = []
   let path: Rect[] = []
+  let pathFrom = 0
   let clips = false
   /** The start of the text object that is open. */
   let begin = -1
@@ -142,7 +152,8 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
     lead = 0
   }
   const nextLine = (): void => beginLine(movedTo(state.line, 0, -state.leading))
-  const addToPath = (...points: number[]): void => {
+  const addToPath = (from: number, ...points: number[]): void => {
+    if (path.length === 0) pathFrom = from
     const corners: Point[] = []
     for (let at = 0; at + 1 < points.length; at += 2) corners.push(mapPoint(state.matrix, { x: points[at]!, y: points[at + 1]! }))
     const box = rectAround(corners)
@@ -152,6 +163,11 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
     if (clips && path.length > 0) set({ clip: common(state.clip, rectUnionAll(path)) })
     path = []
     clips = false
+  }
+  const paint = (_: number, to: number): void => {
+    // What clips the rest has to stay.
+    if (path.length > 0 && !clips) shapes.push({ from: pathFrom, to, box: rectUnionAll(path), matrix: state.matrix })
+    endPath()
   }
   const show = (from: number, to: number, before = ''): void => {
     const pieces = operands.filter(({ kind }) => kind === 'string')
@@ -248,9 +264,9 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
       nextLine()
       show(from, to, `${wordGap} Tw ${letterGap} Tc T* `)
     },
-    re() {
+    re(from) {
       const [x = 0, y = 0, width = 0, height = 0] = numbers().slice(-4)
-      addToPath(x, y, x + width, y, x, y + height, x + width, y + height)
+      addToPath(from, x, y, x + width, y, x, y + height, x + width, y + height)
     },
     W: () => void (clips = true),
     'W*': () => void (clips = true),
@@ -269,8 +285,9 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
     marks.push({ kind: 'image', from, to, state, begin: begin < 0 ? from : begin, end: to, tag })
     gapAt(to)
   }
-  for (const name of ['m', 'l', 'c', 'v', 'y']) operators[name] = () => addToPath(...numbers())
-  for (const name of ['S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*', 'n']) operators[name] = endPath
+  for (const name of ['m', 'l', 'c', 'v', 'y']) operators[name] = from => addToPath(from, ...numbers())
+  for (const name of ['S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*']) operators[name] = paint
+  operators['n'] = endPath
   for (const name of ['g', 'rg', 'k']) operators[name] = (from, to) => set({ fill: text.slice(from, to) })
   for (const name of ['G', 'RG', 'K']) operators[name] = (from, to) => set({ stroke: text.slice(from, to) })
   // A colour space is chosen first, and then a colour in it.
@@ -292,7 +309,7 @@ export function readMarks(content: Uint8Array, isPicture: (name: string) => bool
       operands = []
     } else operands.push({ kind, from, to })
   })
-  return { marks, calls, gaps, open: kept.length, isInText: begin >= 0, surplus }
+  return { marks, shapes, calls, gaps, open: kept.length, isInText: begin >= 0, surplus }
 }
 
 /** The words that choose a colour space; a colour of a space that needs no choice takes its place. */

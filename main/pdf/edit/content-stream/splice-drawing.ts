@@ -1,7 +1,18 @@
 // A changed text or picture takes the place of the old one in the drawing of its page. Every other word of the drawing stays as it is, and
 // means what it meant.
 
-import { composeMatrix, mapPoint, rectUnionAll, type Matrix, type Point, type Rect } from '../../layout/measures'
+import {
+  IDENTITY,
+  composeMatrix,
+  mapPoint,
+  rectCenterY,
+  rectHeight,
+  rectUnionAll,
+  rectWidth,
+  type Matrix,
+  type Point,
+  type Rect,
+} from '../../layout/measures'
 import { movedTo, type DrawingState, type Gap, type ReadDrawing, type Tag, type TextMark, type Word } from './read-marks'
 
 /** What becomes of a text or a picture of the page. */
@@ -29,6 +40,18 @@ export interface NewText {
   shown: string
 }
 
+/** A line of text that goes elsewhere, with its bullet and its rules. */
+export interface LineShift {
+  line: Rect
+  by: Point
+}
+
+interface DrawingChanges {
+  fates: readonly MarkFate[]
+  added: readonly AddedPiece[]
+  shifts: readonly LineShift[]
+}
+
 /** The words of the drawing do not fit what is on the page. */
 export class SpliceError extends Error {}
 
@@ -41,13 +64,17 @@ const CLIP_TOLERANCE_PT = 1
 /** Letters that leave their line cannot be followed. */
 const MOST_OFF_LINE = 0.1
 const HARDLY_TURNED = 0.0001
+// Shares of a line's height.
+const BELOW_LINE = 0.2
+const HARDLY_OVER = 0.2
+const MOST_HEIGHT = 1.3
+const BULLET_GAP = 3
 
 /** `withoutWords` gives a tag without the words that readers take for those of the page. */
 export function spliceDrawing(
   content: Uint8Array,
-  { marks, gaps, open, isInText, surplus }: ReadDrawing,
-  fates: readonly MarkFate[],
-  added: readonly AddedPiece[],
+  { marks, shapes, gaps, open, isInText, surplus }: ReadDrawing,
+  { fates, added, shifts }: DrawingChanges,
   withoutWords: (tag: string) => string,
 ): Uint8Array {
   const text = Buffer.from(content.buffer, content.byteOffset, content.length).toString('latin1')
@@ -67,6 +94,14 @@ export function spliceDrawing(
     const written = writeAlone(drawn, gap?.state)
     if (gap) splices.push({ from: gap.at, to: gap.at, insert: `\n${written}\n` })
     else above.push(written)
+  }
+
+  for (const { from, to, box, matrix } of shapes) {
+    const by = shiftOf(box, shifts)
+    const back = by && inverseOf(matrix)
+    if (!back) continue
+    const moved = composeMatrix(back, composeMatrix({ ...IDENTITY, e: by.x, f: by.y }, matrix))
+    splices.push({ from, to: from, insert: `q ${matrixText(moved)} cm ` }, { from: to, to, insert: ' Q ' })
   }
 
   const tags = new Set<Tag>()
@@ -119,6 +154,20 @@ function applied(text: string, splices: readonly Splice[]): string {
     at = to
   }
   return [...parts, text.slice(at)].join('')
+}
+
+/** Nothing for what belongs to none of the lines. */
+export function shiftOf(box: Rect, shifts: readonly LineShift[]): Point | undefined {
+  return shifts.find(({ line }) => isPartOf(box, line))?.by
+}
+
+/** A bullet before the line, or a rule under, through or behind its words. Those of tables are longer. */
+function isPartOf(box: Rect, line: Rect): boolean {
+  const height = rectHeight(line)
+  const y = rectCenterY(box)
+  if (y < line.y0 - BELOW_LINE * height || y > line.y1 || rectHeight(box) > MOST_HEIGHT * height) return false
+  const isBullet = rectWidth(box) < height && box.x1 <= line.x0 + HARDLY_OVER * height && box.x0 > line.x0 - BULLET_GAP * height
+  return isBullet || (box.x0 >= line.x0 - HARDLY_OVER * height && box.x1 <= line.x1 + HARDLY_OVER * height)
 }
 
 function hasRoom({ clip }: DrawingState, box: Rect): boolean {

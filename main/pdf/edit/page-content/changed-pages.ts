@@ -4,12 +4,15 @@
 
 import { FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_TEXT, objectBounds, objectMatrix, topObjects, type ObjectMatrix, type Pdfium } from '../../pdfium'
 import type { Point, Rect } from '../../layout/measures'
+import type { LineShift } from '../content-stream'
 
 export interface PageChanges {
   pageIndex: number
   /** The texts and pictures that the page had, in the order of drawing. */
   marks: readonly ChangedMark[]
   added: readonly AddedObject[]
+  /** Lines that go elsewhere: the bullets and rules that the page draws for them follow. */
+  shifts: readonly LineShift[]
 }
 
 /** A text or a picture of a page. */
@@ -85,6 +88,7 @@ export class ChangedPages {
   readonly #above = new Set<number>()
   readonly #colors = new Map<number, number>()
   readonly #removed: number[] = []
+  readonly #shifts = new Map<number, LineShift[]>()
 
   constructor(
     private readonly pdfium: Pdfium,
@@ -127,6 +131,11 @@ export class ChangedPages {
   /** Puts the object over everything that the page has. */
   putAbove(object: number): void {
     this.#above.add(object)
+  }
+
+  /** A line of the page goes elsewhere, with what belongs to it. */
+  shiftLine(pageIndex: number, line: Rect, [x, y]: readonly [number, number]): void {
+    this.#shifts.set(pageIndex, [...(this.#shifts.get(pageIndex) ?? []), { line, by: { x, y } }])
   }
 
   /** Until the end: another object would get its handle, and be taken for it. */
@@ -183,6 +192,7 @@ export class ChangedPages {
     return {
       pageIndex,
       added,
+      shifts: this.#shifts.get(pageIndex) ?? [],
       marks: marks.map(object => {
         const { isText, matrix, number } = old.get(object)!
         return { isText, at: { x: matrix.e, y: matrix.f }, fate: fates.get(object)!, number }

@@ -3,7 +3,7 @@
 import { groupedBy } from '../../../../common'
 import { objectBounds, withUtf16 } from '../../pdfium'
 import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
-import { forgetWords, refusalOf, removeObjects, transformObject, visitPages, type OpenDocument } from '../page-content'
+import { forgetWords, rectOf, refusalOf, removeObjects, transformObject, visitPages, type OpenDocument } from '../page-content'
 import { editStyleRuns } from './char-styles'
 import { BLANK } from './fold-text'
 import type { PageFonts } from './fonts'
@@ -85,6 +85,7 @@ function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match:
   if (edit.translate) {
     if (!whole) throw new Error(CANNOT_MOVE)
     for (const obj of drawnBy(match)) transformObject(page, obj, 1, 0, 0, 1, ...edit.translate)
+    page.changed?.shiftLine(page.pageIndex, rectOf(edit.rect), edit.translate)
     return
   }
   if (BLANK.test(newText)) {
@@ -94,7 +95,10 @@ function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match:
   refuseShapedText(newText)
   const oldEnd = matchBounds(match.matches).x1
   const drawn = drawText(texts, fonts, edit, match)
-  if (edit.shift) for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, ...edit.shift)
+  if (edit.shift) {
+    for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, ...edit.shift)
+    page.changed?.shiftLine(page.pageIndex, rectOf(edit.rect), edit.shift)
+  }
   if (!edit.keeps || !whole) return
   const boxes = drawn.flatMap(obj => objectBounds(page.pdfium, obj) ?? [])
   const grown = boxes.length > 0 ? Math.max(...boxes.map(({ x1 }) => x1)) - oldEnd : 0
