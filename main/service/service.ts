@@ -64,6 +64,7 @@ export class LegalService {
     const known = this.documents.cloudMetaFor(path)
     // The matter has an older version. Copies in the program's own folder are watched, whoever saves them.
     if (known?.projectUuid && !this.documents.sentMetaFor(path)) {
+      this.documents.userIsAsked(known)
       this.events.documentSaved({ docId: known.docId, name: basename(path), localPath: path })
     }
     if (this.templates.storedTemplateFileName(path) === null) return

@@ -190,11 +190,16 @@ export class CloudDocuments {
     })
   }
 
+  /** At the next start he is asked again, unless he has answered by then. */
+  userIsAsked(meta: CloudFileMeta): void {
+    this.account().copies.remember({ ...meta, isAsked: true })
+  }
+
   /** The user does not want this save to be sent. He is asked again after the next one. */
   keepHere(localPath: string): void {
     const meta = this.cloudMetaFor(localPath)
     const keptHere = fileState(localPath)
-    if (meta && keptHere) this.account().copies.remember({ ...meta, keptHere })
+    if (meta && keptHere) this.account().copies.remember({ ...meta, keptHere, isAsked: undefined })
     else this.begunFiles?.keepHere(localPath)
   }
 

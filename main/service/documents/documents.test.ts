@@ -479,7 +479,9 @@ test('what was begun in a matter or sent there, and saved since, is asked about 
   const blank = { cmNumber: null, memberIds: [], folders: [], chats: [], updatedAt: '' }
   firm.projects.push({ ...blank, uuid: UUID, name: 'Sousa', ownerId: devices.user.id })
   for (const path of [sent, same, last]) await documents.uploadNew(path, { projectUuid: UUID, folderId: null, role: 'subject' })
-  for (const path of [sent, last]) writeFileSync(path, 'changed')
+  for (const path of [sent, same, last]) writeFileSync(path, 'changed')
+  // The other was changed elsewhere: a matter may have hundreds of his files.
+  for (const path of [sent, last]) documents.userIsAsked(documents.cloudMetaFor(path)!)
   const start = async (): Promise<string[]> => {
     documents = startDocuments()
     const saves: string[] = []

@@ -20,6 +20,8 @@ export interface CloudFileMeta {
   downloadedMtimeMs: number
   /** The project that the file was opened from or sent into. */
   projectUuid?: string
+  /** The user is being asked whether this file of his own is to be sent. */
+  isAsked?: boolean
   /** As the file was when the user did not want it to be sent. */
   keptHere?: FileState
   /** As it was when he did not want to open it, but a newer version of somebody else. */

@@ -32,8 +32,8 @@ export class SaveWatch {
       this.follow(copy.localPath)
       if (copies.isOwnCopy(copy.localPath) && holdsUnsentWork(copy)) this.#touched(copy.localPath)
     }
-    const inMatters = copies.all().flatMap(copy => (copy.projectUuid && !copies.isOwnCopy(copy.localPath) ? [copy.localPath] : []))
-    void this.#lookAt([...begun.unanswered(), ...inMatters])
+    const asked = copies.all().flatMap(copy => (copy.isAsked ? [copy.localPath] : []))
+    void this.#lookAt([...begun.unanswered(), ...asked])
   }
 
   /** The user's own files lie on any drive. One by one, so that a drive that hangs holds up nothing else. */

@@ -106,6 +106,7 @@ function remember(
     downloadedSize: size,
     downloadedMtimeMs: mtimeMs,
     sent: undefined,
+    isAsked: undefined,
   }
   account.copies.remember(known)
   return known
