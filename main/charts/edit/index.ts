@@ -1,5 +1,6 @@
 export { amountIn, formatTyped, isShare, percentIn, writtenAmount } from './amounts'
 export { applyChartEdit } from './apply-chart-edit'
+export { withAxisFormats } from './axis-formats'
 export { readChartCells, readChartData, setChartData, type ChartCell } from './chart-data'
 export type { ChartEdit } from './chart-edit'
 export { chartTable, type ChartData } from './chart-table'

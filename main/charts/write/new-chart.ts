@@ -2,6 +2,7 @@
 
 import { element } from '../../office-graphics/markup'
 import { XML_DECLARATION } from '../../office-graphics/package'
+import { withAxisFormats } from '../edit'
 import { CHARTS, isRound, type ChartGrouping, type ChartType } from '../kinds'
 import {
   CHART_NAMESPACES,
@@ -94,7 +95,8 @@ export function buildChartXml(chart: NewChart): string {
     chartSettings({ plotVisOnly: chart.showsHidden ? 0 : 1, dispBlanksAs: 'gap' }),
   ]
   const data = workbookId === undefined ? '' : element('c:externalData', { 'r:id': workbookId }, chartSettings({ autoUpdate: 0 }))
-  return `${XML_DECLARATION}\n<c:chartSpace ${CHART_NAMESPACES}><c:chart>${content.join('')}</c:chart>${textXml}${data}</c:chartSpace>`
+  const chartXml = `<c:chartSpace ${CHART_NAMESPACES}><c:chart>${content.join('')}</c:chart>${textXml}${data}</c:chartSpace>`
+  return `${XML_DECLARATION}\n${withAxisFormats(chartXml)}`
 }
 
 function firstPlotXml(chart: NewChart, series: readonly NewSeries[]): string {

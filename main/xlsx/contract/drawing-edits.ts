@@ -100,6 +100,7 @@ export const workbookVisualEditSchema = z
 export type WorkbookVisualEdit = z.infer<typeof workbookVisualEditSchema>
 
 const newSeriesSchema = z.strictObject({
+  valuesFormat: name.optional(),
   name,
   nameRef: reference,
   categories,

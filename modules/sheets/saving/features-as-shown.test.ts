@@ -520,6 +520,24 @@ test('years above amounts are their names, where that is plain', async () => {
   }
 })
 
+test('a chart of shares and amounts is saved with an axis that is written as the amounts are', async () => {
+  const path = desk.file('margins.xlsx', await buildXlsx({ sheets: { Data: '' } }))
+  const editor = await openSheetsEditor(desk, path)
+  const formats = ['General', '0.00%', '#,##0.00 "€"']
+  const rows = [['Month', 'Margin', 'Revenue'], ...['May', 'June'].map(month => [month, 0.125, 1250])]
+  const cells = rows.flatMap((values, row) =>
+    values.map((value, column) => ({ row, column, content: { value }, style: { numberFormat: formats[column]! } })),
+  )
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, cells))
+  editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, startColumn: 0, endRow: 2, endColumn: 2 }] })
+  const chart = (await chartOfCells(editor, 'column', 'Series'))!
+  const drawing: Drawing = { id: 'new', sheetId: editor.sheet.id, kind: 'chart', anchor: ANCHOR, chart, added: { chartColors: [] } }
+  editor.edit(workbook => withFeature(workbook, editor.sheet.id, 'drawings', [drawing]))
+  await saveSheetsEditor(editor)
+  const xml = await readXlsxPart(path, 'xl/charts/chart1.xml')
+  expect(xml.match(/<c:numFmt [^>]*>/g)).toEqual(['<c:numFmt formatCode="#,##0.00 &quot;€&quot;" sourceLinked="0"/>'])
+})
+
 test('months above amounts are their names: no chart shows them as values, and no sum counts them', async () => {
   const editor = await openSheetsEditor(desk, desk.file('months.xlsx', await buildXlsx({ sheets: { Data: '' } })))
   const months = [45_658, 45_689].map((value, at) => ({ row: 0, column: at + 1, content: { value }, style: { numberFormat: 'mmm-yy' } }))

@@ -50,6 +50,7 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartType, word: 
       ...(name && { nameRef: referenceOf(editor, line, 0, 0) }),
       values: line.cells.slice(start).map(cell => numberOf(cell?.value)),
       valuesRef: referenceOf(editor, line, start),
+      ...formatOf(line, start),
       categories: x ? x.cells.slice(start).map(isScatter ? positionOf : cell => textOf(editor, cell)) : [],
       ...(x && { categoriesRef: referenceOf(editor, x, start) }),
       ...(isScatter && { hasPlaces: true }),
@@ -156,6 +157,11 @@ function referenceOf({ book, snapshot }: SheetsEditor, { area, cells }: Line, st
     ? { ...area, startRow: area.startRow + start, endRow: area.startRow + end }
     : { ...area, startColumn: area.startColumn + start, endColumn: area.startColumn + end }
   return fixedReference(book, { sheetId: snapshot.sheetId, area: rest })
+}
+
+function formatOf({ cells }: Line, start: number): Pick<ChartSeries, 'numberFormat'> {
+  const numberFormat = cells.slice(start).find(cell => typeof cell?.value === 'number')?.style.numberFormat
+  return numberFormat ? { numberFormat } : {}
 }
 
 function textOf({ format }: SheetsEditor, cell: Cell | undefined): string {

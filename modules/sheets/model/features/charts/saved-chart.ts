@@ -19,9 +19,10 @@ export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart
     title: title.slice(0, LONGEST_NAME),
     titleRef,
     series: chart.series.map((series, at) => {
-      const { pointColors, explosionPct, pointExplosions } = series
+      const { numberFormat: valuesFormat, pointColors, explosionPct, pointExplosions } = series
       return present({
         ...dataOf(series),
+        valuesFormat,
         color: isRound(chartType) ? undefined : (series.color ?? accents[at % accents.length]),
         pointColors: isRound(chartType)
           ? byPosition(
