@@ -93,8 +93,7 @@ export function makeChange(editor: EditedDocument, versions: readonly ToldDocume
     const texts = follow.map(text => ({ text: plain(text, old) }))
     if (texts.length > 0) addAfter(tr, editor, { node, at, end: tr.mapping.map(at + node.nodeSize) }, texts)
   }
-  const behind = addWanted(tr, editor, versions, { writing, found, added, isReplaced }, call)
-  const { before, row, table, rows, blocks, earlier, count } = behind
+  const { before, row, table, rows, blocks, earlier, count } = addWanted(tr, editor, versions, { writing, found, added, isReplaced }, call)
   const [first] = found
   if (!tr.docChanged) {
     if (references.length === 0) {
