@@ -4,25 +4,19 @@
 // pages show, and no other touches it. A list beside the folder tells from which file each copy was made, and from which version of it.
 
 import { createHash } from 'node:crypto'
-import { link, mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
+import { mkdir, readFile, stat, utimes } from 'node:fs/promises'
 import { basename, join, parse, type ParsedPath } from 'node:path'
 import { errorCode, type ReadonlyBytes } from '../../../../common'
 import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
 import { readFileStatus, type DiskState } from '../saving'
+import { CopyFolder, warnOfList, type CopyBase } from './copy-folder'
 import { isDraftName } from './draft-names'
 import { isAnyOf, isDriveAway } from './moved-file'
-import { Origins, type Origin } from './origins'
+import type { Origin } from './origins'
 import { isSealedCopy, lockKey, openLock, openLocks, sealCopy, unsealCopy, type CopyKey, type KeyLock } from './sealed-copy'
 
 /** Times of one moment differ by less after they have gone through the system's own numbers. */
 export const SAME_TIME_MS = 1
-
-/** The document to which the changes belong that are kept of it. */
-export interface CopyBase {
-  bytes: ReadonlyBytes
-  /** So the changes are worth something also on a disk that has no room for it. */
-  isInFile: boolean
-}
 
 /** Work of one owner up to a moment: what a copy holds, what a save has written, or what the user gives up. */
 export interface OwnWork {
@@ -62,11 +56,6 @@ export interface FoundCopy {
   base?: Uint8Array | undefined
 }
 
-/**
- * Copies of one document; the last makes room for what is newer. A page that loads again and again could have one more put off each time.
- */
-const MOST_PUT_OFF = 20
-
 /** The user decides another time: nobody owns it, so no save covers it. Work that goes on meanwhile takes its place until that is done. */
 const PUT_OFF: OwnWork = { by: -1, askedAt: Infinity }
 
@@ -76,7 +65,7 @@ export class RecoveryCopies {
   readonly #held = new Map<string, OwnWork & { base?: ReadonlyBytes | undefined }>()
   /** What the user says of several documents at once: whether he wants their work back. Whoever opens one meanwhile waits for it. */
   readonly #answers = new Map<string, Promise<boolean>>()
-  readonly #origins: Origins
+  readonly #folder: CopyFolder
   #step = 0
 
   constructor(
@@ -88,7 +77,7 @@ export class RecoveryCopies {
     /** The copies hold changes alone. The document to which they belong lies beside them, and is written once for all of them. */
     private readonly baseExtension?: string,
   ) {
-    this.#origins = new Origins(`${folder}-${extension}.json`)
+    this.#folder = new CopyFolder(folder, extension, baseExtension)
   }
 
   recoveryPathFor(document: string): string {
@@ -98,7 +87,7 @@ export class RecoveryCopies {
 
   /** The names of the documents without a file that an earlier run has left. One that was saved just before the program ended has one. */
   async leftDrafts(): Promise<string[]> {
-    const files = await readdir(this.folder).catch(() => [])
+    const files = await this.#folder.list()
     const drafts = files.filter(file => isDraftName(parse(file).name) && basename(this.recoveryPathFor(parse(file).name)) === file)
     const unsaved: string[] = []
     for (const draft of drafts.map(file => parse(file).name)) {
@@ -111,8 +100,8 @@ export class RecoveryCopies {
 
   /** The files whose unsaved work an earlier run has left, wherever they are now. */
   async leftInFiles(): Promise<LeftCopy[]> {
-    const files = new Set(await readdir(this.folder).catch(() => []))
-    return this.#origins.entries().flatMap(([name, { path, versions, locks }]) => {
+    const files = new Set(await this.#folder.list())
+    return this.#folder.origins().flatMap(([name, { path, versions, locks }]) => {
       const isLeft = path !== undefined && files.has(name) && basename(this.recoveryPathFor(path)) === name
       return isLeft && !this.#held.has(join(this.folder, name))
         ? [{ path, versions, needsPage: this.baseExtension !== undefined || locks !== undefined }]
@@ -133,7 +122,9 @@ export class RecoveryCopies {
 
   /** The copies of every document, open or not. */
   async readAll(): Promise<Uint8Array[]> {
-    const copies = (await this.#files()).map(file => readFile(join(this.folder, file)))
+    const copies = (await this.#folder.list())
+      .filter(file => parse(file).ext === `.${this.extension}`)
+      .map(file => readFile(join(this.folder, file)))
     return (await Promise.allSettled(copies)).flatMap(copy => (copy.status === 'fulfilled' ? [copy.value] : []))
   }
 
@@ -159,15 +150,15 @@ export class RecoveryCopies {
       const { path, diskState, key, isUntitled, base } = await source()
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
       const origin: Origin = { path, versions: diskState ? [diskState] : [], locks: key?.locks, isUntitled: isUntitled || undefined }
-      const old = this.#originOf(copy)
+      const old = this.#folder.originOf(copy)
       // The copy that is there is made from what it was made from, until the new one has taken its place.
-      await this.#setOrigin(copy, old ? { ...old, locks: joinLocks(old.locks, key?.locks) } : origin)
+      await this.#folder.setOrigin(copy, old ? { ...old, locks: joinLocks(old.locks, key?.locks) } : origin)
       const beforeReplace = async (): Promise<void> => {
-        if (isPutOff) await this.#putAside(copy)
-        if (base && (isPutOff || base.bytes !== held.base)) await this.#writeBase(copy, base)
+        if (isPutOff) await this.#folder.putAside(copy)
+        if (base && (isPutOff || base.bytes !== held.base)) await this.#folder.writeBase(copy, base)
       }
       await writeFileAtomic(copy, key ? sealCopy(bytes, key.key) : bytes, { beforeReplace })
-      await this.#setOrigin(copy, origin)
+      await this.#folder.setOrigin(copy, origin)
       this.#held.set(copy, { by, askedAt, base: base?.bytes })
       return true
     })
@@ -220,10 +211,9 @@ export class RecoveryCopies {
     try {
       const { mtimeMs } = await stat(copy)
       const bytes = await readFile(copy)
-      const { versions = [], locks = [] } = this.#originOf(copy) ?? {}
+      const { versions = [], locks = [] } = this.#folder.originOf(copy) ?? {}
       const opened = isSealedCopy(bytes) ? await unsealCopy(bytes, locks, password) : undefined
-      const base = this.baseExtension === undefined ? undefined : await readFile(this.#baseOf(copy)).catch(() => undefined)
-      return { bytes: opened ?? bytes, mtimeMs, versions, base }
+      return { bytes: opened ?? bytes, mtimeMs, versions, base: await this.#folder.readBase(copy) }
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be read:', error)
       return undefined
@@ -232,7 +222,7 @@ export class RecoveryCopies {
 
   /** See `Origin`. */
   isOfUntitled(document: string): boolean {
-    return this.#originOf(this.recoveryPathFor(document))?.isUntitled === true
+    return this.#folder.originOf(this.recoveryPathFor(document))?.isUntitled === true
   }
 
   async has(document: string): Promise<boolean> {
@@ -244,7 +234,7 @@ export class RecoveryCopies {
     const place = this.recoveryPathFor(path)
     const [copy, file] = await Promise.all([place, path].map(readFileStatus))
     if (!copy || !file) return false
-    const { versions = [] } = this.#originOf(place) ?? {}
+    const { versions = [] } = this.#folder.originOf(place) ?? {}
     const laterMs = copy.mtimeMs - file.mtimeMs
     return laterMs >= SAME_TIME_MS || (laterMs <= -SAME_TIME_MS && (await isAnyOf(path, versions)))
   }
@@ -264,9 +254,9 @@ export class RecoveryCopies {
     await this.#turns.take(copy, async () => {
       const time = coming.mtimeMs / 1000
       if (this.#isCovered(copy, save)) return utimes(copy, time, time).catch(() => undefined)
-      const origin = this.#originOf(copy)
+      const origin = this.#folder.originOf(copy)
       if (!origin || this.#held.get(copy)?.by !== save.by) return undefined
-      return this.#setOrigin(copy, { ...origin, versions: [...origin.versions, coming] }).catch(warnOfList)
+      return this.#folder.setOrigin(copy, { ...origin, versions: [...origin.versions, coming] }).catch(warnOfList)
     })
   }
 
@@ -274,8 +264,8 @@ export class RecoveryCopies {
   async firstFileComes(draft: string, path: string, coming: DiskState, save: OwnWork): Promise<void> {
     const copy = this.recoveryPathFor(draft)
     await this.#turns.take(copy, async () => {
-      const origin = this.#originOf(copy)
-      if (origin) await this.#setOrigin(copy, { ...origin, path }).catch(warnOfList)
+      const origin = this.#folder.originOf(copy)
+      if (origin) await this.#folder.setOrigin(copy, { ...origin, path }).catch(warnOfList)
     })
     await this.fileIsReplaced(draft, coming, save)
   }
@@ -300,8 +290,7 @@ export class RecoveryCopies {
   }
 
   async #remove(copy: string): Promise<void> {
-    for (const file of this.#filesOf(copy)) await rm(file, { force: true })
-    await this.#setOrigin(copy, undefined).catch(warnOfList)
+    await this.#folder.remove(copy)
     this.#held.delete(copy)
     await this.#bringBack(copy)
   }
@@ -312,23 +301,23 @@ export class RecoveryCopies {
    */
   async admitPassword(document: string, old: string | null, password: string | null): Promise<void> {
     await this.#eachCopy(document, async copy => {
-      const origin = this.#originOf(copy)
+      const origin = this.#folder.originOf(copy)
       const key = origin?.locks && (await openLocks(origin.locks, old))
-      if (key) await this.#setOrigin(copy, { ...origin, locks: [...origin.locks!, await lockKey(key, password)] })
+      if (key) await this.#folder.setOrigin(copy, { ...origin, locks: [...origin.locks!, await lockKey(key, password)] })
     })
   }
 
   /** From now on this password alone opens what is kept of the document. Never fails: what cannot be changed is left. */
   async settlePassword(document: string, password: string | null, key: CopyKey | undefined): Promise<void> {
     const settle = async (copy: string): Promise<void> => {
-      const origin = this.#originOf(copy) ?? { versions: [] }
+      const origin = this.#folder.originOf(copy) ?? { versions: [] }
       const bytes = await readFile(copy)
       if (isSealedCopy(bytes)) {
         const locks: KeyLock[] = []
         for (const lock of origin.locks ?? []) if (await openLock(lock, password)) locks.push(lock)
-        if (locks.length > 0) await this.#setOrigin(copy, { ...origin, locks: locks.slice(-1) })
+        if (locks.length > 0) await this.#folder.setOrigin(copy, { ...origin, locks: locks.slice(-1) })
       } else if (key) {
-        await this.#setOrigin(copy, { ...origin, locks: key.locks })
+        await this.#folder.setOrigin(copy, { ...origin, locks: key.locks })
         const { atime, mtime } = await stat(copy)
         await writeFileAtomic(copy, sealCopy(bytes, key.key))
         await utimes(copy, atime, mtime)
@@ -346,12 +335,11 @@ export class RecoveryCopies {
     await this.#turns.takeAll([from, to], async () => {
       try {
         const path = isDraftName(newName) ? undefined : newName
-        const own = [...(await this.#asides(from)).map(file => join(this.folder, file)), from]
-        for (const copy of own) {
+        for (const copy of [...(await this.#folder.asides(from)), from]) {
           if (!(await readFileStatus(copy))) continue
           // Another document had the name, and may have left unsaved work.
-          await this.#putAside(to)
-          await this.#moveCopy(copy, to, path)
+          await this.#folder.putAside(to)
+          await this.#folder.move(copy, to, path)
           this.#held.delete(to)
         }
         const held = this.#held.get(from)
@@ -368,8 +356,8 @@ export class RecoveryCopies {
     if (oldName === newName || this.ownerOf(oldName) !== by) return
     const [from, to] = [this.recoveryPathFor(oldName), this.recoveryPathFor(newName)]
     const take = async (): Promise<void> => {
-      if (this.#held.get(to)?.by !== by) await this.#putAside(to)
-      await this.#moveCopy(from, to, newName)
+      if (this.#held.get(to)?.by !== by) await this.#folder.putAside(to)
+      await this.#folder.move(from, to, newName)
       this.#held.set(to, this.#held.get(from)!)
       this.#held.delete(from)
       await this.#bringBack(from)
@@ -384,96 +372,20 @@ export class RecoveryCopies {
     return this.#turns.end()
   }
 
-  /** The copies alone, without the notes beside them. */
-  async #files(): Promise<string[]> {
-    const files = await readdir(this.folder).catch(() => [])
-    return files.filter(file => parse(file).ext === `.${this.extension}`)
-  }
-
-  /** What replaces it comes next. Until then it stays in its place as well: only there it is found when that fails. */
-  async #putAside(copy: string): Promise<void> {
-    if (!(await readFileStatus(copy))) return
-    const aside = await this.#nextAside(copy)
-    await this.#setOrigin(aside, this.#originOf(copy))
-    const asides = this.#filesOf(aside)
-    for (const [index, file] of this.#filesOf(copy).entries()) {
-      await rm(asides[index]!, { force: true })
-      // Not every disk has links.
-      if (await readFileStatus(file)) await link(file, asides[index]!).catch(() => rename(file, asides[index]!))
-    }
-  }
-
-  async #writeBase(copy: string, { bytes, isInFile }: CopyBase): Promise<void> {
-    const place = this.#baseOf(copy)
-    await writeFileAtomic(place, bytes).catch(async (error: unknown) => {
-      if (!isInFile) throw error
-      console.warn('[recovery] a document is not kept beside its changes:', error)
-      await rm(place, { force: true, recursive: true })
-    })
-  }
-
-  #baseOf(copy: string): string {
-    return join(this.folder, `${parse(copy).name}.${this.baseExtension}`)
-  }
-
-  /** The copy, and what lies beside it. */
-  #filesOf(copy: string): string[] {
-    return this.baseExtension === undefined ? [copy] : [copy, this.#baseOf(copy)]
-  }
-
-  async #nextAside(copy: string): Promise<string> {
-    const { name, ext } = parse(copy)
-    const number = Math.min((await this.#asides(copy)).length + 1, MOST_PUT_OFF)
-    return join(this.folder, `${name}.${number}${ext}`)
-  }
-
   /** What was put off last comes first. */
   async #bringBack(copy: string): Promise<void> {
-    const last = (await this.#asides(copy)).at(-1)
+    const last = (await this.#folder.asides(copy)).at(-1)
     if (last === undefined) return
-    await this.#moveCopy(join(this.folder, last), copy)
+    await this.#folder.move(last, copy)
     this.#held.set(copy, PUT_OFF)
-  }
-
-  /** `path`: of its document, where that changes. */
-  async #moveCopy(from: string, to: string, path = this.#originOf(from)?.path): Promise<void> {
-    await stat(from)
-    const origin = this.#originOf(from)
-    // With another name somebody has named it.
-    await this.#setOrigin(to, origin && { ...origin, path, isUntitled: path === origin.path ? origin.isUntitled : undefined })
-    const places = this.#filesOf(to)
-    for (const [index, file] of this.#filesOf(from).entries()) {
-      if (await readFileStatus(file)) await rename(file, places[index]!)
-      else await rm(places[index]!, { force: true })
-      // Two names of one file both stay.
-      await rm(file, { force: true })
-    }
-    await this.#setOrigin(from, undefined)
   }
 
   /** In the document's turn. */
   #eachCopy(document: string, work: (copy: string) => Promise<void>): Promise<void> {
     const copy = this.recoveryPathFor(document)
     return this.#turns.take(copy, async () => {
-      const asides = (await this.#asides(copy)).map(file => join(this.folder, file))
-      for (const path of [copy, ...asides]) if (await readFileStatus(path)) await work(path)
+      for (const path of [copy, ...(await this.#folder.asides(copy))]) if (await readFileStatus(path)) await work(path)
     })
-  }
-
-  #originOf(copy: string): Origin | undefined {
-    return this.#origins.get(basename(copy))
-  }
-
-  #setOrigin(copy: string, origin: Origin | undefined): Promise<void> {
-    return this.#origins.set(basename(copy), origin)
-  }
-
-  async #asides(copy: string): Promise<string[]> {
-    const { name, ext } = parse(copy)
-    const numberOf = (file: string): number => Number(file.slice(name.length + 1, -ext.length))
-    const files = await readdir(this.folder).catch(() => [])
-    const own = files.filter(file => file.startsWith(`${name}.`) && file.endsWith(ext) && numberOf(file) > 0)
-    return own.sort((a, b) => numberOf(a) - numberOf(b))
   }
 
   /** Also when it is just being written. */
@@ -484,7 +396,7 @@ export class RecoveryCopies {
 
   async #wasSaved(draft: string): Promise<boolean> {
     const place = this.recoveryPathFor(draft)
-    const path = this.#originOf(place)?.path
+    const path = this.#folder.originOf(place)?.path
     const [copy, file] = await Promise.all([place, path].map(async one => one && readFileStatus(one)))
     // Without a file the copy is all there is.
     return Boolean(copy && file && Math.abs(copy.mtimeMs - file.mtimeMs) < SAME_TIME_MS)
@@ -495,11 +407,6 @@ export class RecoveryCopies {
     const held = this.#held.get(copy)
     return held !== undefined && held.by === by && held.askedAt <= askedAt
   }
-}
-
-/** Work that is brought back asks once too often then, no more. */
-function warnOfList(error: unknown): void {
-  console.warn('[recovery] the list of recovery copies could not be written:', error)
 }
 
 function joinLocks(old: readonly KeyLock[] = [], added: readonly KeyLock[] = []): readonly KeyLock[] | undefined {
