@@ -249,6 +249,16 @@ test('what was said about a document that is opened with a password is not kept 
   expect(readChat()).not.toContain('Ana')
 })
 
+test('changes of a document with a password, which no save can write, are not kept readable either', async () => {
+  writeFileSync(path, protectedPdf(text(60, 700, 'The tenant pays'), 'secret'))
+  const page = await openPage()
+  runtime.tell(page, PDF.messages.reportPassword, 'secret')
+  runtime.tell(page, DOCUMENT.messages.reportUnsaved, true)
+  expect(await ask(page, 'save', marked())).toMatchObject({ ok: false, error: expect.stringContaining('protected') as string })
+  expect(await ask(page, 'keepUnsaved', '{"marks":["Too much"]}')).toBe(true)
+  expect(existsSync(join(runtime.program.folders.userData, 'pdf-autosave'))).toBe(false)
+})
+
 test('a protected document goes to the printer as one that opens without its password, unless its author forbids printing', async () => {
   const toPaper = vi.spyOn(runtime.printing, 'toPaper')
   const unchanged = { path, formValues: [], markups: [] }

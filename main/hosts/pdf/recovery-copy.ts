@@ -21,7 +21,9 @@ export interface RestoredWork {
 }
 
 /** False when it has to be tried again. */
-export function keepUnsaved({ bytes, hasSaved, file }: PdfView, changes: string): Promise<boolean> {
+export async function keepUnsaved({ bytes, hasSaved, file, password }: PdfView, changes: string): Promise<boolean> {
+  // No save could write them into the file, and here they would be readable to whoever does not know the password.
+  if (password !== undefined) return true
   const work: UnsavedWork = { changes, isOfEarlier: hasSaved }
   return file.keep(async () => Buffer.from(JSON.stringify(work)), bytes && { bytes, isInFile: !hasSaved })
 }
