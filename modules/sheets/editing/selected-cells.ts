@@ -14,7 +14,7 @@ import { cellCount, contains, isOnlyCell, isWholeColumns, isWholeRows, lastRange
 
 const MOST_LISTED = 200_000
 /** The total of a column. What a row adds up of its own cells is no total of the list. */
-const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE)\((?:\d+,)*\$?([A-Z]+)\$?\d+:\$?\1\$?\d+\)$/i
+export const COLUMN_TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE)\((?:\d+,)*\$?([A-Z]+)\$?\d+:\$?\1\$?\d+\)$/i
 
 /** As the first word of a row that somebody has added up himself. A company may be called "Total Media". */
 const TOTAL_LABEL =
@@ -145,7 +145,7 @@ export async function withoutTotal(book: Book, sheet: Sheet, block: CellArea): P
   for await (const { row, cells } of readEntered(book, sheet, { ...block, startRow: Math.max(block.startRow, block.endRow - 1) })) {
     const label = cells.find(({ cell }) => cell.value !== null)?.cell.value
     const isTotal =
-      cells.some(({ cell }) => cell.formula && TOTAL.test(cell.formula.text)) ||
+      cells.some(({ cell }) => cell.formula && COLUMN_TOTAL.test(cell.formula.text)) ||
       (typeof label === 'string' && (TOTAL_LABEL.test(label.trim()) || TOTAL_OF.test(label.trim())))
     if (cells.some(({ cell }) => cell.value !== null || cell.formula)) ends.push({ row, isTotal })
   }

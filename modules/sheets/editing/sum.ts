@@ -10,6 +10,7 @@ import { filteredOut } from '../book/filters-now'
 import { localWriting } from '../formula/local-writing'
 import { referenceText } from '../formula/references'
 import type { Place } from '../model/steps'
+import { COLUMN_TOTAL } from './selected-cells'
 import { areaOf, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../model/selection'
 
 const CELLS_AT_ONCE = 10_000
@@ -25,7 +26,7 @@ export async function insertSum(editor: SheetsEditor, entry: Pick<CellEntry, 'op
   const last = columns.at(-1)
   const before =
     last ??
-    (await numbersUpTo(editor, active, 'row')) ??
+    (await numbersUpTo(editor, active, 'row', { mayLackLast: isBesideTotal(editor, active) })) ??
     (await numbersUpTo(editor, active, 'column')) ??
     (await numbersUpTo(editor, active, 'row', { isApart: true }))
   // Who went on meanwhile is somewhere else by now.
@@ -35,6 +36,12 @@ export async function insertSum(editor: SheetsEditor, entry: Pick<CellEntry, 'op
   editor.select({ active: places.at(-1)!, ranges: places.map(place => areaOf(place, place)) })
   open({ ...last, startRow: Math.min(...columns.map(({ startRow }) => startRow)) })
   entry.commit(undefined, { isForAll: true })
+}
+
+/** Then the next column wants its own. */
+function isBesideTotal({ book, sheet }: SheetsEditor, { row, column }: Place): boolean {
+  const { formula } = column > 0 ? book.cell(sheet, { row, column: column - 1 }) : {}
+  return formula !== undefined && COLUMN_TOTAL.test(book.formula(sheet, formula))
 }
 
 /** Those above the last row of the selected area where that is empty, else its own above an empty row. A single cell has none. */
@@ -51,7 +58,7 @@ async function columnsToSum(editor: SheetsEditor, area: CellArea): Promise<CellA
   const firstRow = hasNames ? startRow + 1 : startRow
   if (firstRow < sumRow) return columnsOfNumbers(editor, { ...area, startRow: firstRow, endRow: sumRow - 1 })
   const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at)
-  const numbers = await Promise.all(columns.map(column => numbersUpTo(editor, { row: sumRow, column }, 'row')))
+  const numbers = await Promise.all(columns.map(column => numbersUpTo(editor, { row: sumRow, column }, 'row', { mayLackLast: true })))
   return numbers.flatMap(one => one ?? [])
 }
 
@@ -88,13 +95,13 @@ type Kind = 'amount' | 'date' | 'text' | 'gap'
 
 /**
  * The run of numbers that ends before a cell. Dates are none beside amounts. A column goes on after a gap, and ends at an empty row.
- * `isApart`: the cell may stand some empty rows below them, which the sum takes in.
+ * `isApart`: the cell may stand some empty rows below them, which the sum takes in. `mayLackLast`: the gap may be right above the cell.
  */
 async function numbersUpTo(
   editor: SheetsEditor,
   place: Place,
   along: 'row' | 'column',
-  { isApart = false } = {},
+  { isApart = false, mayLackLast = false } = {},
 ): Promise<CellArea | undefined> {
   const { book, sheet } = editor
   const end = place[along]
@@ -117,7 +124,8 @@ async function numbersUpTo(
     }
     for (; at >= from; at--) {
       const kind = kinds.get(at)
-      if (run ? kind === 'gap' : isApart && (kind === 'gap' || kind === undefined)) continue
+      const isPassed = kind === 'gap' ? run !== undefined || isApart || mayLackLast : kind === undefined && isApart && !run
+      if (isPassed) continue
       if (kind === undefined || kind === 'text' || kind === 'gap' || kind !== (run ??= kind)) break
       start = at
     }
