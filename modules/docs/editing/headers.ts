@@ -163,11 +163,15 @@ export function numberPages(
       const { at, node } = storyOf(tr.doc, key)!
       if (type !== here && hasPageNumber(node)) continue
       const { lastChild: last } = node
-      const isFree = last?.isTextblock === true && last.content.size === 0
-      const { format, ...look } = (isFree ? last.attrs : lookIn(part, 'footer', shown.styles)) as Partial<ParagraphAttrs>
-      const line = schema.node('paragraph', { ...look, format: { align: 'center', ...format } }, contentOf([{ text }], schema))
       const end = at + node.nodeSize - 1
-      tr.replaceWith(isFree ? end - last.nodeSize : end, end, line)
+      const content = contentOf([{ text }], schema)
+      if (last?.isTextblock && last.content.size === 0) {
+        const line = end - last.nodeSize
+        tr.setNodeAttribute(line, 'format', { align: 'center', ...last.attrs.format }).insert(line + 1, content)
+      } else {
+        const { format, ...look } = lookIn(part, 'footer', shown.styles)
+        tr.insert(end, schema.node('paragraph', { ...look, format: { ...format, align: 'center' } }, content))
+      }
     }
     dispatch?.(tr)
     return true
