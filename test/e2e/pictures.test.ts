@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { inflateSync } from 'node:zlib'
 import { createCanvas } from '@napi-rs/canvas'
 import { PDFDocument, PDFName, PDFRawStream } from '@pdfme/pdf-lib'
+import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { forReading } from '../../common'
 import { ZipArchive } from '../../main/files/zip'
@@ -18,6 +19,7 @@ import { buildXlsx, relationshipsXml } from '../fakes/xlsx'
 
 const folder = testFolder()
 const document = join(folder, 'letter.docx')
+const moved = join(folder, 'moved.docx')
 let program: StartedProgram
 
 const picture = (id: string): string =>
@@ -55,10 +57,39 @@ beforeAll(async () => {
   // The program may write only what was there before its start.
   writeFileSync(join(folder, 'photograph.pptx'), await pptxBytes({ slides: [''] }))
   writeFileSync(join(folder, 'photograph.docx'), await docxBytes('<w:p/>'))
+  const withText = (wrap: string): string => onPage(wrap).replace('</w:p>', AGREED.slice('<w:p>'.length))
+  writeFileSync(moved, await withScan(withText('<wp:wrapNone/>') + withText('<wp:wrapSquare wrapText="bothSides"/>') + AGREED.repeat(30)))
   program = await startProgram({ userData: folder })
 })
 
 afterAll(() => program?.stop())
+
+const AGREED = '<w:p><w:r><w:t>Read and agreed</w:t></w:r></w:p>'
+
+/** A scan at a place of its page. */
+function onPage(wrap: string): string {
+  const place = (axis: string, emu: number): string =>
+    `<wp:position${axis} relativeFrom="page"><wp:posOffset>${emu}</wp:posOffset></wp:position${axis}>`
+  return picture('rId0')
+    .replace('<wp:inline>', `<wp:anchor>${place('H', 952_500)}${place('V', 1_905_000)}${wrap}`)
+    .replace('</wp:inline>', '</wp:anchor>')
+}
+
+function withScan(body: string): Promise<Uint8Array> {
+  const rels = `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId0" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/image" Target="media/a.tiff"/></Relationships>`
+  return docxBytes(body, { 'word/media/a.tiff': MEDIA['scan.tiff'], 'word/_rels/document.xml.rels': rels })
+}
+
+/** From the corner of the page. */
+function places(page: Frame): Promise<number[][]> {
+  return page.locator('.text img[src]').evaluateAll(images => {
+    const paper = globalThis.document.querySelector('.page')!.getBoundingClientRect()
+    return images.map(image => {
+      const { left, top } = image.getBoundingClientRect()
+      return [Math.round(left - paper.left), Math.round(top - paper.top)]
+    })
+  })
+}
 
 test('a logo, a drawing and a scan are shown and printed; a damaged picture is a frame', async () => {
   const page = await program.open(document)
@@ -82,29 +113,48 @@ test('a logo, a drawing and a scan are shown and printed; a damaged picture is a
 
 test('a picture over the text stands where its page wants it, however far down its paragraph is', async () => {
   const path = join(folder, 'signed.docx')
-  const place = (axis: string, emu: number): string =>
-    `<wp:position${axis} relativeFrom="page"><wp:posOffset>${emu}</wp:posOffset></wp:position${axis}>`
-  const signature = picture('rId0')
-    .replace('<wp:inline>', `<wp:anchor>${place('H', 952_500)}${place('V', 1_905_000)}<wp:wrapNone/>`)
-    .replace('</wp:inline>', '</wp:anchor>')
-  const text = '<w:p><w:r><w:t>Read and agreed</w:t></w:r></w:p>'
-  const rels = `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId0" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/image" Target="media/a.tiff"/></Relationships>`
-  const parts = { 'word/media/a.tiff': MEDIA['scan.tiff'], 'word/_rels/document.xml.rels': rels }
-  const withText = signature.replace('</w:p>', '<w:r><w:t>Signature</w:t></w:r></w:p>')
-  writeFileSync(path, await docxBytes(text.repeat(20) + signature + text.repeat(3) + withText, parts))
+  const alone = onPage('<wp:wrapNone/>')
+  const withText = alone.replace('</w:p>', '<w:r><w:t>Signature</w:t></w:r></w:p>')
+  writeFileSync(path, await withScan(AGREED.repeat(20) + alone + AGREED.repeat(3) + withText))
   const page = await program.open(path)
-  const places = (): Promise<number[][]> =>
-    page.locator('.text img[src]').evaluateAll(images => {
-      const paper = globalThis.document.querySelector('.page')!.getBoundingClientRect()
-      return images.map(image => {
-        const { left, top } = image.getBoundingClientRect()
-        return [Math.round(left - paper.left), Math.round(top - paper.top)]
-      })
-    })
-  await expect.poll(places).toEqual([
-    [100, 200],
-    [100, 200],
-  ])
+  await expect
+    .poll(() => places(page))
+    .toEqual([
+      [100, 200],
+      [100, 200],
+    ])
+})
+
+test('a picture that is dragged stands where it is dropped, and there once more when the saved letter is opened again', async () => {
+  const page = await program.open(moved)
+  await expect
+    .poll(() => places(page))
+    .toEqual([
+      [100, 200],
+      [100, 200],
+    ])
+  const { mouse } = program.window
+  for (let count = 0; count < 2; count++) {
+    // The other one has gone further down.
+    const picture = page.locator('.text img[src]').first()
+    await picture.click()
+    const { x, y } = (await picture.boundingBox())!
+    await mouse.move(x + 30, y + 10)
+    await mouse.down()
+    await mouse.move(x + 80, y + 130, { steps: 5 })
+    await mouse.up()
+  }
+  // Text flows around the second, which keeps its side.
+  const there = [
+    [150, 320],
+    [100, 320],
+  ]
+  const sorted = async (one: Frame): Promise<number[][]> => (await places(one)).toSorted(([a = 0], [b = 0]) => b - a)
+  await expect.poll(() => sorted(page)).toEqual(there)
+  await program.save()
+  await program.closeTab()
+  const again = await program.open(moved)
+  await expect.poll(() => sorted(again)).toEqual(there)
 })
 
 test('a drawing on a sheet is shown', async () => {

@@ -122,6 +122,12 @@ export function setDrawing(change: DrawingEdit): Command {
   }
 }
 
+/** The same drawing in another place. */
+export function movedDrawing(node: Node, change: Pick<DrawingEdit, 'offsetXEmu' | 'offsetYEmu'>): Node {
+  const now = drawingOf(node)
+  return now ? node.type.create({ ...node.attrs, ...changedAttrs(node, now, change) }, null, node.marks) : node
+}
+
 function changedAttrs({ attrs }: Node, now: DrawingHere, change: DrawingEdit): Record<string, unknown> {
   // A new way of wrapping writes the drawing's whole frame anew.
   const frame = change.wrap && {

@@ -133,13 +133,14 @@ function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
     border: fields.imageBorder && `${fields.imageBorder.widthPt}pt solid ${colour(fields.imageBorder.color) ?? '#000000'}`,
   })
   frame.style.cssText = cssText({ 'text-align': fields.imageAlign ?? fields.format?.align })
-  putBesideText(frame, { ...place, widthPx })
-  // The picture's paragraph has a line of its own.
-  if (isOverText(place.wrap)) {
+  if (place.wrap === 'topBottom') putBesideText(frame, place)
+  else if (place.wrap) {
+    // The picture's paragraph has a line of its own.
     const { lineRule, lineRawTwips } = fields.strayFormat ?? {}
     frame.style.cssText = look.text(look.styleText(null))
     if (lineRule === 'exact' && lineRawTwips) frame.style.lineHeight = `${lineRawTwips / 20}pt`
-    putOverText(picture, place)
+    if (isOverText(place.wrap)) putOverText(picture, place)
+    else putBesideText(picture, { ...place, widthPx })
   }
   frame.append(picture)
   return frame

@@ -21,6 +21,7 @@ import { CopySerializer, type Copy, type CopyParts } from './copied-html'
 import { notesOf } from './copied-notes'
 import { copyPicture } from './copied-picture'
 import { copiedText, plainText, withoutSectionEnd } from './copied-text'
+import { dropDrawing, grabOf } from './dropped-drawing'
 import { dropText } from './dropped-text'
 import { readableHtml, type PasteTarget } from './pasted-html'
 
@@ -39,6 +40,8 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
   let moved: Slice | undefined
   /** Cells of this document. The plugin of tables takes them before `handlePaste` could. */
   let pastedCells: Slice | undefined
+  /** Where a picture that is dragged was taken. */
+  let grab = { left: 0, top: 0 }
   /** What is dragged is serialized too, and must leave the clipboard alone. */
   let copying: 'copy' | 'cut' | undefined
   /** What is being pasted, as soon as the keys tell of it. */
@@ -67,7 +70,12 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         if (copying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
         return copied.slice
       },
-      handleDOMEvents: { paste: beginPaste, copy: beginCopy, cut: (view, event) => beginCopy(view, event) || cutCells(view, event) },
+      handleDOMEvents: {
+        paste: beginPaste,
+        copy: beginCopy,
+        cut: (view, event) => beginCopy(view, event) || cutCells(view, event),
+        dragstart: (_, event) => void (grab = grabOf(event)),
+      },
       transformPasted(slice, view) {
         const { dragging, state } = view
         const cells = pastedCells
@@ -122,6 +130,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const isOwn = copied !== undefined && event.dataTransfer?.getData('text/html').includes(copied.mark) === true
         const at = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
         const isHere = at !== undefined && storyAt(state.doc.resolve(at))?.key === copied?.story
+        if (isMoved && isOwn && isHere && dropDrawing(view, event, grab)) return true
         if (!isOwn || !isHere || !(state.selection instanceof TextSelection)) {
           return !isMoved && pasteFiles(view, event.dataTransfer?.files, event)
         }
