@@ -137,6 +137,16 @@ test('a click into a cell means that cell, arrows lead on from it, and its menu 
   await program.press('End')
   await program.type('!')
   await expect.poll(async () => (await texts()).slice(-6).join('|')).toBe('|Claim|Due||May!|paid')
+  // Whoever has selected cells goes on to others: the table stays where it is.
+  await mouse.click(...middle)
+  for (const row of [1, 5]) {
+    await mouse.move(x + width / 2, y + (row * height) / 6)
+    await mouse.down()
+    await mouse.move(x + (5 * width) / 6, y + (row * height) / 6, { steps: 4 })
+    await mouse.up()
+    await page.getByText(`Cell: row ${(row + 1) / 2}, column 2 – Cell: row ${(row + 1) / 2}, column 3`).waitFor()
+  }
+  expect((await boxOf(page.locator('.slide-overlay g > rect').first())).x).toBe(x)
   await mouse.click(...middle)
   await mouse.click(...middle, { button: 'right' })
   await page.getByRole('menuitem', { name: 'Insert' }).click()

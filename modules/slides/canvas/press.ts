@@ -36,6 +36,7 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   if (pressCrop(desk, at, press)) return
   void applyCrop(desk)
   if (pressCells(desk, at, press)) return
+  const cellsOf = selectedCells(desk)?.table
   canvas.change({ cells: undefined })
   if (handle === 'rim') {
     desk.text.close()
@@ -58,8 +59,9 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   const isInGroup = child !== undefined && selected.includes(nameOf(child.node))
   const name = isInGroup ? nameOf(child.node) : nameOf(node)
   const wasSelected = selected.includes(name)
-  // Whoever writes in a table drags over its cells; else a drag moves it.
-  const pressed = node.type === 'table' && desk.text.text?.name === name ? cellAt(node, point) : undefined
+  // Whoever writes in a table or has selected some of its cells drags over cells; else a drag moves it.
+  const isAtCells = desk.text.text?.name === name || (cellsOf && nameOf(cellsOf) === name)
+  const pressed = node.type === 'table' && isAtCells ? cellAt(node, point) : undefined
   desk.text.close()
   if (!wasSelected) editor.select(press.shiftKey ? [...selected, name] : [name])
   const click = (): void => {
