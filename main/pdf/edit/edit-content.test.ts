@@ -54,7 +54,15 @@ test('a line that goes elsewhere takes its bullet, its rules and its links along
   const others = area(40, 690, 400, 1) + area(48, 682, 4, 4)
   const link = '<</Type/Annot/Subtype/Link/Rect[60 697 100 710]/QuadPoints[60 710 100 710 60 697 100 697]/Border[0 0 0]>>'
   const page = pdfBytes([{ content: `${bullet}${underline}${others}${text(60, 700, 'The tenant pays')}`, entries: `/Annots[${link}]` }])
-  const { bytes } = await apply(page, { textEdits: [edit('The tenant pays', '', { translate: [0, -100], rect: [60, 698, 130, 709] })] })
+  const textEdits = [edit('The tenant pays', '', { translate: [0, -100], rect: [60, 698, 130, 709] })]
+  const { bytes } = await apply(page, { textEdits })
+  const shown = inDocument(page, document => drawChangedPage(document, tools.fonts, { pageIndex: 0, scale: 1, textEdits }).picture)
+  expect(
+    Buffer.compare(
+      shown,
+      inDocument(bytes, document => drawWholePage(document, 0, 1)),
+    ),
+  ).toBe(0)
   const drawn = inDocument(bytes, ({ doc }) => {
     const first = pdfium.FPDF_LoadPage(doc, 0)
     const boxes = topObjects(pdfium, first).map(object => objectBounds(pdfium, object)!)

@@ -16,7 +16,7 @@ import { MarkTools } from '../marks/MarkTools'
 import { HighlightColors, LineWidths, PenColors, TextSizes, Opacities } from '../marks/looks'
 
 const GAP_PX = 44
-/** Between the bar and the edge of the window, as in the style sheet. */
+/** Between the bar and the edge of the window, as in the style sheet, or the text above it. */
 const EDGE_PX = 8
 
 /** The bar comes when the mouse is released, never takes the focus, and goes with scrolling. */
@@ -37,7 +37,10 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
       const target = column.querySelector('.pdf-selected, .pdf-frame')
       if (!target || pdf.isProtected) return hide()
       const [box, content] = [target.getBoundingClientRect(), column.parentElement!.getBoundingClientRect()]
-      setPlace({ left: Math.max(0, box.left - content.left - EDGE_PX), top: Math.max(8, box.top - content.top - GAP_PX) })
+      const [above, below] = [box.top - content.top - GAP_PX, box.bottom - content.top + EDGE_PX]
+      // Where there is no room above it, the bar would cover what it is for.
+      const isBelow = above < 0 && below < content.height - GAP_PX
+      setPlace({ left: Math.max(0, box.left - content.left - EDGE_PX), top: isBelow ? below : Math.max(EDGE_PX, above) })
     }
     // The selection is drawn by then.
     const released = (): void => void requestAnimationFrame(show)

@@ -2,9 +2,18 @@
 // know: rare colours, flat shapes, words that readers take for the letters. So it only tells what has become of the texts and pictures, and
 // writes the new ones on sheets of their own; the page's drawing gets them from there.
 
-import { FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_TEXT, objectBounds, objectMatrix, topObjects, type ObjectMatrix, type Pdfium } from '../../pdfium'
+import {
+  FPDF_PAGEOBJ_IMAGE,
+  FPDF_PAGEOBJ_PATH,
+  FPDF_PAGEOBJ_TEXT,
+  objectBounds,
+  objectMatrix,
+  topObjects,
+  type ObjectMatrix,
+  type Pdfium,
+} from '../../pdfium'
 import type { Point, Rect } from '../../layout/measures'
-import type { LineShift } from '../content-stream'
+import { shiftOf, type LineShift } from '../content-stream'
 
 export interface PageChanges {
   pageIndex: number
@@ -51,6 +60,9 @@ interface OldObject {
 interface OpenPage {
   page: number
   old: Map<number, OldObject>
+  shifts: LineShift[]
+  /** Rules, areas and drawn bullets that still stand where they were; looked for with the first line that goes elsewhere. */
+  shapes?: Map<number, Rect>
 }
 
 /** The neighbours of a new object, among those that the page had. */
@@ -88,7 +100,6 @@ export class ChangedPages {
   readonly #above = new Set<number>()
   readonly #colors = new Map<number, number>()
   readonly #removed: number[] = []
-  readonly #shifts = new Map<number, LineShift[]>()
 
   constructor(
     private readonly pdfium: Pdfium,
@@ -110,7 +121,7 @@ export class ChangedPages {
         return [object, { isText, isImage, matrix: matrix ?? NOWHERE, number: pdfium.FPDFPageObj_GetMarkedContentID(object) }]
       }),
     )
-    this.#pages.set(pageIndex, { page, old })
+    this.#pages.set(pageIndex, { page, old, shifts: [] })
     return page
   }
 
@@ -135,7 +146,16 @@ export class ChangedPages {
 
   /** A line of the page goes elsewhere, with what belongs to it. */
   shiftLine(pageIndex: number, line: Rect, [x, y]: readonly [number, number]): void {
-    this.#shifts.set(pageIndex, [...(this.#shifts.get(pageIndex) ?? []), { line, by: { x, y } }])
+    const { pdfium } = this
+    const open = this.#pages.get(pageIndex)!
+    const shift: LineShift = { line, by: { x, y } }
+    open.shifts.push(shift)
+    open.shapes ??= shapesOf(pdfium, open.page)
+    for (const [object, box] of open.shapes) {
+      if (!shiftOf(box, [shift])) continue
+      pdfium.FPDFPageObj_Transform(object, 1, 0, 0, 1, x, y)
+      open.shapes.delete(object)
+    }
   }
 
   /** Until the end: another object would get its handle, and be taken for it. */
@@ -157,7 +177,7 @@ export class ChangedPages {
     for (const object of this.#removed.splice(0)) this.pdfium.FPDFPageObj_Destroy(object)
   }
 
-  #changesOf(pageIndex: number, { page, old }: OpenPage): PageChanges {
+  #changesOf(pageIndex: number, { page, old, shifts }: OpenPage): PageChanges {
     const { pdfium } = this
     const now = topObjects(pdfium, page)
     const left = new Set(now)
@@ -192,7 +212,7 @@ export class ChangedPages {
     return {
       pageIndex,
       added,
-      shifts: this.#shifts.get(pageIndex) ?? [],
+      shifts,
       marks: marks.map(object => {
         const { isText, matrix, number } = old.get(object)!
         return { isText, at: { x: matrix.e, y: matrix.f }, fate: fates.get(object)!, number }
@@ -255,4 +275,13 @@ export class ChangedPages {
     }
     return added
   }
+}
+
+function shapesOf(pdfium: Pdfium, page: number): Map<number, Rect> {
+  return new Map(
+    topObjects(pdfium, page).flatMap(object => {
+      const box = pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_PATH ? objectBounds(pdfium, object) : undefined
+      return box ? [[object, box] as const] : []
+    }),
+  )
 }
