@@ -35,7 +35,7 @@ export interface FoundPath {
   isFolderThere: boolean
 }
 
-export type CreatedFolder = { path: string } | { failure: 'nameTaken' | 'folderNotCreated' }
+export type CreatedFolder = { path: string } | { failure: 'nameTaken' | 'signsInName' | 'folderNotCreated' }
 
 export interface Place {
   path: string
@@ -104,7 +104,7 @@ export async function lookUp(from: string, typed: string, home: string): Promise
 
 export async function createFolder(parent: string, name: string): Promise<CreatedFolder> {
   const path = join(parent, name)
-  if (dirname(path) !== resolve(parent)) return { failure: 'folderNotCreated' }
+  if (dirname(path) !== resolve(parent)) return { failure: 'signsInName' }
   try {
     await mkdir(path)
     return { path }

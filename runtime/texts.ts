@@ -35,6 +35,7 @@ export interface RuntimeTexts {
   noMatchingFiles: string
   noAccess: string
   noSuchFolder: string
+  signsInName: string
   unreadableFolder: string
   noSuchFile: string
   newFolder: string
@@ -103,6 +104,7 @@ export const ENGLISH: RuntimeTexts = {
   noMatchingFiles: 'This folder has no files of this type.',
   noAccess: 'You do not have permission to see this folder.',
   noSuchFolder: 'This folder does not exist.',
+  signsInName: 'A file name cannot contain “/”, “\\” or “:”.',
   unreadableFolder: 'This folder cannot be read.',
   noSuchFile: 'There is no file or folder with this name.',
   newFolder: 'New Folder',

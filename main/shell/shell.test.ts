@@ -314,7 +314,7 @@ test('a file is renamed with its tabs, lists and projects; a wrong name changes 
   await ask('toggleStar', path)
   for (const [name, error] of [
     ['  ', 'Invalid file name'],
-    ['../b.docx', 'Invalid file name'],
+    ['../b.docx', 'A file name cannot contain “/”, “\\” or “:”.'],
     ['taken.docx', 'A file with that name already exists'],
   ] as const)
     expect(await ask('renameFile', path, name)).toEqual({ ok: false, error })

@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'لا توجد في هذا المجلد ملفات من هذا النوع.',
     noAccess: 'ليس لديك إذن لعرض هذا المجلد.',
     noSuchFolder: 'هذا المجلد غير موجود.',
+    signsInName: 'لا يمكن أن يحتوي اسم الملف على “/” أو “\\” أو “:”.',
     unreadableFolder: 'تتعذر قراءة هذا المجلد.',
     noSuchFile: 'لا يوجد ملف أو مجلد بهذا الاسم.',
     newFolder: 'مجلد جديد',

@@ -81,6 +81,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'Dieser Ordner enthält keine Dateien dieses Typs.',
     noAccess: 'Sie haben keine Berechtigung, diesen Ordner zu sehen.',
     noSuchFolder: 'Diesen Ordner gibt es nicht.',
+    signsInName: 'Ein Dateiname darf kein „/“, „\\“ oder „:“ enthalten.',
     unreadableFolder: 'Dieser Ordner kann nicht gelesen werden.',
     noSuchFile: 'Es gibt keine Datei und keinen Ordner mit diesem Namen.',
     newFolder: 'Neuer Ordner',

@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'Esta carpeta no contiene archivos de este tipo.',
     noAccess: 'No tiene permiso para ver esta carpeta.',
     noSuchFolder: 'Esta carpeta no existe.',
+    signsInName: 'El nombre de un archivo no puede contener “/”, “\\” ni “:”.',
     unreadableFolder: 'No se puede leer esta carpeta.',
     noSuchFile: 'No hay ningún archivo ni carpeta con este nombre.',
     newFolder: 'Nueva carpeta',

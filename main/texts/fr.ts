@@ -81,6 +81,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'Ce dossier ne contient aucun fichier de ce type.',
     noAccess: 'Vous n’avez pas l’autorisation de voir ce dossier.',
     noSuchFolder: 'Ce dossier n’existe pas.',
+    signsInName: 'Un nom de fichier ne peut pas contenir « / », « \\ » ni « : ».',
     unreadableFolder: 'Ce dossier ne peut pas être lu.',
     noSuchFile: 'Aucun fichier ni dossier ne porte ce nom.',
     newFolder: 'Nouveau dossier',

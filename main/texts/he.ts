@@ -79,6 +79,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'אין בתיקייה זו קבצים מסוג זה.',
     noAccess: 'אין לך הרשאה להציג תיקייה זו.',
     noSuchFolder: 'התיקייה אינה קיימת.',
+    signsInName: 'שם קובץ לא יכול להכיל “/”, “\\” או “:”.',
     unreadableFolder: 'לא ניתן לקרוא את התיקייה.',
     noSuchFile: 'אין קובץ או תיקייה בשם זה.',
     newFolder: 'תיקייה חדשה',

@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'इस फ़ोल्डर में इस प्रकार की कोई फ़ाइल नहीं है।',
     noAccess: 'आपको यह फ़ोल्डर देखने की अनुमति नहीं है।',
     noSuchFolder: 'यह फ़ोल्डर मौजूद नहीं है।',
+    signsInName: 'फ़ाइल नाम में “/”, “\\” या “:” नहीं हो सकता।',
     unreadableFolder: 'यह फ़ोल्डर पढ़ा नहीं जा सकता।',
     noSuchFile: 'इस नाम की कोई फ़ाइल या फ़ोल्डर नहीं है।',
     newFolder: 'नया फ़ोल्डर',

@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'Folder ini tidak berisi file jenis ini.',
     noAccess: 'Anda tidak memiliki izin untuk melihat folder ini.',
     noSuchFolder: 'Folder ini tidak ada.',
+    signsInName: 'Nama file tidak boleh berisi “/”, “\\”, atau “:”.',
     unreadableFolder: 'Folder ini tidak dapat dibaca.',
     noSuchFile: 'Tidak ada file atau folder dengan nama ini.',
     newFolder: 'Folder Baru',

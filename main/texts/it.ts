@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'Questa cartella non contiene file di questo tipo.',
     noAccess: 'Non hai l’autorizzazione per vedere questa cartella.',
     noSuchFolder: 'Questa cartella non esiste.',
+    signsInName: 'Il nome di un file non può contenere “/”, “\\” o “:”.',
     unreadableFolder: 'Impossibile leggere questa cartella.',
     noSuchFile: 'Non esiste alcun file o cartella con questo nome.',
     newFolder: 'Nuova cartella',

@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'このフォルダーにはこの種類のファイルがありません。',
     noAccess: 'このフォルダーを表示する権限がありません。',
     noSuchFolder: 'このフォルダーは存在しません。',
+    signsInName: 'ファイル名に「/」「\\」「:」は使えません。',
     unreadableFolder: 'このフォルダーを読み取れません。',
     noSuchFile: 'この名前のファイルまたはフォルダーはありません。',
     newFolder: '新しいフォルダー',

@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: '이 폴더에는 이 형식의 파일이 없습니다.',
     noAccess: '이 폴더를 볼 수 있는 권한이 없습니다.',
     noSuchFolder: '이 폴더가 존재하지 않습니다.',
+    signsInName: '파일 이름에는 “/”, “\\”, “:”을 사용할 수 없습니다.',
     unreadableFolder: '이 폴더를 읽을 수 없습니다.',
     noSuchFile: '이 이름의 파일이나 폴더가 없습니다.',
     newFolder: '새 폴더',

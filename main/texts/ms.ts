@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'Folder ini tiada fail jenis ini.',
     noAccess: 'Anda tiada kebenaran untuk melihat folder ini.',
     noSuchFolder: 'Folder ini tidak wujud.',
+    signsInName: 'Nama fail tidak boleh mengandungi “/”, “\\” atau “:”.',
     unreadableFolder: 'Folder ini tidak dapat dibaca.',
     noSuchFile: 'Tiada fail atau folder dengan nama ini.',
     newFolder: 'Folder Baharu',

@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'Deze map bevat geen bestanden van dit type.',
     noAccess: 'U hebt geen toestemming om deze map te bekijken.',
     noSuchFolder: 'Deze map bestaat niet.',
+    signsInName: 'Een bestandsnaam mag geen ‘/’, ‘\\’ of ‘:’ bevatten.',
     unreadableFolder: 'Deze map kan niet worden gelezen.',
     noSuchFile: 'Er is geen bestand of map met deze naam.',
     newFolder: 'Nieuwe map',

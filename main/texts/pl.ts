@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'W tym folderze nie ma plików tego typu.',
     noAccess: 'Nie masz uprawnień do wyświetlenia tego folderu.',
     noSuchFolder: 'Ten folder nie istnieje.',
+    signsInName: 'Nazwa pliku nie może zawierać znaków „/”, „\\” ani „:”.',
     unreadableFolder: 'Nie można odczytać tego folderu.',
     noSuchFile: 'Nie ma pliku ani folderu o tej nazwie.',
     newFolder: 'Nowy folder',

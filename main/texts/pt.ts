@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'Esta pasta não tem ficheiros deste tipo.',
     noAccess: 'Não tem permissão para ver esta pasta.',
     noSuchFolder: 'Esta pasta não existe.',
+    signsInName: 'O nome de um ficheiro não pode conter “/”, “\\” nem “:”.',
     unreadableFolder: 'Não é possível ler esta pasta.',
     noSuchFile: 'Não há ficheiro nem pasta com este nome.',
     newFolder: 'Nova pasta',

@@ -80,6 +80,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'В этой папке нет файлов этого типа.',
     noAccess: 'У вас нет прав на просмотр этой папки.',
     noSuchFolder: 'Эта папка не существует.',
+    signsInName: 'Имя файла не может содержать «/», «\\» и «:».',
     unreadableFolder: 'Не удалось прочитать эту папку.',
     noSuchFile: 'Файла или папки с таким именем нет.',
     newFolder: 'Новая папка',

@@ -79,6 +79,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: 'โฟลเดอร์นี้ไม่มีไฟล์ชนิดนี้',
     noAccess: 'คุณไม่มีสิทธิ์ดูโฟลเดอร์นี้',
     noSuchFolder: 'ไม่มีโฟลเดอร์นี้',
+    signsInName: 'ชื่อไฟล์ต้องไม่มี “/”, “\\” หรือ “:”',
     unreadableFolder: 'อ่านโฟลเดอร์นี้ไม่ได้',
     noSuchFile: 'ไม่มีไฟล์หรือโฟลเดอร์ชื่อนี้',
     newFolder: 'โฟลเดอร์ใหม่',

@@ -79,6 +79,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: '此資料夾中沒有這種類型的檔案。',
     noAccess: '您沒有檢視此資料夾的權限。',
     noSuchFolder: '此資料夾不存在。',
+    signsInName: '檔案名稱不能包含「/」、「\\」或「:」。',
     unreadableFolder: '無法讀取此資料夾。',
     noSuchFile: '沒有使用此名稱的檔案或資料夾。',
     newFolder: '新增資料夾',

@@ -79,6 +79,7 @@ export const WORDS: HostWords = {
     noMatchingFiles: '此文件夹中没有此类型的文件。',
     noAccess: '您没有查看此文件夹的权限。',
     noSuchFolder: '此文件夹不存在。',
+    signsInName: '文件名不能包含“/”、“\\”或“:”。',
     unreadableFolder: '无法读取此文件夹。',
     noSuchFile: '没有使用此名称的文件或文件夹。',
     newFolder: '新建文件夹',

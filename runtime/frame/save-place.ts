@@ -7,7 +7,7 @@ import { ownTexts } from './language'
 import { showMessage } from './message-box'
 
 /** Nothing when a file is there and the user keeps it. */
-export type SavePlace = { path: string } | { folder: string } | { complaint: 'nameTaken' | 'noSuchFolder' } | undefined
+export type SavePlace = { path: string } | { folder: string } | { complaint: 'nameTaken' | 'noSuchFolder' | 'signsInName' } | undefined
 
 export async function savePlace(
   visits: FolderVisits,
@@ -20,7 +20,8 @@ export async function savePlace(
   const full = isMatch(typed, chosen) || hasExtensionOf(typed, filters) ? typed : `${typed}.${chosen!.extensions[0]}`
   const found = await visits.find(full)
   if (found.kind === 'folder') return { complaint: 'nameTaken' }
-  if (!found.isFolderThere) return { complaint: 'noSuchFolder' }
+  // "Case 1873/26" is meant as a name, though it reads as a folder with a file.
+  if (!found.isFolderThere) return { complaint: /^([/~]|\w:)/.test(typed) ? 'noSuchFolder' : 'signsInName' }
   return found.kind === 'nothing' || (await mayReplace(found.name)) ? { path: found.path } : undefined
 }
 

@@ -2,17 +2,18 @@
 
 import { access, constants, lstat, rename, rm } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
-import { ToldError, errorCode } from '../../../common'
+import { ToldError, errorCode, getUiLang } from '../../../common'
 import { copyToFreeName, createFirstFree, pathExists } from '../../files'
 import type { RenameResult } from '../channels'
 import type { Shell } from '../shell'
 import { writeFailureText } from '../failure-text'
-import { tm } from '../texts'
+import { runtimeTexts, tm } from '../texts'
 
 /** The new name is used as it is, extension included. */
 export async function renameFile(shell: Shell, path: string, rawName: string): Promise<RenameResult> {
   const name = rawName.trim()
-  if (name === '' || name === '.' || name === '..' || /[\\/:]/.test(name)) return { ok: false, error: tm('errBadName') }
+  if (name === '' || name === '.' || name === '..') return { ok: false, error: tm('errBadName') }
+  if (/[\\/:]/.test(name)) return { ok: false, error: runtimeTexts(getUiLang()).signsInName }
   if (!(await pathExists(path))) return { ok: false, error: tm('errMissing') }
   const target = join(dirname(path), name)
   if (target === path) return { ok: true, path }
