@@ -327,8 +327,10 @@ test('the model hears which rows the user does not see, and tears no subtotals f
         call('write_cells', { cells: 'Cases!C1', rows: costs }),
         call('sort_rows', { cells: 'Cases!C1:D8', by: 'D', has_header: false }),
         call('sort_rows', { cells: 'Cases!C6:D7', by: 'D', has_header: false }),
+        call('delete_lines', { lines: 'Cases!2:4' }),
       ],
     },
+    { toolCalls: [call('delete_lines', { lines: 'Cases!2:2' }), call('read_cells', { cells: 'Cases!A1:A9' })] },
     { text: ['They are late.'] },
   )
   await page.getByRole('tab', { name: 'Cases' }).click()
@@ -336,10 +338,12 @@ test('the model hears which rows the user does not see, and tears no subtotals f
   await page.getByText('They are late.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { content: string }[] }
   expect(messages[0]!.content).toContain('\nHidden rows, which the user does not see: 3\n')
-  const [written, , torn, sorted] = messages.slice(-4).map(({ content }) => content)
+  const [written, , torn, sorted, shown, , , cells] = messages.slice(-8).map(({ content }) => content)
   expect(written).toContain('The user does not see these rows: 3. Put back what they held')
   expect(torn).toBe('There are subtotals between these rows. Nothing was changed. Sort each part by itself: Cases!C2:D3')
   expect(sorted).toMatch(/^Cases!C6:D7 is sorted, and begins with \{"C6":"Copy"/)
+  expect(shown).toMatch(/^Cases!2:4 is deleted, but for the hidden rows 3, which are deleted when they are named alone/)
+  expect(cells).toBe('{"A1":"State"}')
 })
 
 test('rows that have moved since the model has heard of them are not taken for others', async () => {

@@ -266,7 +266,9 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
     {
       name: 'delete_lines',
       label: t('changingCells'),
-      description: 'Deletes whole rows or columns with all that they hold. What stands behind them moves up, and formulas follow.',
+      description:
+        'Deletes whole rows or columns with all that they hold. What stands behind them moves up, and formulas follow. Of several at once ' +
+        'give the last ones first.',
       inputSchema: { type: 'object', properties: { lines: LINES }, required: ['lines'] },
       async run({ lines }, { stopped }) {
         const { sheetId, area } = findCells(desk, wholeLines(lines))
@@ -275,12 +277,17 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         places.refuseMoved(place, true)
         const { startRow, endRow, startColumn, endColumn } = area
         const told = await readCells(desk, place)
-        const remove = await deletionOf(editor, sheetId, isColumns ? 'columns' : 'rows', [
-          isColumns ? [startColumn, endColumn] : [startRow, endRow],
-        ])
+        const isHidden = isColumns ? undefined : filteredOut(editor.book, editor.book.sheet(sheetId))
+        const hidden = isHidden ? hiddenRows(editor.book, editor.book.sheet(sheetId), place.area, isHidden) : []
+        // Whoever names nothing but hidden rows means them.
+        const isMeant = !!isHidden && shownRowsFrom(startRow, isHidden)(0) > endRow
+        const span: [number, number] = isColumns ? [startColumn, endColumn] : [startRow, endRow]
+        const remove = await deletionOf(editor, sheetId, isColumns ? 'columns' : 'rows', [span], isMeant)
         await refuseUnwritable(desk, remove)
         await changeCells(desk, place, stopped, () => asPart(async () => editor.edit(remove), place), sheetRefusal)
-        return `${reference(editor.book, place)} is deleted. It held ${told}`
+        const left =
+          hidden.length > 0 && !isMeant ? `, but for the hidden rows ${hidden.join(', ')}, which are deleted when they are named alone` : ''
+        return `${reference(editor.book, place)} is deleted${left}. It held ${told}`
       },
     },
     {
@@ -645,18 +652,22 @@ async function readCells({ editor }: Desk, { sheetId, area }: SheetCells): Promi
 const MOST_HIDDEN = 200
 
 /** By a filter, or by the user: he means no row that he does not see. As "4" and "6:9". */
-function hiddenRows(book: Book, sheet: Sheet, area?: CellArea): string[] {
-  const [isFilteredOut, isHiddenByHand] = [filteredOut(book, sheet), rowsHiddenInFile(book, sheet)]
+function hiddenRows(book: Book, sheet: Sheet, area?: CellArea, isHidden = hiddenIn(book, sheet)): string[] {
   const spans: { from: number; to: number }[] = []
   const end = Math.min(area?.endRow ?? LAST_ROW, book.usedArea(sheet).endRow)
   for (let row = area?.startRow ?? 0; row <= end && spans.length <= MOST_HIDDEN; row++) {
-    if (!isFilteredOut?.(row) && !isHiddenByHand(sheet.rows.idAt(row))) continue
+    if (!isHidden(row)) continue
     const last = spans.at(-1)
     if (last?.to === row - 1) last.to = row
     else spans.push({ from: row, to: row })
   }
   const told = spans.map(({ from, to }) => (from === to ? `${from + 1}` : `${from + 1}:${to + 1}`))
   return told.length > MOST_HIDDEN ? [...told.slice(0, MOST_HIDDEN), '…'] : told
+}
+
+function hiddenIn(book: Book, sheet: Sheet): (row: number) => boolean {
+  const [isFilteredOut, isHiddenByHand] = [filteredOut(book, sheet), rowsHiddenInFile(book, sheet)]
+  return row => isFilteredOut?.(row) === true || isHiddenByHand(sheet.rows.idAt(row))
 }
 
 function toldHidden(rows: readonly string[]): string {

@@ -59,7 +59,7 @@ export class KnownPlaces {
     const isNew = inserted.some(({ sheetId, area }) => sheetId === cells.sheetId && containsArea(area, cells.area))
     if (areLines && !isNew && isMoved(this.steps().slice(before.length), cells)) {
       throw new Error(
-        'An earlier call has moved these rows or columns. Nothing was changed. Read them again, and name them as they are now',
+        'An earlier call has moved these rows or columns. Nothing was changed. Name them as they are now, and of several at once the last ones first',
       )
     }
     // A formula for the whole column may follow at once.

@@ -102,15 +102,16 @@ export async function deleteSelected(editor: SheetsEditor, lines = selectedLines
   editor.edit(await deletionOf(editor, editor.snapshot.sheetId, lines, spansOf(editor, lines)))
 }
 
-/** Finds the formulas that lose their cells. Answers what then deletes the lines. */
+/** Finds the formulas that lose their cells. Answers what then deletes the lines. `isAnywhere`: also rows that a filter hides. */
 export async function deletionOf(
   editor: SheetsEditor,
   sheetId: string,
   lines: Lines,
   selected: readonly [from: number, to: number][],
+  isAnywhere = false,
 ): Promise<(workbook: Workbook) => Workbook> {
   const sheet = editor.book.sheet(sheetId)
-  const isHidden = lines === 'rows' ? filteredOut(editor.book, sheet) : undefined
+  const isHidden = lines === 'rows' && !isAnywhere ? filteredOut(editor.book, sheet) : undefined
   const spans = isHidden ? selected.flatMap(span => without(span, isHidden)) : selected
   const isGone = ({ startRow, endRow, startColumn, endColumn }: CellArea): boolean => {
     const [start, end] = lines === 'rows' ? [startRow, endRow] : [startColumn, endColumn]
