@@ -14,6 +14,7 @@ test('a date says today in the words of its text, as its picture wants, and one 
     [field('DATE \\@ "dddd, d. MMMM yyyy"', 'de-DE'), 'Donnerstag, 5. März 2026'],
     [field('DATE \\@ dd/MM/yy'), '05/03/26'],
     [field('DATE', 'en-GB'), '05/03/2026'],
+    [field('DATE \\@ "MMM"', 'x-none'), 'Mar'],
     [field('TIME \\@ "h:mm am/pm"', 'en-US'), '2:07 PM'],
     [`<w:tbl><w:tr><w:tc>${field('DATE \\@ "MMMM"', 'pl-PL')}</w:tc></w:tr></w:tbl>`, 'marzec'],
     [

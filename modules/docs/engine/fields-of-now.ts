@@ -13,9 +13,19 @@ export function tellNow({ blocks, stories, docDefaults }: ParsedDocx, now: Date)
   for (const runs of blockRunGroups([...blocks, ...[...stories.values()].flat()])) {
     for (const run of runs) {
       const [, kind, quoted, plain] = FIELD.exec(instructionOf(run) ?? '') ?? []
-      const lang = /<w:lang\s[^>]*w:val="([\w-]+)"/.exec(run.rawRPr ?? '')?.[1] ?? docDefaults?.lang ?? 'en-US'
-      if (kind) run.text = written(now, lang, kind as 'DATE' | 'TIME', quoted ?? plain)
+      if (!kind) continue
+      const lang = [/<w:lang\s[^>]*w:val="([\w-]+)"/.exec(run.rawRPr ?? '')?.[1], docDefaults?.lang].find(isLanguage)
+      run.text = written(now, lang ?? 'en-US', kind as 'DATE' | 'TIME', quoted ?? plain)
     }
+  }
+}
+
+/** Files also name "x-none". */
+function isLanguage(tag: string | undefined): tag is string {
+  try {
+    return tag !== undefined && Intl.getCanonicalLocales(tag).length > 0
+  } catch {
+    return false
   }
 }
 

@@ -1,4 +1,4 @@
-// A picture that is dragged. One that text flows around, or that lies over the text, stands where it is dropped: from then on it counts
+// A picture or a text box that is dragged. One that text flows around, or that lies over the text, stands where it is dropped: from then on it counts
 // from the paragraph there, whatever it counted from before.
 
 import { NodeSelection } from 'prosemirror-state'
@@ -13,8 +13,9 @@ interface Point {
 
 /** From the corner of the picture to where it was taken. */
 export function grabOf({ target, clientX: left, clientY: top }: MouseEvent): Point {
-  const picture = (target as Element).closest('.picture, .picture-block')?.querySelector('img, canvas, svg')?.getBoundingClientRect()
-  return picture ? { left: left - picture.left, top: top - picture.top } : { left: 0, top: 0 }
+  const drawn = (target as Element).closest('.picture, .picture-block, .beside, .kept')?.querySelector('.text-box, img, canvas, svg')
+  const corner = drawn?.getBoundingClientRect() ?? { left, top }
+  return { left: left - corner.left, top: top - corner.top }
 }
 
 /** False for what stands in the line, and goes to a place in the text. */
@@ -22,7 +23,9 @@ export function dropDrawing(view: EditorView, { clientX, clientY }: MouseEvent, 
   const { state } = view
   const { selection, tr } = state
   const drawing = drawingAt(state)
-  if (!(selection instanceof NodeSelection) || !drawing?.wrap || drawing.kind === 'box') return false
+  if (!(selection instanceof NodeSelection) || !drawing?.wrap) return false
+  const isOver = drawing.wrap === 'front' || drawing.wrap === 'behind'
+  if (drawing.kind === 'box' && !isOver) return false
   const corner = { left: clientX - grab.left, top: clientY - grab.top }
   // The text that stands there, and not what the picture covers of it.
   const at = view.posAtCoords(corner)?.pos ?? view.posAtCoords({ left: clientX, top: clientY })?.pos
@@ -32,7 +35,6 @@ export function dropDrawing(view: EditorView, { clientX, clientY }: MouseEvent, 
   const box = paragraph.getBoundingClientRect()
   const zoom = box.width / paragraph.offsetWidth || 1
   const emu = (px: number): number => Math.round((px / zoom) * EMU_PER_PX)
-  const isOver = drawing.wrap === 'front' || drawing.wrap === 'behind'
   const moved = movedDrawing(selection.node, {
     offsetYEmu: isOver ? emu(corner.top - box.top) : Math.max(0, emu(corner.top - box.top)),
     ...(isOver && { offsetXEmu: emu(corner.left - box.left) }),
