@@ -37,6 +37,12 @@ export function percentIn(text: string): number | undefined {
 
 /** As workbooks show them and people type them, with currencies and groups of digits. */
 export function amountIn(text = ''): number | undefined {
+  const amount = readAmount(text)
+  // No file can hold a number that is too large to be told from others.
+  return Number.isFinite(amount) ? amount : undefined
+}
+
+function readAmount(text: string): number | undefined {
   if (POWER.test(text.trim())) return Number(text.replace(',', '.'))
   const digits = AMOUNT.exec(text.trim())?.[1]?.replaceAll(/['’\s]/g, '')
   if (digits === undefined) return undefined

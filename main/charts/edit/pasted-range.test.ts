@@ -78,7 +78,7 @@ test('a copied range fills the data of a chart from the chosen field on, one val
   expect(withRange(points, [['1.250,5'], ['May'], ['x']], { row: 0, col: -1 }, names).categories).toEqual(['1250.5', '0.125', '3'])
   expect(copiedRange('12')).toBeUndefined()
   expect(withRange(chart, [['3'], ['4'], ['5']], { row: 0, col: 1 }, names).series[0]!.values).toEqual([1, 2, null])
-  expect(['1e-7', '1234.567', '−5', 'n/a', ''].map(amountIn)).toEqual([1e-7, 1234.567, -5, undefined, undefined])
+  expect(['1e-7', '1234.567', '−5', 'n/a', '', '1e999'].map(amountIn)).toEqual([1e-7, 1234.567, -5, undefined, undefined, undefined])
   expect(['R$ 5', 'EUR 5', '-€5', '€ -5', '0.5', 'P-001', 'DOC 001', 'A1', '007'].map(amountIn)).toEqual([
     5,
     5,
