@@ -323,6 +323,7 @@ test('the model hears which rows the user does not see, and tears no subtotals f
   provider.sayInTurn(
     {
       toolCalls: [
+        call('format_cells', { cells: 'Cases!A2:A4', style: { bold: true } }),
         call('write_cells', { cells: 'Cases!A2:A4', rows: [['Late'], ['Late'], ['Late']] }),
         call('write_cells', { cells: 'Cases!C1', rows: costs }),
         call('sort_rows', { cells: 'Cases!C1:D8', by: 'D', has_header: false }),
@@ -338,7 +339,8 @@ test('the model hears which rows the user does not see, and tears no subtotals f
   await page.getByText('They are late.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { content: string }[] }
   expect(messages[0]!.content).toContain('\nHidden rows, which the user does not see: 3\n')
-  const [written, , torn, sorted, shown, , , cells] = messages.slice(-8).map(({ content }) => content)
+  const [bold, written, , torn, sorted, shown, , , cells] = messages.slice(-9).map(({ content }) => content)
+  expect(bold).toBe('The cells have this look, but for those in the hidden rows 3')
   expect(written).toContain('The user does not see these rows: 3. Put back what they held')
   expect(torn).toBe('There are subtotals between these rows. Nothing was changed. Sort each part by itself: Cases!C2:D3')
   expect(sorted).toMatch(/^Cases!C6:D7 is sorted, and begins with \{"C6":"Copy"/)

@@ -373,7 +373,9 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         places.refuseMoved({ sheetId, area })
         await changeCells(desk, { sheetId, area }, stopped, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
         await widen({ sheetId, area })
-        return 'The cells have this look'
+        const sheet = editor.book.sheet(sheetId)
+        const hidden = hiddenRows(editor.book, sheet, area, filteredOut(editor.book, sheet) ?? (() => false))
+        return `The cells have this look${hidden.length > 0 ? `, but for those in the hidden rows ${hidden.join(', ')}` : ''}`
       },
     },
     {
