@@ -1,7 +1,8 @@
 // What readers of packages insist on: parts that are XML in schema order, told by a content type, and reached by relationships that
 // lead somewhere.
 
-import type { ZipArchive } from '../../main/files/zip'
+import { readFileSync } from 'node:fs'
+import { ZipArchive } from '../../main/files/zip'
 import { CONTENT_TYPES_PATH, parseRelationships, partPathForRels, relsPathFor, resolveRelTarget } from '../../main/office-graphics/package'
 import { attrsOf, childrenOf, xmlParser } from '../../main/office-graphics/xml'
 import { schemaProblems, type ContentModels } from './schema'
@@ -38,6 +39,10 @@ const WORKBOOK_MODELS: ContentModels = {
   workbook:
     'fileVersion? fileSharing? workbookPr? workbookProtection? AlternateContent? revisionPtr? workbookProtection? bookViews? sheets functionGroups? externalReferences? definedNames? calcPr? ' +
     'oleSize? customWorkbookViews? pivotCaches? smartTagPr? smartTagTypes? webPublishing? fileRecoveryPr? webPublishObjects? extLst?',
+}
+
+export function problemsOfFile(path: string): Promise<string[]> {
+  return packageProblems(ZipArchive.open(new Uint8Array(readFileSync(path))))
 }
 
 /** One line each. A real file may have some of its own, which no save mends. */

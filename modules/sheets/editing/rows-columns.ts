@@ -1,6 +1,7 @@
 // Whole rows and columns: inserted, deleted, hidden, grouped, and made as large as what they hold.
 
 import { LAST_COLUMN, LAST_ROW, type CellArea, type WorkbookStyleEdit } from '../../../main/xlsx/contract'
+import { columnNamesFor } from '../../../main/xlsx/package'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -50,11 +51,21 @@ export function insertSelected(editor: SheetsEditor, lines = selectedLines(edito
       const size = from === 0 ? undefined : sizeByHand(editor, sheet, lines, sheet[lines].idAt(from - 1))
       const added = insertLines(now, sheetId, lines, from, to - from + 1)
       const inserted = size ? setLineLook(added, sheetId, lines, from, to, { size }) : added
-      const formulas = lines === 'rows' ? tableFormulas(editor, inserted, from, to) : []
+      const formulas = lines === 'rows' ? tableFormulas(editor, inserted, from, to) : newHeaders(editor, from, to)
       return editCells(editCells(inserted, sheetId, edits), sheetId, formulas)
     }, workbook),
   )
   return undefined
+}
+
+/** New columns of a table are called as the file will call them. */
+function newHeaders({ book, sheet }: SheetsEditor, from: number, to: number): CellEdit[] {
+  return book.feature(sheet, 'tables').flatMap(({ range, headerRowCount, columns = [] }) => {
+    if (headerRowCount === 0 || from <= range.startColumn || from > range.endColumn) return []
+    const names = columns.toSpliced(from - range.startColumn, 0, ...Array<string>(to - from + 1).fill(''))
+    const added = columnNamesFor(names, names).slice(from - range.startColumn, to + 1 - range.startColumn)
+    return added.map((value, at) => ({ row: range.startRow, column: from + at, content: { value } }))
+  })
 }
 
 /** Those that the columns of a table have in the two rows around the new ones, or in the last two when these come before its totals. */
