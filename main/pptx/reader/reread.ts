@@ -30,8 +30,10 @@ export function rereadBackdrop(archive: PackageArchive, slide: Slide, slideXml: 
 /** Children of groups go by their ids in the drawing. */
 function withIdsOf(old: SlideElement, fresh: SlideElement): SlideElement {
   if (old.type !== 'group' || fresh.type !== 'group') return { ...fresh, id: old.id }
+  // Two may bear the same id: the first one has it.
+  const known = new Map(old.children.toReversed().map(child => [child.nvId, child]))
   const children = fresh.children.map(child => {
-    const before = child.nvId === undefined ? undefined : old.children.find(({ nvId }) => nvId === child.nvId)
+    const before = child.nvId === undefined ? undefined : known.get(child.nvId)
     return before ? withIdsOf(before, child) : child
   })
   return { ...fresh, id: old.id, children }
