@@ -48,6 +48,22 @@ test('a changed text takes the place of the old one, and what else is on the pag
   }
 })
 
+test('blanks that bind words are blanks, also in a font that has one sign for both', async () => {
+  const newText = 'The tenant płaci 100\u00a0EUR in\u00a0May'
+  const { bytes, ...skips } = await apply(LEASE, { textEdits: [edit('The tenant pays 100 EUR', newText)] })
+  const text = inDocument(bytes, document => readPageText(document, 0).text)
+  expect([skips, text.split('\r\n')[0]]).toEqual([{}, newText.replaceAll('\u00a0', ' ')])
+})
+
+test('the lines of one text are written all or none: words have moved from one to the other', async () => {
+  const lines = [
+    edit('The tenant pays 100 EUR', 'The tenant pays in', { paragraph: 'a' }),
+    edit('no such words', 'advance, and 100 EUR', { paragraph: 'a', rect: [58, 650, 175, 660] }),
+  ]
+  const { bytes, skippedTextEdits } = await apply(LEASE, { textEdits: lines })
+  expect([linesOfPdf(pdfium, bytes)[0], skippedTextEdits?.length]).toEqual(['Thetenantpays100EUR', 2])
+})
+
 test('a line that goes elsewhere takes its bullet, its rules and its links along, and leaves those of others', async () => {
   const bullet = area(48, 702, 4, 4)
   const underline = `q 2 0 0 2 0 0 cm ${area(30, 349, 20, 0.5)}Q `

@@ -52,9 +52,9 @@ export function editContent({ pdfium, fonts }: PdfTools, bytes: Uint8Array, requ
   })
   const made = withPdfDocument(pdfium, marked.bytes, doc =>
     withChangedPages({ pdfium, doc }, (document, changed): EditedContent | UnreadText[] => {
-      const edited = editDrawings(document, fonts, request)
-      const unread = unreadTexts(document, edited.texts)
-      if (unread.length > 0) return unread
+      const { left, ...edited } = editDrawings(document, fonts, request)
+      const unwritten = unwrittenTexts(document, edited.texts, left)
+      if (unwritten.length > 0) return unwritten
       const changes = changed.take()
       const hasNew = changes.some(({ added }) => added.length > 0)
       return { ...marked, ...edited, changes, ...(hasNew && { sheets: savePdfDocument(pdfium, doc) }) }
@@ -81,6 +81,21 @@ function unreadTexts(document: OpenDocument, edits: readonly PdfTextEdit[]): Unr
   })
 }
 
+/** Of those that were applied. `left`: the others. */
+function unwrittenTexts(document: OpenDocument, applied: readonly PdfTextEdit[], left: readonly PdfTextEdit[]): UnreadText[] {
+  const unread = unreadTexts(document, applied)
+  return [...unread, ...tornTexts(applied, [...left, ...unread.map(({ edit }) => edit)])]
+}
+
+/** Words have moved from line to line: where one of them cannot be written, the others would lose some and have others twice. */
+function tornTexts(applied: readonly PdfTextEdit[], left: readonly PdfTextEdit[]): UnreadText[] {
+  const isOfOne = (edit: PdfTextEdit, other: PdfTextEdit): boolean =>
+    edit.paragraph !== undefined && edit.paragraph === other.paragraph && edit.pageIndex === other.pageIndex
+  return applied
+    .filter(edit => !left.includes(edit) && left.some(other => isOfOne(edit, other)))
+    .map(edit => ({ edit, reason: 'another line of the same text cannot be written' }))
+}
+
 function skipOf({ edit: { pageIndex, oldText }, reason }: UnreadText): PdfTextEditSkip {
   return { pageIndex, oldText, reason }
 }
@@ -101,8 +116,8 @@ export function drawChangedPage(opened: OpenDocument, fonts: PageFonts, request:
 
 function drawChanged(document: OpenDocument, fonts: PageFonts, request: ChangedPageRequest): ChangedPage {
   editAnnotations(document, request)
-  const { skips, texts } = editDrawings(document, fonts, request)
-  const skippedTextEdits = [...(skips.skippedTextEdits ?? []), ...unreadTexts(document, texts).map(skipOf)]
+  const { skips, texts, left } = editDrawings(document, fonts, request)
+  const skippedTextEdits = [...(skips.skippedTextEdits ?? []), ...unwrittenTexts(document, texts, left).map(skipOf)]
   return {
     picture: drawWholePage(document, request.pageIndex, request.scale),
     text: readPageText(document, request.pageIndex),
@@ -169,7 +184,7 @@ function editDrawings(
   document: OpenDocument,
   fonts: PageFonts,
   { textEdits = [], textInserts = [], imageEdits = [] }: ContentEdits,
-): Pick<EditedContent, 'texts' | 'inserts' | 'images' | 'skips'> {
+): Pick<EditedContent, 'texts' | 'inserts' | 'images' | 'skips'> & { left: PdfTextEdit[] } {
   const newTexts = textEdits.map(edit => ({ ...edit, newText: withoutControls(edit.newText, edit.oldText) }))
   const texts = replaceTexts(document, fonts, newTexts)
   const newInserts = textInserts.map(insert => ({ ...insert, text: withoutControls(insert.text) }))
@@ -177,6 +192,7 @@ function editDrawings(
   const images = editImages(document, imageEdits)
   return {
     texts: texts.applied,
+    left: texts.left,
     inserts: inserts.applied,
     images: images.applied,
     skips: skipsFrom(texts.skipped, inserts.skipped, images.skipped),

@@ -4,6 +4,8 @@
 import { compatibleForm } from './radicals'
 
 export const BLANK = /^\s*$/
+/** Those that bind words and the narrow ones. Fonts have one sign for them and the usual blank, of which PDFium knows a single name. */
+const SPECIAL_BLANKS = /[\u00a0\u2000-\u200a\u202f\u205f]/g
 /** Letters that are written without blanks between words, and their signs. */
 export const UNSPACED = String.raw`\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef`
 
@@ -19,6 +21,10 @@ export interface FoldedText {
 /** PDFium has marks of its own for hyphens at the ends of lines. */
 export function withHyphens(text: string): string {
   return text.replaceAll(/[\u0002\ufffe]/g, '-')
+}
+
+export function withPlainBlanks(text: string): string {
+  return text.replaceAll(SPECIAL_BLANKS, ' ')
 }
 
 /** Two texts with the same key are the same to their readers. */

@@ -5,6 +5,7 @@ import { fontCoversText, hasWideLetters, identityCffCharset, type SubsetFont } f
 import { readBytes, readUtf8, withAlloc, withBytes, type Pdfium } from '../../pdfium'
 import type { PdfEditFace } from '../channels'
 import { EditError, type OpenDocument } from '../page-content'
+import { withPlainBlanks } from './fold-text'
 
 /** Where fonts come from: the engine itself reads no disk. */
 export interface PageFonts {
@@ -33,7 +34,7 @@ const STYLE_WORDS = /bolditalic|bold|italic|oblique/gi
 /** A font that new text objects of the document can use. `anchor` is the page's own font, 0 for text that is new there. */
 export function loadFont(document: OpenDocument, fonts: PageFonts, anchor: number, face: PdfEditFace, text: string): number {
   const { pdfium, doc } = document
-  const bytes = rebuildFontBytes(pdfium, fonts, anchor, face, text.trim() === '' ? 'x' : text.replaceAll('\n', ''))
+  const bytes = rebuildFontBytes(pdfium, fonts, anchor, face, text.trim() === '' ? 'x' : withPlainBlanks(text.replaceAll('\n', '')))
   const type = isOpenType(bytes) ? TYPE1 : TRUETYPE
   const font = withBytes(pdfium, bytes, data => pdfium.FPDFText_LoadFont(doc, data, bytes.length, type, 1))
   if (font === 0) throw new Error('FPDFText_LoadFont failed')
@@ -84,7 +85,9 @@ function kindredFont(pdfium: Pdfium, fonts: PageFonts, anchor: number, face: Pdf
   const styled = isNamed && (face.bold || face.italic) ? styledTwin(fonts, psName, family, face) : undefined
   const own = (): Uint8Array | undefined => {
     const program = embeddedFontData(pdfium, anchor)
-    return program && fontCoversText(program, text) ? unlessFailing(() => identityCffCharset(program)) : undefined
+    if (!program || !fontCoversText(program, text)) return undefined
+    // Whole, a font may call its blank by another name.
+    return cutDown(program) ?? unlessFailing(() => identityCffCharset(program))
   }
   return cutDown(styled) ?? own() ?? (isNamed ? cutDown(fonts.findSystemFont(psName, family)) : undefined)
 }

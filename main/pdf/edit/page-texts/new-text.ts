@@ -2,7 +2,7 @@
 
 import { setObjectMatrix, withUtf16, type ObjectMatrix } from '../../pdfium'
 import { EditError, type OpenDocument } from '../page-content'
-import { BLANK } from './fold-text'
+import { BLANK, withPlainBlanks } from './fold-text'
 import type { Piece } from './lay-text'
 import type { RunFonts } from './run-fonts'
 
@@ -46,7 +46,7 @@ export function refuseShapedText(text: string): void {
 export function createText(document: OpenDocument, font: number, text: string, looks: TextLooks, matrix: ObjectMatrix): number {
   const { pdfium, doc } = document
   const obj = pdfium.FPDFPageObj_CreateTextObj(doc, font, looks.size)
-  if (!withUtf16(pdfium, text, words => pdfium.FPDFText_SetText(obj, words))) {
+  if (!withUtf16(pdfium, withPlainBlanks(text), words => pdfium.FPDFText_SetText(obj, words))) {
     pdfium.FPDFPageObj_Destroy(obj)
     throw new Error('FPDFText_SetText failed')
   }

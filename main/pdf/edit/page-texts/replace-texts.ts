@@ -5,7 +5,7 @@ import { objectBounds, withUtf16 } from '../../pdfium'
 import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
 import { forgetWords, rectOf, refusalOf, removeObjects, transformObject, visitPages, type OpenDocument } from '../page-content'
 import { editStyleRuns } from './char-styles'
-import { BLANK } from './fold-text'
+import { BLANK, withPlainBlanks } from './fold-text'
 import type { PageFonts } from './fonts'
 import { drawnBy, matchEdit, type TextMatch } from './match-edit'
 import { refuseShapedText } from './new-text'
@@ -18,13 +18,18 @@ import { isSameSize, matchBounds, readingOrder, type PageTextObject } from './te
 interface ReplacedTexts {
   applied: PdfTextEdit[]
   skipped: PdfTextEditSkip[]
+  /** Those that were skipped, as they were asked for. */
+  left: PdfTextEdit[]
 }
 
 export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: readonly PdfTextEdit[]): ReplacedTexts {
   const applied: PdfTextEdit[] = []
   const skipped: PdfTextEditSkip[] = []
-  const skip = ({ pageIndex, oldText }: PdfTextEdit, refusal: PdfRefusal): [] => {
+  const left: PdfTextEdit[] = []
+  const skip = (edit: PdfTextEdit, refusal: PdfRefusal): [] => {
+    const { pageIndex, oldText } = edit
     skipped.push({ pageIndex, oldText, ...refusal })
+    left.push(edit)
     return []
   }
   visitPages(document, edits, {
@@ -44,7 +49,7 @@ export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: re
       })
     },
   })
-  return { applied, skipped }
+  return { applied, skipped, left }
 }
 
 interface PlannedEdit {
@@ -115,7 +120,8 @@ function drawText(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: 
   if (canReuseFont(texts, edit, match)) {
     const { obj } = matches[0]!
     forgetWords(texts.page, obj)
-    if (!withUtf16(pdfium, newText, words => pdfium.FPDFText_SetText(obj, words))) throw new Error('FPDFText_SetText failed')
+    if (!withUtf16(pdfium, withPlainBlanks(newText), words => pdfium.FPDFText_SetText(obj, words)))
+      throw new Error('FPDFText_SetText failed')
     return [obj]
   }
   return rebuildRun(texts, fonts, whole ? edit : { ...edit, ...IN_ITS_LINE }, match)
