@@ -49,15 +49,15 @@ function withHeaders(book: Book, workbook: Workbook, sheet: Sheet, changed: Read
     const ids = columns.map((_, at) => sheet.columns.idAt(range.startColumn + at))
     if (!ids.some(id => changed.has(`${rowId},${id}`))) return table
     const contents = ids.map(id => (changed.has(`${rowId},${id}`) ? sheet.cells.get(rowId, id)?.content : undefined))
-    // Nobody knows yet what a formula will say.
     const headers = contents.map((content, at) => {
-      if (!content || content.formula) return columns[at]!
-      const { style } = book.cellOf(sheet, rowId, ids[at]!)
-      return typeof content.value === 'string' ? content.value : formatValue(content.value, style.numberFormat, format).trim()
+      // Nobody knows yet what a formula will say.
+      if (columns[at] && (!content || content.formula)) return columns[at]
+      const { value, style } = book.cellOf(sheet, rowId, ids[at]!)
+      return typeof value === 'string' ? value : formatValue(value, style.numberFormat, format).trim()
     })
     const names = columnNamesFor(headers, columns)
     const edits = names.flatMap((value, at): CellEdit[] => {
-      const isThere = contents[at] ? contents[at].value === value || contents[at].formula !== undefined : value === columns[at]
+      const isThere = contents[at] ? contents[at].value === value || contents[at].formula !== undefined : value === headers[at]
       return isThere ? [] : [{ row: range.startRow, column: range.startColumn + at, content: { value } }]
     })
     if (edits.length > 0) next = editCells(next, sheet.id, edits)
