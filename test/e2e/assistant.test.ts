@@ -147,6 +147,8 @@ test('wording that is asked for stands in the document as a tracked change, is n
     { old: 'euros.', new: 'euros a month.' },
     { old: 'euros a month.', add_after: [{ text: 'It is paid in advance.' }] },
     { old: 'The deposit', new: 'A deposit' },
+    // It has words in common with one that is done, but was given beside it.
+    { old: 'euros a week.', new: 'euros a year.' },
     // Markdown is no HTML, but what models write.
     { old: 'It is paid in advance.', html: '| Month |\n|---|\n| May |' },
   ]
@@ -162,7 +164,7 @@ test('wording that is asked for stands in the document as a tracked change, is n
   expect(await page.locator('.text .inserted').allTextContents()).toEqual(expect.arrayContaining([' a month', 'It is paid beforehand.']))
   expect(await page.locator('.text td').allTextContents()).toEqual(['Month', 'May'])
   await page.getByText(/^Suggested in: “The rent/).waitFor()
-  await page.getByText(/^Not changed: “The deposit”$/).waitFor()
+  await page.getByText(/^Not changed: “The deposit”, “euros a week.”$/).waitFor()
   // The question's field has nothing of its own to take back.
   await program.press('Control+z')
   await expect.poll(() => page.locator('.text .inserted').allTextContents()).not.toContain(' a month')
