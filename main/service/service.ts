@@ -60,7 +60,8 @@ export class LegalService {
 
   /** The page has written its document there. */
   fileSaved(page: Page, path: string): void {
-    if (this.tabProjects.tabSavedFile(page, path)) this.events.documentSaved({ docId: '', name: basename(path), localPath: path })
+    const begun = this.tabProjects.tabSavedFile(page, path)
+    if (begun) this.events.documentSaved({ docId: '', name: basename(path), localPath: path, ...begun })
     const known = this.documents.cloudMetaFor(path)
     // The matter has an older version. Copies in the program's own folder are watched, whoever saves them.
     if (known?.projectUuid && !this.documents.sentMetaFor(path)) {

@@ -135,7 +135,7 @@ test('a tab stays in its project while it keeps the file that it saved', async (
   expect(tabs.projectForTab(tab, null)).toBeNull()
   owner = '7'
   // The user is asked once whether it is to go there, whatever becomes of its name and its tab.
-  expect([tabs.tabSavedFile(tab, '/a.docx'), tabs.tabSavedFile(tab, '/a.docx')]).toEqual([true, false])
+  expect([tabs.tabSavedFile(tab, '/a.docx'), tabs.tabSavedFile(tab, '/a.docx')]).toEqual([{}, undefined])
   expect([tabs.fileRenamed('/a.docx', '/new.docx'), tabs.projectOfUnsent('/a.docx'), tabs.projectOfUnsent('/new.docx')]).toEqual([
     true,
     null,
@@ -152,7 +152,12 @@ test('a tab stays in its project while it keeps the file that it saved', async (
   tabs.bindTabToProject(lost, LEASE)
   expect([tabs.projectForTab(restored, null), tabs.tabSavedFile(restored, '/c.docx'), begun.unanswered()]).toEqual([
     LEASE,
-    true,
+    {},
     ['/new.docx', '/c.docx'],
+  ])
+  // Now it has a folder of its own.
+  expect([tabs.tabSavedFile(restored, '/client/c.docx'), begun.unanswered()]).toEqual([
+    { formerPath: '/c.docx' },
+    ['/new.docx', '/client/c.docx'],
   ])
 })

@@ -4,6 +4,7 @@ import { projectUuid } from '../../../common/service-input'
 import type { Page } from '../../../runtime/types'
 import type { BegunFiles } from '../documents'
 import { pathKey } from '../paths'
+import type { CloudSaveEvent } from '../records/cloud-documents'
 
 interface Binding {
   projectUuid: string
@@ -48,17 +49,22 @@ export class TabProjects {
     return this.#bindings.get(page)
   }
 
-  /** True for the first file of a document that was begun in a project: it is not there yet, though its user expects it. */
-  tabSavedFile(page: Page, path: string): boolean {
+  /**
+   * What the user is to be asked about a document that was begun in a project: it is not there yet, though he expects it. Saved as another
+   * file before he has answered, it is that one which is meant.
+   */
+  tabSavedFile(page: Page, path: string): Pick<CloudSaveEvent, 'formerPath'> | undefined {
     const binding = this.#bindingOf(page)
-    if (!binding) return false
+    if (!binding) return undefined
+    const formerPath = binding.savedPath
     binding.savedPath = path
-    if (binding.isTold || binding.owner !== this.boundOwner() || this.projectOfCachedFile(path) !== null) return false
+    if (binding.owner !== this.boundOwner() || this.projectOfCachedFile(path) !== null) return undefined
+    if (binding.isTold) return formerPath !== path && this.fileRenamed(formerPath!, path) ? { formerPath } : undefined
     binding.isTold = true
     const draft = this.#drafts.get(page)
     if (draft) this.begun()?.forget(draft)
     this.begun()?.add(path, binding.projectUuid)
-    return true
+    return {}
   }
 
   /** Also when its tab is closed. */
