@@ -79,7 +79,7 @@ export const WORDS: ServiceStrings = {
   ktUnsentBody:
     'O {service} já tem a versão {server}. Neste computador tem alterações à versão {local} que não foram enviadas. O que quer abrir?',
   ktUnsentOwn: 'As minhas alterações',
-  ktUnsentNewer: 'A versão mais recente',
+  ktUnsentNewer: 'Versão nova',
 
   // Projects of the service
   ktProjectsNav: 'Projetos',
