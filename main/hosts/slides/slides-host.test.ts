@@ -271,6 +271,24 @@ test('after a crash unsaved work is offered, and only the button that says so di
   expect(desk.kept('slides-autosave')).toEqual([])
 })
 
+test('a page that hangs before it hears of its last change leaves that for the next opening', async () => {
+  const path = await deckFile()
+  const tab = await openDeck(path)
+  desk.runtime.tell(tab.page, DOCUMENT.messages.reportUnsaved, false)
+  await tab.edit(write('Mine'))
+  tab.page.answers.set(DOCUMENT.questions.unsavedWork, () => new Promise(() => undefined))
+  const [closeAnyway, restore] = [0, 0]
+  desk.runtime.answers.message.push(closeAnyway)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const closing = desk.shell.closeTab(tab.id)
+  for (let patience = 0; patience < 3; patience++) await vi.advanceTimersByTimeAsync(2_000)
+  vi.useRealTimers()
+  await closing
+  await desk.restart()
+  desk.runtime.answers.message.push(restore)
+  expect(await shown(await openDeck(path))).toBe('Mine')
+})
+
 test('a save that fails leaves the file and the unsaved deck', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const path = await deckFile()

@@ -19,6 +19,8 @@ export async function askBeforeClose(context: SlidesContext, page: Page): Promis
     savesItself: savesItself && session.path !== undefined,
     giveUp: () => session.file.giveUp(),
     async leave() {
+      // The page has not said so if it hangs since the last change.
+      session.file.tellUnsaved(true)
       await keepUnsaved(session)
       session.file.leave()
     },
