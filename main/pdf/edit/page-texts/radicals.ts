@@ -10,7 +10,11 @@ const RADICALS = /[\u2e80-\u2fdf\u31c0-\u31e3]/g
 
 const IDEOGRAPHS = new Map(Array.from(PAIRS.matchAll(/(.)(.)/gu), ([, radical, ideograph]) => [radical!, ideograph!]))
 
+/** "n.º" is not "n.o", and "m²" not "m2": raised and lowered signs are letters of their own. */
+const NOT_RAISED = /[^ªº¹²³\u2070-\u209c]+/g
+
 /** `text` in Unicode's compatibility form, with ideographs in the place of radicals. */
 export function compatibleForm(text: string): string {
-  return text.replace(RADICALS, radical => IDEOGRAPHS.get(radical) ?? radical).normalize('NFKC')
+  const unified = text.replace(RADICALS, radical => IDEOGRAPHS.get(radical) ?? radical)
+  return unified.replaceAll(NOT_RAISED, part => part.normalize('NFKC'))
 }

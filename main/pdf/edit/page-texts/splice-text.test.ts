@@ -13,10 +13,13 @@ test('what the user did not change keeps the characters of the file', () => {
     // An accent of its own counts as a letter in the file, but not on the page.
     ['cafe\u0301 one', 'café one', 'café two', 'café two'],
     ['Total: 100', 'Total: 100', '', ''],
+    // A raised letter is another one.
+    ['10 m2', '10 m2', '10 m²', '10 m²'],
   ] as const) {
     expect(spliceIntoEngine(file, old, next)).toBe(wanted)
   }
   expect(mergeEngineCodepoints('ﬁle name', 'file name', 'file\nname changed')).toBe('ﬁle\nname changed')
+  expect(mergeEngineCodepoints('do art. 5.º, n.º', 'do art. 5.º, n.º', 'nos termos do')).toBe('nos termos do')
 })
 
 test('readers of a page take radicals, ligatures and marks for hyphens as the letters that they look like', () => {
