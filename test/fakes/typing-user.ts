@@ -109,6 +109,8 @@ class PlayedPage {
   click(command: Command): void {
     const at = (this.#atHand = performance.now())
     this.#toMain.send(() => this.window.keys.came(this.live, at))
+    // The browser gives it the keyboard only then.
+    this.window.giveKeyboard(this)
     this.#carryOut(command)
   }
 
@@ -297,7 +299,6 @@ export class PlayedWindow {
   /** On a tab, in the window's own page, which gets the keyboard by it. */
   click(run: Command['run']): void {
     const own = this.pages[0]!
-    this.giveKeyboard(own)
     own.click({ kind: 'leads', run })
     // A busy browser does so again when it has long gone on.
     void this.pause().then(() => this.giveKeyboard(own))

@@ -2,12 +2,13 @@
 
 import { syntaxTree } from '@codemirror/language'
 import { type ChangeSpec, type EditorState, type Line, type StateCommand, type TransactionSpec } from '@codemirror/state'
+import { whenRead } from './read-markdown'
 
 export type LineKind = 'bullet' | 'number' | 'task' | 'quote'
 
 /** Level 0 makes plain text of a heading. */
 export function setHeading(level: number): StateCommand {
-  return ({ state, dispatch }) => {
+  return whenRead(({ state, dispatch }) => {
     const changes = selectedLines(state).flatMap(line => {
       const underline = underlineOf(state, line)
       if (underline?.number === line.number) return []
@@ -17,7 +18,7 @@ export function setHeading(level: number): StateCommand {
     })
     dispatch(state.update(withChanges(state, changes)))
     return true
-  }
+  })
 }
 
 /** The line below a heading that is marked by "===" or "---". */

@@ -1,20 +1,29 @@
-import { ensureSyntaxTree } from '@codemirror/language'
-import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
-import { expect, test } from 'vitest'
+import { EditorSelection, EditorState, type StateCommand, type Transaction } from '@codemirror/state'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { continueBlock, endSign, nestItems, unnestItems } from './lists'
 import { readMarkdown } from './read-markdown'
 
+const SLOW_STEP_MS = 25
+
+/** On a busy machine: the editor gives up reading what has just been written after 20 ms. */
+beforeEach(() => {
+  let now = 0
+  vi.spyOn(Date, 'now').mockImplementation(() => (now += SLOW_STEP_MS))
+})
+afterEach(() => void vi.restoreAllMocks())
+
 /** "|" stands at the cursor. Nothing when the command leaves the key to others. */
 function run(command: StateCommand, marked: string): string | undefined {
-  let state = EditorState.create({
-    doc: marked.replace('|', ''),
-    selection: EditorSelection.cursor(marked.indexOf('|')),
-    extensions: readMarkdown,
-  })
-  // On a busy machine the editor has not read all of it in its first moment.
-  ensureSyntaxTree(state, state.doc.length, 10_000)
-  state = state.update({}).state
-  if (!command({ state, dispatch: transaction => void (state = transaction.state) })) return undefined
+  const editor = {
+    state: EditorState.create({
+      doc: marked.replace('|', ''),
+      selection: EditorSelection.cursor(marked.indexOf('|')),
+      extensions: readMarkdown,
+    }),
+    dispatch: (transaction: Transaction) => void (editor.state = transaction.state),
+  }
+  if (!command(editor)) return undefined
+  const { state } = editor
   const { head } = state.selection.main
   return `${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`
 }

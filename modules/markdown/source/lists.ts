@@ -1,9 +1,10 @@
 // What Enter and Tab do. In a list items go on, end, and move to another level with all that belongs to them.
 
-import { insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown'
+import { deleteMarkupBackward, insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown'
 import { syntaxTree } from '@codemirror/language'
 import { ChangeSet, type ChangeSpec, type EditorState, type Line, type StateCommand, type Text } from '@codemirror/state'
 import { withChanges } from './formats'
+import { whenRead } from './read-markdown'
 
 const ITEM = /^( *)([-*+]|(\d{1,9})([.)]))( {1,4})(?=\S|$)/
 const CODE = /^(?:FencedCode|CodeBlock|HTMLBlock)$/
@@ -13,7 +14,7 @@ const MOST_LINES = 2000
 const goOn = insertNewlineContinueMarkupCommand({ nonTightLists: false })
 
 /** The next item, the next line of a quote, or out of both from an empty one. */
-export const continueBlock: StateCommand = ({ state, dispatch }) =>
+export const continueBlock = whenRead(({ state, dispatch }) =>
   goOn({
     state,
     dispatch(transaction) {
@@ -28,13 +29,14 @@ export const continueBlock: StateCommand = ({ state, dispatch }) =>
         state.update({ changes: changes.compose(emptyLine), selection: { anchor: head + 1 }, userEvent: 'input', scrollIntoView: true }),
       )
     },
-  })
+  }),
+)
 
 /** The sign of an empty item, and behind it the same once more. */
 const SIGN_TWICE = /^( *)(([-*+]|\d{1,9}[.)]) {1,4}(?:\[ \] )?)\3$/
 
 /** The space behind a sign. Enter has put the sign of the next item there; who writes it all the same has it only once. */
-export const endSign: StateCommand = ({ state, dispatch }) => {
+export const endSign = whenRead(({ state, dispatch }) => {
   const { head, empty } = state.selection.main
   const line = state.doc.lineAt(head)
   const found = empty && head === line.to && line.number > 1 && itemOf(state.doc.line(line.number - 1)) ? SIGN_TWICE.exec(line.text) : null
@@ -44,7 +46,9 @@ export const endSign: StateCommand = ({ state, dispatch }) => {
   const changes = { from, to: from + first.length + sign.length, insert: `${sign} ` }
   dispatch(state.update({ changes, selection: { anchor: from + sign.length + 1 }, userEvent: 'input.type', scrollIntoView: true }))
   return true
-}
+})
+
+export const deleteSign = whenRead(deleteMarkupBackward)
 
 /** Without the two spaces both lines would be shown as one. */
 export const breakLine: StateCommand = ({ state, dispatch }) => {
@@ -79,7 +83,7 @@ function itemOf({ text }: Line): Item | undefined {
 
 /** `indentOf` gets the items above, the nearest first. */
 function moveItems(indentOf: (item: Pick<Item, 'indent'>, above: readonly Item[]) => number): StateCommand {
-  return ({ state, dispatch }) => {
+  return whenRead(({ state, dispatch }) => {
     const { doc } = state
     const { from, to } = state.selection.main
     const first = doc.lineAt(from)
@@ -93,7 +97,7 @@ function moveItems(indentOf: (item: Pick<Item, 'indent'>, above: readonly Item[]
     const isMoved = ({ number }: Line): boolean => number >= first.number && number < (behind?.number ?? Infinity)
     if (shift !== 0) dispatch(state.update(withChanges(state, movedLines(list, isMoved, shift))))
     return true
-  }
+  })
 }
 
 /** Numbers follow each other again from the moved items on. */

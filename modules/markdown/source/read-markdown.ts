@@ -1,11 +1,28 @@
 // What the editor knows of its text while it is written: for its colours, and for the keys in lists.
 
 import { markdown, markdownLanguage } from '@codemirror/lang-markdown'
+import { ensureSyntaxTree, syntaxTree } from '@codemirror/language'
+import type { StateCommand } from '@codemirror/state'
 import { tags } from '@lezer/highlight'
 import { beginsFront, endsFront, isFrontField } from '../../../main/hosts/markdown/language'
 
 /** Every key in a paragraph has all of it read again; one of 1 MB would take longer than a second. */
 const MAX_READ_PARAGRAPH = 50_000
+
+/** Below the cursor, where the items of a list are numbered anew. */
+const READ_BELOW = 10_000
+const MOST_READ_MS = 500
+
+/** For a key that does what the text around it means: on a busy machine the editor is behind whoever writes, and has not read that yet. */
+export function whenRead(command: StateCommand): StateCommand {
+  return target => {
+    const { state, dispatch } = target
+    const tree = ensureSyntaxTree(state, Math.min(state.selection.main.to + READ_BELOW, state.doc.length), MOST_READ_MS)
+    // Only the next state has it.
+    if (tree && tree !== syntaxTree(state)) dispatch(state.update({}))
+    return command(target)
+  }
+}
 
 export const readMarkdown = markdown({
   base: markdownLanguage,

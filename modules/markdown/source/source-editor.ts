@@ -1,7 +1,6 @@
 // The editor of the source text.
 
 import { defaultKeymap, history, indentWithTab } from '@codemirror/commands'
-import { deleteMarkupBackward } from '@codemirror/lang-markdown'
 import { HighlightStyle, syntaxHighlighting } from '@codemirror/language'
 import { closeSearchPanel, findNext, findPrevious, search, type SearchQuery } from '@codemirror/search'
 import { Compartment, EditorState, RangeSetBuilder, type ChangeSpec, type Extension } from '@codemirror/state'
@@ -21,7 +20,7 @@ import { htmlWithPictures } from '../../clipboard'
 import { sourceSelection } from '../../editor'
 import { LINE_ENDS } from '../saving/line-ends'
 import { insertBlock } from './formats'
-import { breakLine, continueBlock, endSign, nestItems, unnestItems } from './lists'
+import { breakLine, continueBlock, deleteSign, endSign, nestItems, unnestItems } from './lists'
 import { blocksSource } from './pasted-blocks'
 import { tableSource } from './pasted-table'
 import { hiddenBytes } from './hidden-bytes'
@@ -134,7 +133,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
       { key: 'Escape', run: closeSearchPanel },
       { key: 'Enter', run: continueBlock, shift: breakLine },
       { key: 'Space', run: endSign },
-      { key: 'Backspace', run: deleteMarkupBackward },
+      { key: 'Backspace', run: deleteSign },
       { key: 'Tab', run: nestItems, shift: unnestItems },
       ...defaultKeymap,
       indentWithTab,
