@@ -15,7 +15,10 @@ export function tellNow({ blocks, stories, docDefaults }: ParsedDocx, now: Date)
       const [, kind, quoted, plain] = FIELD.exec(instructionOf(run) ?? '') ?? []
       if (!kind) continue
       const lang = [/<w:lang\s[^>]*w:val="([\w-]+)"/.exec(run.rawRPr ?? '')?.[1], docDefaults?.lang].find(isLanguage)
-      run.text = written(now, lang ?? 'en-US', kind as 'DATE' | 'TIME', quoted ?? plain)
+      const text = written(now, lang ?? 'en-US', kind as 'DATE' | 'TIME', quoted ?? plain)
+      // Whose words were not changed by anybody.
+      for (const control of run.controls ?? []) control.text = control.text.replace(run.text, () => text)
+      run.text = text
     }
   }
 }
