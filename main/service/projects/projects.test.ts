@@ -160,4 +160,10 @@ test('a tab stays in its project while it keeps the file that it saved', async (
     { formerPath: '/c.docx' },
     ['/new.docx', '/client/c.docx'],
   ])
+  begun.keepHere('/client/c.docx')
+  expect(tabs.tabSavedFile(restored, '/client/d.docx')).toBeUndefined()
+  tabs.forgetUnsent('/client/d.docx')
+  expect([tabs.tabSavedFile(restored, '/client/d.docx'), tabs.tabSavedFile(restored, '/client/e.docx')]).toEqual([undefined, {}])
+  tabs.fileRenamed('/client/e.docx', '/client/f.docx')
+  expect(tabs.tabSavedFile(restored, '/client/f.docx')).toBeUndefined()
 })

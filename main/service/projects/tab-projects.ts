@@ -59,7 +59,11 @@ export class TabProjects {
     const formerPath = binding.savedPath
     binding.savedPath = path
     if (binding.owner !== this.boundOwner() || this.projectOfCachedFile(path) !== null) return undefined
-    if (binding.isTold) return formerPath !== path && this.fileRenamed(formerPath!, path) ? { formerPath } : undefined
+    if (binding.isTold && (formerPath === path || this.projectOfUnsent(path) !== null)) return undefined
+    // The service may have the former file by now: then this is another one.
+    if (formerPath !== undefined && this.projectOfUnsent(formerPath) !== null) {
+      return this.fileRenamed(formerPath, path) ? { formerPath } : undefined
+    }
     binding.isTold = true
     const draft = this.#drafts.get(page)
     if (draft) this.begun()?.forget(draft)
