@@ -49,10 +49,16 @@ test('a changed text takes the place of the old one, and what else is on the pag
 })
 
 test('blanks that bind words are blanks, also in a font that has one sign for both', async () => {
-  const newText = 'The tenant płaci 100\u00a0EUR in\u00a0May'
-  const { bytes, ...skips } = await apply(LEASE, { textEdits: [edit('The tenant pays 100 EUR', newText)] })
-  const text = inDocument(bytes, document => readPageText(document, 0).text)
-  expect([skips, text.split('\r\n')[0]]).toEqual([{}, newText.replaceAll('\u00a0', ' ')])
+  const newText = 'The tenant płaci 100 EUR in May'
+  for (const lineWidths of [undefined, [200]]) {
+    const written = async (text: string) => {
+      const { bytes, ...skips } = await apply(LEASE, { textEdits: [edit('The tenant pays 100 EUR', text, { lineWidths })] })
+      return { skips, ...inDocument(bytes, document => readPageText(document, 0)) }
+    }
+    const plain = await written(newText)
+    expect([plain.skips, plain.text.split('\r\n')[0]]).toEqual([{}, newText])
+    expect(await written(newText.replaceAll(/ (?=EUR|May)/g, '\u00a0'))).toEqual(plain)
+  }
 })
 
 test('the lines of one text are written all or none: words have moved from one to the other', async () => {

@@ -5,7 +5,7 @@ import { readUtf16, withUtf16 } from '../../pdfium'
 import type { PdfEditFace } from '../channels'
 import type { EditedPage } from '../page-content'
 import type { Advance, CharStyle, CharStyles } from './char-styles'
-import { BLANK, norm } from './fold-text'
+import { BLANK, norm, withPlainBlanks } from './fold-text'
 import { hasKindredFont, loadFont, lookalikeFace, type PageFonts } from './fonts'
 import { BLANK_WIDTH } from './lay-text'
 import { glyphWidth, type LetterSpacing } from './letter-spacing'
@@ -75,7 +75,7 @@ export function runFonts(input: RunFontsInput): RunFonts {
     isSpaced,
     advance(character, style) {
       const sizePt = style?.size || style?.pageSize || size
-      const width = BLANK.test(character) && !hasBlank(style) ? undefined : glyphWidth(page, fontOf(style), character)
+      const width = BLANK.test(character) && !hasBlank(style) ? undefined : glyphWidth(page, fontOf(style), withPlainBlanks(character))
       if (width !== undefined) return (isSpaced(style) ? (spacing!.advances.get(character) ?? width + spacing!.gap) : width) * sizePt
       return BLANK.test(character) ? BLANK_WIDTH * sizePt : undefined
     },
