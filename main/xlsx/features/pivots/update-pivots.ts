@@ -79,7 +79,10 @@ async function layOut(editor: PackageEditor, path: string, cachePath: string, re
   const name = readAttr(root, 'name')
   const cacheId = wholeAttr(root, 'cacheId')
   if (!name || cacheId === undefined) throw new PivotExpandError('The pivot table definition is missing its name or cacheId.')
-  refuseFaultyLayout({ ...record, name })
+  // The source is told as the file has it: columns that come into it or go do so after this.
+  const { startColumn } = record.sourceArea
+  const sourceArea = { ...record.sourceArea, endColumn: startColumn + record.fieldNames.length - 1 }
+  refuseFaultyLayout({ ...record, name, sourceArea })
   const layout = withNativeGroups(readLayout({ ...record, name }), [])
   const data = dataOf(layout, [])
   let cache = { id: cacheId, path: cachePath }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
-import { buildXlsx } from '../../../../test/fakes/xlsx'
+import { buildXlsx, readXlsxPart } from '../../../../test/fakes/xlsx'
 import type { Desk } from '../../desk/desk'
 import { editCells } from '../../model/edits/cells'
 import { insertLines, removeLines } from '../../model/edits/lines'
@@ -129,6 +129,26 @@ test('a pivot table goes on counting its own fields when columns come into its s
     expect(shown()).toEqual(['Costa 11', 'Silva 25', 'All 36'])
   }
   expect(pivot().made!.design.fieldNames).toEqual(['Client', 'Net', 'VAT'])
+})
+
+test('a pivot table of the file is saved with the columns that its source has by now', async () => {
+  const { editor: first, path } = await pivotOfList()
+  await saveSheetsEditor(first)
+  first.close()
+  for (const [change, columns] of [
+    [(now: Workbook, list: string) => insertLines(now, list, 'columns', 2, 1), 'A1:E4'],
+    [(now: Workbook, list: string) => removeLines(now, list, 'columns', 1, 2), 'A1:C4'],
+  ] as const) {
+    const editor = await openSheetsEditor(desk, path)
+    const [list, own] = editor.snapshot.workbook.sheets.map(({ id }) => id) as [string, string]
+    editor.showSheet(own)
+    editor.edit(now => change(now, list))
+    await refreshPivots(deskOf(editor))
+    expect([3, 4, 5].map(row => editor.book.cell(editor.sheet, { row, column: 1 }).value)).toEqual([11, 25, 36])
+    await saveSheetsEditor(editor)
+    expect(await readXlsxPart(path, 'xl/pivotCache/pivotCacheDefinition1.xml')).toContain(`<worksheetSource ref="${columns}"`)
+    editor.close()
+  }
 })
 
 test('a table of the file that has become smaller may grow again', async () => {

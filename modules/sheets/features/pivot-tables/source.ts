@@ -64,14 +64,15 @@ export async function readSource(editor: SheetsEditor, sheetId: string, area: Ce
   return { fieldNames: differentNames(headers, word), rows, date1904: format.date1904 ?? false, numberFormats, monthNames }
 }
 
-/** Where an area was before rows and columns moved. New ones count as those after them. */
+/** Where an area was before rows and columns came, went or moved. */
 export function inFile({ rows, columns }: Sheet, { startRow, endRow, startColumn, endColumn }: CellArea): CellArea {
-  const first = (axis: Sheet['rows'], from: number, to: number): number => {
-    const span = axis.spans(from, to).find(({ id }) => id < axis.length)
-    return span?.id ?? from
+  const placesOf = (axis: Sheet['rows'], from: number, to: number): [first: number, last: number] => {
+    const spans = axis.spans(from, to).filter(({ id }) => id < axis.length)
+    if (spans.length === 0) return [from, to]
+    return [Math.min(...spans.map(({ id }) => id)), Math.max(...spans.map(({ id, count }) => id + count - 1))]
   }
-  const [row, column] = [first(rows, startRow, endRow), first(columns, startColumn, endColumn)]
-  return { startRow: row, endRow: row + endRow - startRow, startColumn: column, endColumn: column + endColumn - startColumn }
+  const [[firstRow, lastRow], [firstColumn, lastColumn]] = [placesOf(rows, startRow, endRow), placesOf(columns, startColumn, endColumn)]
+  return { startRow: firstRow, endRow: lastRow, startColumn: firstColumn, endColumn: lastColumn }
 }
 
 /** Something to begin with: the sum of the last numbers, by the texts that differ least. */
