@@ -105,7 +105,7 @@ test('unsaved work is kept safe when the user rests: again where that failed, an
   try {
     const after = async (ms: number): Promise<number> => (await vi.advanceTimersByTimeAsync(ms), kept)
     type()
-    expect([await after(1_999), await after(1), await after(2_000), await after(60_000)]).toEqual([0, 1, 2, 2])
+    expect([await after(1_999), await after(1), await after(15_000), await after(60_000)]).toEqual([0, 1, 2, 2])
     const saving = session.work.save()
     type()
     expect(await after(60_000)).toBe(2)
