@@ -159,5 +159,5 @@ export function withoutGoneSources(
       sheetName.toLowerCase() === sheet.name.toLowerCase() && isFixed(written) && isGone(area) ? '#REF!' : written,
     )
   const named = withRewrittenNames(book, workbook, rewrite)
-  return withRewrittenFeatures(book, named, rewrite, (home, name) => home.features[name] !== undefined)
+  return withRewrittenFeatures(book, named, rewrite, (home, name) => name === 'drawings' || home.features[name] !== undefined)
 }

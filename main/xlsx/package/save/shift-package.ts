@@ -13,11 +13,13 @@ import { isShifting, type StructuralOp } from '../grid/operations'
 import { ElementFinder, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { SheetMap, unquoteSheetName } from '../references/sheet-names'
-import { toSheetShifts } from '../references/shifts'
+import { StructuralShiftError, toSheetShifts } from '../references/shifts'
 import { searchableName } from '../sheets/sheet-mentions'
 import type { WorkbookChanges } from './workbook-changes'
 import type { WorkingSheets } from './working-sheets'
 import { RefusedError } from '../refused-error'
+
+const ONE_CELL = /!\$?[A-Z]{1,3}\$?\d+$/
 
 /** Answers the new workbook part, whose names point at cells too. */
 export async function changeRowsAndColumns(
@@ -82,5 +84,18 @@ async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string
 
 function shiftPart(xml: string, part: FormulaPart | undefined, context: ShiftContext): string {
   if (!part) return shiftPivotSource(xml, context)
-  return part === 'worksheet' ? shiftWorksheet(xml, context) : rewriteFormulas(xml, part, formula => shiftFormulaText(formula, context))
+  if (part === 'worksheet') return shiftWorksheet(xml, context)
+  return rewriteFormulas(xml, part, formula =>
+    part === 'chart' ? shiftChartFormula(formula, context) : shiftFormulaText(formula, context),
+  )
+}
+
+/** A chart remembers what its headings were called: nobody is kept from deleting them. */
+function shiftChartFormula(formula: string, context: ShiftContext): string {
+  try {
+    return shiftFormulaText(formula, context)
+  } catch (error) {
+    if (error instanceof StructuralShiftError && ONE_CELL.test(formula)) return '#REF!'
+    throw error
+  }
 }

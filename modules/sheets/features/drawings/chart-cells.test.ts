@@ -2,7 +2,9 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../../test/fakes/xlsx'
+import { LAST_COLUMN } from '../../../../main/xlsx/contract'
 import { parseA1Area } from '../../../../main/xlsx/package'
+import { deleteSelected } from '../../editing/rows-columns'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells } from '../../model/edits/cells'
 import { withFeature } from '../../model/edits/features'
@@ -67,6 +69,23 @@ test('a chart calls its series and itself as their headings do now, in the saved
     expect(again.book.feature(again.sheet, 'drawings')[0]!.chart!.title).toBe(names[0])
     for (const one of [editor, saved, again]) one.close()
   }
+})
+
+test('headings that a chart is called after can be deleted: it remembers them', async () => {
+  const { editor, path } = await withChartOf('headings.xlsx', 'A1:B3')
+  await saveSheetsEditor(editor)
+  editor.close()
+  const refusals: string[] = []
+  const saved = await openSheetsEditor(desk, path, code => refusals.push(code))
+  saved.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: LAST_COLUMN }] })
+  await deleteSelected(saved)
+  await saved.calculation.accepted()
+  const shown = ['Fees', 'Fees: May 10, June 20']
+  expect([await shownBy(saved), refusals]).toEqual([shown, []])
+  await saveSheetsEditor(saved)
+  const again = await openSheetsEditor(desk, path)
+  expect(await shownBy(again)).toEqual(shown)
+  for (const one of [saved, again]) one.close()
 })
 
 test('a frame of a chart that is dragged takes along what lies beside it', async () => {
