@@ -196,26 +196,36 @@ test('lines are stretched to the edge of their column, whether their words are n
   }
 })
 
-test('the gaps of a stretched line are alike, also when the page draws it as one text with signs for several letters', async () => {
+test('the gaps of a stretched line are alike, also when the page draws it as one text with signs for several letters, or letter by letter', async () => {
   const letters = 'begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <21> <00660066> endbfchar endcmap'
   const line = `BT /F1 10 Tf 60 700 Td [(The st) 30 (a)] TJ /F3 10 Tf (!) Tj /F1 10 Tf [( of the ten) 20 (ant pays)] TJ ET`
-  const page = pdfBytes([`${line}${text(60, 100, 'abdeos')}`], {
-    objects: [pdfStream(letters), '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode 6 0 R>>'],
-    resources: '/Font<</F1 3 0 R/F3 7 0 R>>',
+  // Of Helvetica, with blanks of five points.
+  const widths: Readonly<Record<string, number>> = { T: 6.11, s: 5, f: 2.78, t: 2.78, y: 5, ' ': 5 }
+  let x = 60
+  const alone = Array.from('The staff of the tenant pays').map(letter => {
+    const drawn = text(x, 700, letter)
+    x += widths[letter] ?? 5.56
+    return drawn
   })
-  const stretched = edit('The staff of the tenant pays', 'These staff of the tenant pays', {
-    rect: [60, 698, 190, 709],
-    lineWidths: [180],
-  })
-  const { bytes, ...skips } = await apply(page, { textEdits: [stretched] })
-  const { text: all, boxes } = inDocument(bytes, document => readPageText(document, 0))
-  const words = ['These', 'staff', 'of', 'the', 'tenant', 'pays'].map(word => all.indexOf(word))
-  const gaps = words.slice(1).map(at => {
-    const before = all.slice(0, at).trimEnd().length - 1
-    return boxes[at * 4]! - boxes[before * 4 + 2]!
-  })
-  expect([skips, words.includes(-1), Math.max(...gaps) - Math.min(...gaps) < 1.5]).toEqual([{}, false, true])
-  expect(Math.round(boxes[(words.at(-1)! + 3) * 4 + 2]!)).toBe(240)
+  for (const drawn of [line, alone.join('')]) {
+    const page = pdfBytes([`${drawn}${text(60, 100, 'abdeos')}`], {
+      objects: [pdfStream(letters), '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode 6 0 R>>'],
+      resources: '/Font<</F1 3 0 R/F3 7 0 R>>',
+    })
+    const stretched = edit('The staff of the tenant pays', 'These staff of the tenant pays', {
+      rect: [60, 698, 190, 709],
+      lineWidths: [180],
+    })
+    const { bytes, ...skips } = await apply(page, { textEdits: [stretched] })
+    const { text: all, boxes } = inDocument(bytes, document => readPageText(document, 0))
+    const words = ['These', 'staff', 'of', 'the', 'tenant', 'pays'].map(word => all.indexOf(word))
+    const gaps = words.slice(1).map(at => {
+      const before = all.slice(0, at).trimEnd().length - 1
+      return boxes[at * 4]! - boxes[before * 4 + 2]!
+    })
+    expect([skips, words.includes(-1), Math.max(...gaps) - Math.min(...gaps) < 1.5]).toEqual([{}, false, true])
+    expect(Math.round(boxes[(words.at(-1)! + 3) * 4 + 2]!)).toBe(240)
+  }
 })
 
 test('new words follow a word in bold by one blank, whichever of both brings it', () => {

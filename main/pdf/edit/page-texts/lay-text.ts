@@ -125,7 +125,10 @@ function layLine(
   let previous: { entry: KeepEntry; x: number } | undefined
   /** Of what is laid so far, without the blanks behind it. */
   let wordsEnd = left
-  const usualGap = median(kept.flatMap(({ gapBefore = 0 }) => (gapBefore > 0 ? gapBefore : [])))
+  // Between words: pages may draw letter by letter.
+  const usualGap = median(
+    kept.flatMap(({ gapBefore = 0, startK }) => (gapBefore > 0 && BLANK.test(text[startK - 1] ?? '') ? gapBefore : [])),
+  )
   const blankAt = (at: number): number => (advance(' ', styles?.[at]) ?? 0) * matrix.a
   for (let at = start; at < end;) {
     const entry = kept[moves.length]
