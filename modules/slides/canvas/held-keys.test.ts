@@ -3,15 +3,18 @@ import { expect, test } from 'vitest'
 import { drawForTests } from '../../../test/fakes/react-page'
 import type { SlidesDesk } from '../desk/desk'
 import { Store } from '../../editor'
+import { finishWork } from '../editing/open-deck'
 import { FieldText } from './field-text'
 import { holdKeys } from './held-keys'
 
 drawForTests()
 
-test('what is written before a new slide is there waits for it, also a letter with its accent', () => {
+test('what is written before a new slide is there waits for it, also a letter with its accent, and saving waits for both', async () => {
   const store = new Store({ isThere: false })
   const editor = {
     store,
+    heldKeys: undefined,
+    queue: { settle: async () => void written.push('saved') },
     get isThere() {
       return store.snapshot.isThere
     },
@@ -32,9 +35,12 @@ test('what is written before a new slide is there waits for it, also a letter wi
   for (const data of ['´', 'É']) compose('compositionupdate', data)
   compose('compositionend', 'É')
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 's', bubbles: true, cancelable: true }))
+  const finished = finishWork({ editor, text: { settle: async () => undefined } } as unknown as SlidesDesk)
+  await new Promise(resolve => setTimeout(resolve))
   expect(written).toEqual([])
   store.change({ isThere: true })
-  expect(written).toEqual(['É', 's'])
+  await finished
+  expect(written).toEqual(['É', 's', 'saved'])
   for (const end of ends) end()
 })
 

@@ -17,11 +17,13 @@ export function holdKeys({ editor }: SlidesDesk, field: HTMLTextAreaElement, fie
   const held: Held[] = []
   let isPressing = false
   let patience: ReturnType<typeof setTimeout> | undefined
+  let tellPressed = (): void => undefined
 
   // The end of a composed letter does not count as trusted, though the browser itself tells of it.
   const mustWait = ({ target }: Event): boolean => !isPressing && target === field && (held.length > 0 || !editor.isThere)
   const hold = (what: Held): void => {
     held.push(what)
+    editor.heldKeys ??= new Promise(resolve => (tellPressed = resolve))
     patience ??= setTimeout(() => pressAgain(() => true), PATIENCE_MS)
   }
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -50,9 +52,13 @@ export function holdKeys({ editor }: SlidesDesk, field: HTMLTextAreaElement, fie
       else if (field.dispatchEvent(new KeyboardEvent('keydown', next)) && isLetter(next)) write(next.key)
     }
     isPressing = false
-    if (held.length > 0) return
+    if (held.length === 0) end()
+  }
+  const end = (): void => {
     clearTimeout(patience)
     patience = undefined
+    editor.heldKeys = undefined
+    tellPressed()
   }
   const write = (text: string): void => {
     field.setRangeText(text)
@@ -66,7 +72,7 @@ export function holdKeys({ editor }: SlidesDesk, field: HTMLTextAreaElement, fie
   const endWatch = editor.store.subscribe(() => pressAgain())
   return () => {
     endWatch()
-    clearTimeout(patience)
+    end()
     window.removeEventListener('keydown', onKeyDown, true)
     for (const type of texts) window.removeEventListener(type, onText, true)
   }

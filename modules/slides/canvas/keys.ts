@@ -31,12 +31,6 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
   const { editor, text, canvas } = desk
   const { key, shiftKey } = event
   const isCommand = event.ctrlKey || event.metaKey
-  const early = earlyEdits.get(desk)
-  if (early) {
-    const edit = editOfKey(event)
-    if (edit) early.push(edit)
-    return edit !== undefined
-  }
   if (text.focus) {
     if (key === 'Escape') text.close()
     else if (isCommand && key.toLowerCase() === 'a') text.edit(selectAll)
@@ -126,9 +120,6 @@ function openSelected(desk: SlidesDesk): Promise<boolean> {
   return text.open(nameOf(node), cell)
 }
 
-/** Typed for a text box that is not there yet. */
-const earlyEdits = new WeakMap<SlidesDesk, TextEdit[]>()
-
 /**
  * Typing on an element that is selected goes to the end of its text. With nothing selected it fills the slide's first free place; an empty
  * slide gets a text box.
@@ -136,8 +127,6 @@ const earlyEdits = new WeakMap<SlidesDesk, TextEdit[]>()
 export function writeInSelected(desk: SlidesDesk, edit: TextEdit): void {
   const { text, editor } = desk
   const { shown, selection } = editor
-  const early = earlyEdits.get(desk)
-  if (early) return void early.push(edit)
   if (shown && ownNodes(shown.slide).length === 0) return void writeInNewBox(desk, shown, edit)
   const free = shown && selection.length === 0 ? ownNodes(shown.slide).find(isUnfilled) : undefined
   if (!text.focus && free) void text.open(nameOf(free), undefined)
@@ -146,16 +135,13 @@ export function writeInSelected(desk: SlidesDesk, edit: TextEdit): void {
 }
 
 async function writeInNewBox(desk: SlidesDesk, { slide }: ShownSlide, edit: TextEdit): Promise<void> {
-  const edits = [edit]
-  earlyEdits.set(desk, edits)
   const { widthPx, heightPx } = slide
   const corner = { x: widthPx / 4, y: heightPx / 3 }
-  try {
+  // The next keys wait until this one is written.
+  await desk.editor.bring(async () => {
     await insertDrawn(desk, { kind: 'shape', shape: 'textbox' }, corner, { x: corner.x + widthPx / 2, y: corner.y + TEXT_BOX.h })
-  } finally {
-    earlyEdits.delete(desk)
-    for (const next of edits) desk.text.edit(next)
-  }
+    desk.text.edit(edit)
+  })
 }
 
 let nudging = { step: '', at: 0 }

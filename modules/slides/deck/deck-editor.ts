@@ -14,6 +14,8 @@ export class DeckEditor {
   readonly store: Store<DeckView>
   readonly slides: SlideReader
   readonly queue = new EditQueue()
+  /** Resolves when the keys are pressed that wait for what comes. Missing while none does. */
+  heldKeys: Promise<void> | undefined
   readonly #end: () => void
   #found: { shown?: ShownSlide; selected: readonly string[]; nodes: readonly FoundNode[] } = { selected: NOTHING, nodes: [] }
   #steps = 0

@@ -54,6 +54,7 @@ function versionOf({ isUnsaved, state }: DeckState): number {
 
 /** Resolves when the host has everything that was typed on this page. */
 export async function finishWork({ editor, text }: Pick<SlidesDesk, 'editor' | 'text'>): Promise<void> {
+  await editor.heldKeys
   await text.settle()
   await editor.queue.settle()
 }
