@@ -424,6 +424,27 @@ test('a new clause has the number and the look of a clause, and forms, empty lin
   for (const { editor } of [empty, saved]) expect(agreedText(editor)).toBe('Dear Sirs,\nWe write to you.\nYours')
 })
 
+test('a place and a look may be given by the number of a clause, where another refers to it', async () => {
+  const texts = ['Clause 2.1 comes first.', 'Two rents.'].map(text => clause(0, t('Title')) + clause(1, t(text)))
+  const file = await openFile(
+    await docxBytes(texts.join('') + clause(2, t('a point')), {
+      'word/numbering.xml': NUMBERING,
+      'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/numbering" Target="numbering.xml"/></Relationships>`,
+    }),
+  )
+  const added = ['2.1', 'clause 2.1(a)', '2.'].map(like => ({ text: `As ${like}`, like }))
+  await suggestIn(file, { old: 'a point', add_after: added })
+  await suggestIn(file, { old: '2.1', add_after: [{ text: 'Behind it', like: '2.1(a)' }] })
+  expect(agreedText(file.editor).split('\n').slice(3)).toEqual([
+    '2.1 Two rents.',
+    '2.1(a) Behind it',
+    '2.1(b) a point',
+    '2.2 As 2.1',
+    '2.2(a) As clause 2.1(a)',
+    '3 As 2.',
+  ])
+})
+
 test('a clause between others moves them on, as they were told, and its heading has two lines as theirs', async () => {
   const heading = (number: number, title: string): string =>
     `<w:p><w:r><w:rPr><w:b/></w:rPr><w:t>Cláusula ${number}.ª</w:t><w:br/></w:r>${t(`(${title})`)}</w:p>`
@@ -951,6 +972,15 @@ test('a table that is given anew takes the place of the old one, and of no table
   const other = await openFile(await lease())
   await suggestIn(other, { old: LAST_ROW, new: '', html: '<table>' })
   expect(agreedText(other.editor).split('\n').slice(3, 9)).toEqual([...rows, '', ...rows, 'Signed'])
+})
+
+test('a paragraph that was only suggested is told as deleted, and not as a change of the next one', async () => {
+  const file = await openFile(await lease())
+  await suggestIn(file, { old: 'due on the first', add_after: ['of each month', 'by transfer'] })
+  const outcomes: Outcome[] = []
+  const told = await suggestInTurn(file, [[{ old: 'of each month', new: '' }]], undefined, outcome => outcomes.push(outcome))
+  expect([...told, ...outcomes.map(({ place }) => place())]).toEqual(['1: suggested: “of each month” is deleted', '“of each month”'])
+  expect(agreedText(file.editor)).toContain('1.1(a) due on the first\n1.1(b) by transfer\n')
 })
 
 test('rows of a table are removed, the last ones with their table, and a cell that becomes empty is still there', async () => {

@@ -198,13 +198,34 @@ function isSame(own: string, wanted: string, numbers: readonly string[]): boolea
 
 /** The next one of several paragraphs with these words: they look alike. */
 export function findModel(document: ToldDocument, words: string, near: number): FoundWords {
-  const [[first, ...others] = []] = paragraphsWith(document, words.trim(), undefined)
+  const numbered = paragraphsNumbered(document, words)
+  const [[first, ...others] = []] = numbered.length > 0 ? [numbered] : paragraphsWith(document, words.trim(), undefined)
   if (!first) throw new NotFound(`no paragraph says "${words}", which an added one is to look like. Copy words as they stand there`)
   return others.reduce((best, one) => (Math.abs(one.at - near) < Math.abs(best.at - near) ? one : best), first)
 }
 
+/** "3.2" or "clause 2.2(a)" alone names the clause, and not others that refer to it. */
+function paragraphsNumbered(document: ToldDocument, words: string): FoundWords[] {
+  if (!NUMBER_ALONE.test(words)) return []
+  const wanted = numbersOf(words).join()
+  const found: FoundWords[] = []
+  document.view.state.doc.descendants((node, at) => {
+    if (!node.isTextblock) return !node.attrs.isLocked
+    // What stands below a clause without a number of its own is in it as well.
+    const isNumbered = !!node.attrs.list || typedNumber(liveText(node).text) !== undefined
+    if (isNumbered && clausePathAt(document, at).numbers.join() === wanted) found.push({ node, at, old: '', now: undefined })
+    return false
+  })
+  return found
+}
+
+const NUMBER_ALONE = /^\s*(?:clause\s+|cl[áa]usula\s+)?\d+(?:\.\d+)*\.?(?:\s*\(?[a-z]{1,4}\))*\s*$/i
+
 /** The only one, that in the clause which is named, or that which the user has selected. */
 export function findWords(document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
+  // What is added behind "3.2" belongs behind that clause.
+  const [numbered, ...more] = now === undefined ? paragraphsNumbered(document, old) : []
+  if (numbered && more.length === 0) return numbered
   const ways = paragraphsWith(document, old.trim(), now?.trim())
   const [everywhere] = ways
   if (!everywhere) throw new NotFound(`the document does not say "${old}". Copy words of one paragraph or cell as they stand there`)

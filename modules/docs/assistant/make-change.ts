@@ -116,6 +116,7 @@ export function makeChange(editor: EditedDocument, versions: readonly ToldDocume
   if (everywhere) call.renamed.push(...renamedIn(editor, doc, found))
   const isApart = (row && !table) || blocks || !before
   return outcomeOf(editor, {
+    earlier: doc,
     old,
     now,
     found,

@@ -1,6 +1,6 @@
 // What has become of a change, in words for the model and for the user.
 
-import type { Fragment } from 'prosemirror-model'
+import type { Fragment, Node } from 'prosemirror-model'
 import { movedPlace } from '../editing/moved-places'
 import { liveWords } from '../model/live-text'
 import { clausePathAt, typedNumber } from './clause-paths'
@@ -35,6 +35,8 @@ export interface MadeChange {
 
 /** What a change has become in the document. */
 export interface Made {
+  /** The document before. */
+  earlier: Node
   old: string
   now: string | undefined
   found: readonly FoundWords[]
@@ -52,7 +54,7 @@ export interface Made {
 /** In words for the model, and the place for the user. */
 export function outcomeOf(
   editor: ToldDocument,
-  { old, now, found, blocks, rows, places, isEverywhere, isInWholeText, isReplaced, hasTable }: Made,
+  { earlier, old, now, found, blocks, rows, places, isEverywhere, isInWholeText, isReplaced, hasTable }: Made,
 ): MadeChange {
   const [first] = found
   const whole = (): string => quoted(old)
@@ -74,7 +76,7 @@ export function outcomeOf(
       !rowAround(editor, first.at) &&
       !found.some(one => one.now) &&
       (liveWords(first.node).trim() !== '' || now === '') &&
-      liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === ''
+      (isNowhere(editor, earlier, first) || liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === '')
     : first?.node.type.name === 'table_row'
   if (isGone) return { words: () => `suggested: ${whole()} is deleted`, place: whole }
   const gone = now ? notesIn(old).filter(note => !now.includes(note)) : []
@@ -95,6 +97,12 @@ export function outcomeOf(
     },
     place: () => (blocks ? wordsOfFirst(blocks) : changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', ')),
   }
+}
+
+/** What was only suggested before leaves nothing behind to decide on. */
+function isNowhere({ view }: ToldDocument, earlier: Node, { node, at }: FoundWords): boolean {
+  const [start, end] = [movedPlace(earlier, view.state.doc, at, 1), movedPlace(earlier, view.state.doc, at + node.nodeSize, -1)]
+  return start !== undefined && end !== undefined && start >= end
 }
 
 /** Of a few forms: a model that has not thought of them gives each in a change of its own. */
