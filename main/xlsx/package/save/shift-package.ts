@@ -19,8 +19,6 @@ import type { WorkbookChanges } from './workbook-changes'
 import type { WorkingSheets } from './working-sheets'
 import { RefusedError } from '../refused-error'
 
-const ONE_CELL = /!\$?[A-Z]{1,3}\$?\d+$/
-
 /** Answers the new workbook part, whose names point at cells too. */
 export async function changeRowsAndColumns(
   editor: PackageEditor,
@@ -90,12 +88,12 @@ function shiftPart(xml: string, part: FormulaPart | undefined, context: ShiftCon
   )
 }
 
-/** A chart remembers what its headings were called: nobody is kept from deleting them. */
+/** A chart whose cells are gone keeps nobody from deleting them: it shows what it remembers, or nothing when the page has emptied it. */
 function shiftChartFormula(formula: string, context: ShiftContext): string {
   try {
     return shiftFormulaText(formula, context)
   } catch (error) {
-    if (error instanceof StructuralShiftError && ONE_CELL.test(formula)) return '#REF!'
+    if (error instanceof StructuralShiftError && error.code === 'cells-in-use') return '#REF!'
     throw error
   }
 }

@@ -71,20 +71,43 @@ test('a chart calls its series and itself as their headings do now, in the saved
   }
 })
 
-test('headings that a chart is called after can be deleted: it remembers them', async () => {
-  const { editor, path } = await withChartOf('headings.xlsx', 'A1:B3')
+test('cells that a chart shows can be deleted: it remembers its names, and shows what is left', async () => {
+  for (const [name, from, to, shown] of [
+    ['headings', 0, 0, ['Fees', 'Fees: May 10, June 20']],
+    ['some', 1, 1, ['Fees', 'Fees: June 20']],
+    ['all', 0, 2, ['Fees', 'Fees: ']],
+  ] as const) {
+    const { editor, path } = await withChartOf(`${name}.xlsx`, 'A1:B3')
+    await saveSheetsEditor(editor)
+    const refusals: string[] = []
+    const saved = await openSheetsEditor(desk, path, code => refusals.push(code))
+    for (const one of [editor, saved]) {
+      one.select({ active: { row: from, column: 0 }, ranges: [{ startRow: from, endRow: to, startColumn: 0, endColumn: LAST_COLUMN }] })
+      await deleteSelected(one)
+      await one.calculation.accepted()
+      expect([name, await shownBy(one), refusals]).toEqual([name, shown, []])
+    }
+    await saveSheetsEditor(saved)
+    const again = await openSheetsEditor(desk, path)
+    expect([name, await shownBy(again)]).toEqual([name, shown])
+    for (const one of [editor, saved, again]) one.close()
+  }
+})
+
+test('a chart that was deleted keeps nobody from deleting its cells', async () => {
+  const { editor, path } = await withChartOf('deleted.xlsx', 'A1:B3')
   await saveSheetsEditor(editor)
   editor.close()
   const refusals: string[] = []
   const saved = await openSheetsEditor(desk, path, code => refusals.push(code))
-  saved.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: LAST_COLUMN }] })
+  saved.edit(workbook => withFeature(workbook, saved.sheet.id, 'drawings', []))
+  saved.select({ active: { row: 1, column: 0 }, ranges: [{ startRow: 0, endRow: 2, startColumn: 0, endColumn: LAST_COLUMN }] })
   await deleteSelected(saved)
   await saved.calculation.accepted()
-  const shown = ['Fees', 'Fees: May 10, June 20']
-  expect([await shownBy(saved), refusals]).toEqual([shown, []])
   await saveSheetsEditor(saved)
+  expect(refusals).toEqual([])
   const again = await openSheetsEditor(desk, path)
-  expect(await shownBy(again)).toEqual(shown)
+  expect(again.book.feature(again.sheet, 'drawings')).toEqual([])
   for (const one of [saved, again]) one.close()
 })
 

@@ -46,13 +46,21 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
 }
 
 function followChart(chart: ChartInfo, follower: Follower): ChartInfo {
-  const series = chart.series.map(one => ({
-    ...one,
-    ...(one.nameRef && { nameRef: follower.formula(one.nameRef) }),
-    ...(one.valuesRef && { valuesRef: follower.formula(one.valuesRef) }),
-    ...(one.categoriesRef && { categoriesRef: follower.formula(one.categoriesRef) }),
-  }))
+  const series = chart.series.map(one => {
+    const [valuesRef, categoriesRef] = [one.valuesRef, one.categoriesRef].map(cells => cells && follower.formula(cells))
+    return {
+      ...one,
+      ...(one.nameRef && { nameRef: follower.formula(one.nameRef) }),
+      ...(valuesRef && { valuesRef, ...(isGone(valuesRef) && { values: [] }) }),
+      ...(categoriesRef && { categoriesRef, ...(isGone(categoriesRef) && { categories: [] }) }),
+    }
+  })
   return { ...chart, ...(chart.titleRef && { titleRef: follower.formula(chart.titleRef) }), series }
+}
+
+/** Names are remembered when their cells are deleted, but nobody wants to see deleted numbers. */
+function isGone(reference: string): boolean {
+  return reference.includes('#REF!')
 }
 
 /** In a part that the file does not have yet. */
