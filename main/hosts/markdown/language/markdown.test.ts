@@ -25,3 +25,18 @@ test('what stands above the text of a note about it is not shown, and all else b
   ] as const)
     expect(markdown.render(written).trim(), written).toBe(shown)
 })
+
+test('blanks to fill in are shown as they stand, and HTML is not', () => {
+  const markdown = createMarkdown()
+  for (const [written, shown] of [
+    ['Between <Landlord> and <name of the tenant>', '<p>Between &lt;Landlord&gt; and &lt;name of the tenant&gt;</p>'],
+    ['<Tenant>\n**signs** on <Data>', '<p>&lt;Tenant&gt;\n<strong>signs</strong> on &lt;Data&gt;</p>'],
+    ['<Address>\n\n- <morada>', '<p>&lt;Address&gt;</p>\n<ul>\n<li>&lt;morada&gt;</li>\n</ul>'],
+    ['Rent:\n<valor>\n===', '<h1>Rent:\n&lt;valor&gt;</h1>'],
+    ['<u>due</u><BR><circle r="2"/>', '<p><u>due</u><BR><circle r="2"/></p>'],
+    ['<address>\n*us*\n</address>', '<address>\n*us*\n</address>'],
+    ['<https://example.com>', '<p><a href="https://example.com">https://example.com</a></p>'],
+    ['`<Tenant>`', '<p><code>&lt;Tenant&gt;</code></p>'],
+  ] as const)
+    expect(markdown.render(written).trim(), written).toBe(shown)
+})

@@ -2,6 +2,7 @@
 
 import MarkdownItParser, { type MarkdownIt } from 'markdown-it'
 import footnote from 'markdown-it-footnote'
+import { blanksToFill } from './blanks-to-fill'
 import { formulas } from './formulas'
 import { frontMatter } from './front-matter'
 import { taskLists } from './task-lists'
@@ -10,7 +11,12 @@ import { taskLists } from './task-lists'
 const NOTES_NAME = /^(?!www\.)[^/]+\.md(?:#.*)?$/i
 
 export function createMarkdown(): MarkdownIt {
-  const markdown = new MarkdownItParser({ html: true, linkify: true }).use(footnote).use(taskLists).use(formulas).use(frontMatter)
+  const markdown = new MarkdownItParser({ html: true, linkify: true })
+    .use(footnote)
+    .use(taskLists)
+    .use(formulas)
+    .use(frontMatter)
+    .use(blanksToFill)
   markdown.linkify.set({ fuzzyLink: true })
   const findLinks = markdown.linkify.match.bind(markdown.linkify)
   markdown.linkify.match = written => findLinks(written)?.filter(({ schema, text }) => schema !== '' || !NOTES_NAME.test(text)) ?? null
