@@ -5,7 +5,7 @@ import type { SlidesApi } from '../../../bridge'
 import { recordOf, textOf } from '../../../common'
 import type { EditOp, GeneratedPage, ShownSlide } from '../../../main/hosts/slides/channels'
 import { inParagraphs } from '../../../main/slides/painting'
-import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
+import type { RenderNode } from '../../../main/slides/render/channels'
 import { SPEC_CANVAS_W } from '../../../main/slides/render/page-spec/channels'
 import type { Texts } from '../../../page/strings'
 import { foundPicture, type AssistantDocument, type AssistantTool } from '../../assistant'
@@ -20,6 +20,7 @@ import { ChangedSlides } from './ChangedSlides'
 import { DeckAnswer } from './deck-answer'
 import { elementTools } from './element-tools'
 import { withSlideNumbers } from './slide-numbers'
+import { toldLook, toldLooks } from './told-looks'
 
 const MOST_SLIDES = 20
 /** Longer charts are told by their titles. */
@@ -90,7 +91,10 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       label: t('changingSlides'),
       description:
         'Changes the presentation by a list of operations, all or none. Each is {"op": name, "target": {"slide": id, "el": id}, …fields}. ' +
-        'Lengths are EMU. Paragraphs of setText also take "level", where 0 is a main point; without it lines keep theirs. findReplace also finds "Rent" by "rent", and writes "replace" just as it is given: take matchCase, and an operation ' +
+        'Lengths are EMU. Paragraphs of setText also take "level", where 0 is a main point; without it lines keep theirs. ' +
+        'Each looks like the old line in its place, or like that whose place, counted from 0, it gives as "srcPara": where "looks" tells headings ' +
+        'from points, give it for each. ' +
+        'findReplace also finds "Rent" by "rent", and writes "replace" just as it is given: take matchCase, and an operation ' +
         `for each form of a word.\n${withSlideNumbers(operations.join('\n'))}`,
       inputSchema: {
         type: 'object',
@@ -196,14 +200,17 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
     const { x, y, w, h } = node.box
     // Line by line: what is written back has the same points and lines.
     const words = hasText(node) ? paragraphsOf(node).join('\n') : ''
+    const [text] = layoutsIn(node)
     const levels = hasText(node) ? inParagraphs(node.text?.lines ?? []).map(([first]) => first?.level ?? 0) : []
+    const looks = words && text ? toldLooks(text, slide.scale) : []
     return {
       el: nameOf(node),
       kind: node.type,
       // An empty one has nothing else to be known by.
       ...('placeholder' in node && node.placeholder && { place: node.placeholder }),
-      ...(words && { text: words, look: lookOf(node, slide) }),
+      ...(words && { text: words, look: text && toldLook(text, slide.scale) }),
       ...(levels.some(level => level > 0) && { levels }),
+      ...(looks.length > 0 && { looks }),
       // Their texts are changed by operations with "group": the id of the group.
       ...(node.type === 'group' && { children: await Promise.all(node.children.map(element)) }),
       ...(node.type === 'table' && {
@@ -214,21 +221,6 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
     }
   }
   return { number, slide: id, elements: await Promise.all(ownNodes(slide).map(element)), ...(notes && { notes }) }
-}
-
-/** The look of the first words, so that new slides can look like their neighbours. */
-function lookOf(node: RenderNode, { scale }: RenderSlide): object {
-  const run = layoutsIn(node)[0]
-    ?.lines.flatMap(({ runs }) => runs)
-    .find(({ isBullet }) => !isBullet)
-  if (!run) return {}
-  const { srcFontFamily, fontFamily, srcFontSizePt, fontSizePx, color, bold } = run
-  return {
-    font: srcFontFamily ?? fontFamily,
-    sizePt: srcFontSizePt ?? Math.round((fontSizePx * 0.75) / scale),
-    color,
-    ...(bold && { bold }),
-  }
 }
 
 async function chartData(api: SlidesApi, slideId: string, name: string): Promise<object> {
