@@ -266,11 +266,17 @@ export class Conversation {
   }
 
   #runningOf(answer: ChatMessage): RunningAnswer {
-    const say = (activity: string): void => {
+    const say = (activity: string | undefined): void => {
       answer.activity = activity
       this.#showSoon()
     }
-    return { stopped: this.stopped, stop: () => this.stop(), say }
+    const waitForUser = async (untilHeIsDone: Promise<void>): Promise<void> => {
+      const { activity } = answer
+      say(this.surroundings.t('waitsForUser'))
+      await untilHeIsDone
+      say(activity)
+    }
+    return { stopped: this.stopped, stop: () => this.stop(), say, waitForUser }
   }
 
   #fromRecord({ role, text, tools, attachments, notes }: ChatRecord): ChatMessage {

@@ -52,6 +52,8 @@ export interface RunningAnswer {
   stop(): void
   /** What the user sees meanwhile, in place of the tool's label. */
   readonly say: (activity: string) => void
+  /** The user writes where the tool is to, and may not know that his answer waits for him. */
+  readonly waitForUser: (untilHeIsDone: Promise<void>) => Promise<void>
 }
 
 export interface AssistantTool extends AgentToolDef {

@@ -3,7 +3,7 @@ import type { AgentMessage } from '../../main/ai/channels'
 import { readTextTool, runTool, sourceOf } from './document-tools'
 import { withRoom } from './history'
 
-const RUNNING = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined }
+const RUNNING = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined, waitForUser: async () => undefined }
 
 test('words are found in a court file with their pages, and it is read once for an answer', async () => {
   let readings = 0

@@ -11,7 +11,7 @@ function run(name: string, input: Record<string, unknown>, given: Partial<Assist
   const agreed = 'A penalty is due without limit.'
   const document = { name: 'Lease.docx', readText: () => `${agreed}\nComments: too much!`, readAgreed: () => agreed }
   const tool = serviceTools({ api: api as AssistantApi, document, t: key => key }).find(found => found.name === name)!
-  return tool.run(input, { stopped: stopping.signal, stop: () => stopping.abort(), say })
+  return tool.run(input, { stopped: stopping.signal, stop: () => stopping.abort(), say, waitForUser: async () => undefined })
 }
 
 test('a review is followed to its end, and a refusal tells the model what to do', async () => {

@@ -115,7 +115,7 @@ test('what the user types meanwhile stays in his cell, and is undone by itself',
   provider.say({ text: ['It has a name.'] })
   await page.locator('.grid-scroller').click({ position: { x: 330, y: 110 } })
   await program.type('Total')
-  await page.getByText('Changing cells…').waitFor()
+  await page.getByText('Waits until you have finished writing.').waitFor()
   await program.type(' costs')
   await program.press('Enter')
   await page.getByText('It has a name.').waitFor()

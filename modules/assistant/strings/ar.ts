@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'لا يمكن استعادتها.',
   reasoning: 'مسار التفكير',
   thinking: 'جارٍ التفكير…',
+  waitsForUser: 'ينتظر حتى تنتهي من الكتابة. انقر خارج النص للمتابعة.',
   readingText: 'جارٍ قراءة النص…',
   askingService: 'جارٍ سؤال {service}…',
   draftingPart: 'يكتب {service} «{heading}» ({number} من {total})…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'Sie lässt sich nicht wiederherstellen.',
   reasoning: 'Gedankengang',
   thinking: 'Denkt nach…',
+  waitsForUser: 'Wartet, bis Sie fertig geschrieben haben. Klicken Sie neben den Text, damit es weitergeht.',
   readingText: 'Liest den Text…',
   askingService: '{service} wird gefragt…',
   draftingPart: '{service} schreibt „{heading}“ ({number} von {total})…',

@@ -13,6 +13,7 @@ export const WORDS = {
   clearDetail: 'It cannot be restored.',
   reasoning: 'Reasoning',
   thinking: 'Thinking…',
+  waitsForUser: 'Waits until you have finished writing. Click outside the text to go on.',
   readingText: 'Reading the text…',
   askingService: 'Asking {service}…',
   draftingPart: '{service} is writing “{heading}” ({number} of {total})…',

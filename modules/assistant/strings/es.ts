@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'No se podrá recuperar.',
   reasoning: 'Razonamiento',
   thinking: 'Pensando…',
+  waitsForUser: 'Espera a que termine de escribir. Haga clic fuera del texto para continuar.',
   readingText: 'Leyendo el texto…',
   askingService: 'Consultando {service}…',
   draftingPart: '{service} está escribiendo «{heading}» ({number} de {total})…',

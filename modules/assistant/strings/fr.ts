@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'Elle ne pourra pas être restaurée.',
   reasoning: 'Raisonnement',
   thinking: 'Réflexion…',
+  waitsForUser: 'Attend que vous ayez fini d’écrire. Cliquez en dehors du texte pour continuer.',
   readingText: 'Lecture du texte…',
   askingService: 'Consultation de {service}…',
   draftingPart: '{service} rédige « {heading} » ({number} sur {total})…',

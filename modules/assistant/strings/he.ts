@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'לא ניתן לשחזר אותה.',
   reasoning: 'מהלך החשיבה',
   thinking: 'חושב…',
+  waitsForUser: 'ממתין עד שתסיימו לכתוב. לחצו מחוץ לטקסט כדי להמשיך.',
   readingText: 'קורא את הטקסט…',
   askingService: 'שואל את {service}…',
   draftingPart: '{service} כותב את „{heading}” ({number} מתוך {total})…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'इसे वापस नहीं लाया जा सकता।',
   reasoning: 'तर्क की प्रक्रिया',
   thinking: 'सोच रहा है…',
+  waitsForUser: 'आपके लिखना पूरा करने की प्रतीक्षा है। जारी रखने के लिए पाठ के बाहर क्लिक करें।',
   readingText: 'पाठ पढ़ रहा है…',
   askingService: '{service} से पूछा जा रहा है…',
   draftingPart: '{service} “{heading}” लिख रहा है ({total} में से {number})…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'Percakapan tidak dapat dipulihkan.',
   reasoning: 'Penalaran',
   thinking: 'Berpikir…',
+  waitsForUser: 'Menunggu sampai Anda selesai menulis. Klik di luar teks untuk melanjutkan.',
   readingText: 'Membaca teks…',
   askingService: 'Bertanya kepada {service}…',
   draftingPart: '{service} sedang menulis “{heading}” ({number} dari {total})…',

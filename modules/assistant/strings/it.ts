@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'Non potrà essere ripristinata.',
   reasoning: 'Ragionamento',
   thinking: 'Sto riflettendo…',
+  waitsForUser: 'Attende che finisca di scrivere. Faccia clic fuori dal testo per continuare.',
   readingText: 'Lettura del testo…',
   askingService: 'Consultazione di {service}…',
   draftingPart: '{service} sta scrivendo «{heading}» ({number} di {total})…',

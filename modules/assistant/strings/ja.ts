@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: '元に戻すことはできません。',
   reasoning: '推論の過程',
   thinking: '考えています…',
+  waitsForUser: '入力が終わるのを待っています。続けるには、テキストの外をクリックしてください。',
   readingText: 'テキストを読んでいます…',
   askingService: '{service} に問い合わせ中…',
   draftingPart: '{service} が「{heading}」を作成しています ({number}/{total})…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: '복원할 수 없습니다.',
   reasoning: '추론 과정',
   thinking: '생각하는 중…',
+  waitsForUser: '입력이 끝나기를 기다리는 중입니다. 계속하려면 텍스트 바깥을 클릭하세요.',
   readingText: '텍스트를 읽는 중…',
   askingService: '{service}에 문의 중…',
   draftingPart: '{service}에서 “{heading}” 작성 중({number}/{total})…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'Perbualan tidak dapat dipulihkan.',
   reasoning: 'Penaakulan',
   thinking: 'Sedang berfikir…',
+  waitsForUser: 'Menunggu sehingga anda selesai menulis. Klik di luar teks untuk meneruskan.',
   readingText: 'Sedang membaca teks…',
   askingService: 'Bertanya kepada {service}…',
   draftingPart: '{service} sedang menulis “{heading}” ({number} daripada {total})…',

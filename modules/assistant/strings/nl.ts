@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'Het kan niet worden hersteld.',
   reasoning: 'Redenering',
   thinking: 'Denkt na…',
+  waitsForUser: 'Wacht tot u klaar bent met schrijven. Klik buiten de tekst om door te gaan.',
   readingText: 'Leest de tekst…',
   askingService: '{service} wordt gevraagd…',
   draftingPart: '{service} schrijft ‘{heading}’ ({number} van {total})…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'Nie będzie można jej przywrócić.',
   reasoning: 'Tok rozumowania',
   thinking: 'Zastanawiam się…',
+  waitsForUser: 'Czeka, aż skończysz pisać. Kliknij poza tekstem, aby kontynuować.',
   readingText: 'Czytam tekst…',
   askingService: 'Pytanie do {service}…',
   draftingPart: '{service} pisze „{heading}” ({number} z {total})…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'Não é possível recuperá-la.',
   reasoning: 'Raciocínio',
   thinking: 'A pensar…',
+  waitsForUser: 'Espera que acabe de escrever. Clique fora do texto para continuar.',
   readingText: 'A ler o texto…',
   askingService: 'A consultar o {service}…',
   draftingPart: 'O {service} está a escrever «{heading}» ({number} de {total})…',

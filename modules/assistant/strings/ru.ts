@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'Восстановить её будет нельзя.',
   reasoning: 'Ход рассуждений',
   thinking: 'Думаю…',
+  waitsForUser: 'Ждёт, пока вы закончите писать. Щёлкните вне текста, чтобы продолжить.',
   readingText: 'Читаю текст…',
   askingService: 'Запрос в {service}…',
   draftingPart: '{service} пишет «{heading}» ({number} из {total})…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: 'กู้คืนไม่ได้',
   reasoning: 'ลำดับความคิด',
   thinking: 'กำลังคิด…',
+  waitsForUser: 'กำลังรอให้คุณเขียนเสร็จ คลิกนอกข้อความเพื่อดำเนินการต่อ',
   readingText: 'กำลังอ่านข้อความ…',
   askingService: 'กำลังถาม {service}…',
   draftingPart: '{service} กำลังเขียน “{heading}” ({number} จาก {total})…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: '刪除後無法復原。',
   reasoning: '推理過程',
   thinking: '正在思考…',
+  waitsForUser: '正在等待您寫完。按一下文字以外的地方即可繼續。',
   readingText: '正在閱讀文字…',
   askingService: '正在詢問 {service}…',
   draftingPart: '{service} 正在撰寫「{heading}」（第 {number} 部分，共 {total} 部分）…',

@@ -15,6 +15,7 @@ export const WORDS: AssistantStrings = {
   clearDetail: '删除后无法恢复。',
   reasoning: '推理过程',
   thinking: '正在思考…',
+  waitsForUser: '正在等待您写完。点击文本以外的地方即可继续。',
   readingText: '正在阅读文本…',
   askingService: '正在询问 {service}…',
   draftingPart: '{service} 正在撰写“{heading}”（第 {number} 部分，共 {total} 部分）…',

@@ -133,7 +133,7 @@ async function suggestInTurn(
     onOutcome,
   }
   const tool = suggestChangesTool(editor, signature)
-  const running = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined }
+  const running = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined, waitForUser: async () => undefined }
   const told: string[] = []
   for (const changes of calls) told.push((await runTool([tool], { id: '1', name: tool.name, input: { changes } }, running)).output)
   return told
@@ -1056,7 +1056,7 @@ test('a comment is answered, and only the one that is meant', async () => {
     suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
   }
   const tool = answerCommentTool(editor, { author: 'Assistant', label: '', answer: () => ({}), onOutcome: () => undefined })
-  const running = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined }
+  const running = { stopped: new AbortController().signal, stop: () => undefined, say: () => undefined, waitForUser: async () => undefined }
   const say = async (comment: string): Promise<string> =>
     (await runTool([tool], { id: '1', name: tool.name, input: { comment, answer: 'It is the usual rent.' } }, running)).output
   expect(await say('Too low?')).toContain('No comment says "Too low?"')

@@ -75,7 +75,7 @@ async function putFix({ api, readText, suggestChanges, t }: FindingsDesk, findin
   const system = INSTRUCTIONS + suggestChanges.description
   const messages: AgentMessage[] = [{ role: 'user', text: told }]
   const outcome = await longTask(t('writingFix'), async ({ signal }) => {
-    const running = { stopped: signal, stop: () => undefined, say: () => undefined }
+    const running = { stopped: signal, stop: () => undefined, say: () => undefined, waitForUser: async () => undefined }
     let isDone = false
     let output = ''
     for (let tries = 0; tries < MOST_TRIES && !signal.aborted; tries++) {

@@ -4,7 +4,7 @@
 import { getUiLang } from '../../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { columnToLetters, lettersToColumn, toA1Address } from '../../../main/xlsx/package'
-import type { AssistantDocument, AssistantTool } from '../../assistant'
+import type { AssistantDocument, AssistantTool, RunningAnswer } from '../../assistant'
 import type { Book } from '../book/book'
 import { filteredOut, rowsHiddenInFile, shownRowsFrom } from '../book/filters-now'
 import { readEntered, readRows } from '../book/read-cells'
@@ -181,7 +181,7 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         properties: { cells: CELLS, rows: { type: 'array', items: { type: 'array', items: { type: 'string' } } } },
         required: ['cells', 'rows'],
       },
-      async run({ cells, rows }, { stopped }) {
+      async run({ cells, rows }, running) {
         const given = (Array.isArray(rows) ? rows : []).map(row =>
           (Array.isArray(row) ? row : [row]).map(field => writtenField(fieldText(field))),
         )
@@ -215,7 +215,7 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         const write = (): Promise<Refusal | undefined> => asPart(paste, place)
         const { formulas: lost, others } = await contentsUnder(desk, place, written)
         const added = await addedToList(desk, place, written)
-        await changeCells(desk, place, stopped, write)
+        await changeCells(desk, place, running, write)
         await widen(place)
         const short = await sumsEndingAbove(editor, sheetId, added)
         const hidden = hiddenRows(editor.book, editor.book.sheet(sheetId), target)
@@ -246,14 +246,14 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         properties: { lines: LINES },
         required: ['lines'],
       },
-      async run({ lines }, { stopped }) {
+      async run({ lines }, running) {
         const { sheetId, area } = findCells(desk, wholeLines(lines))
         const isColumns = isWholeColumns(area)
         const place = { sheetId, area: isColumns ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
         places.refuseMoved(place, true)
         const [from, to] = isColumns ? [area.startColumn, area.endColumn] : [area.startRow, area.endRow]
         await refuseUnwritable(desk, workbook => insertLines(workbook, sheetId, isColumns ? 'columns' : 'rows', from, to - from + 1))
-        await changeCells(desk, place, stopped, () => asPart(async () => insertSelected(editor), place), sheetRefusal)
+        await changeCells(desk, place, running, () => asPart(async () => insertSelected(editor), place), sheetRefusal)
         places.noteInserted(place)
         await asPart(() => lengthenSums(editor, place))
         const around = isColumns
@@ -270,7 +270,7 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         'Deletes whole rows or columns with all that they hold. What stands behind them moves up, and formulas follow. Of several at once ' +
         'give the last ones first.',
       inputSchema: { type: 'object', properties: { lines: LINES }, required: ['lines'] },
-      async run({ lines }, { stopped }) {
+      async run({ lines }, running) {
         const { sheetId, area } = findCells(desk, wholeLines(lines))
         const isColumns = isWholeColumns(area)
         const place = { sheetId, area: isColumns ? area : { ...area, startColumn: 0, endColumn: LAST_COLUMN } }
@@ -284,7 +284,7 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         const span: [number, number] = isColumns ? [startColumn, endColumn] : [startRow, endRow]
         const remove = await deletionOf(editor, sheetId, isColumns ? 'columns' : 'rows', [span], isMeant)
         await refuseUnwritable(desk, remove)
-        await changeCells(desk, place, stopped, () => asPart(async () => editor.edit(remove), place), sheetRefusal)
+        await changeCells(desk, place, running, () => asPart(async () => editor.edit(remove), place), sheetRefusal)
         const left =
           hidden.length > 0 && !isMeant ? `, but for the hidden rows ${hidden.join(', ')}, which are deleted when they are named alone` : ''
         return `${reference(editor.book, place)} is deleted${left}. It held ${told}`
@@ -308,7 +308,7 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         },
         required: ['cells', 'by', 'has_header'],
       },
-      async run({ cells, by, descending = false, has_header: hasHeader }, { stopped }) {
+      async run({ cells, by, descending = false, has_header: hasHeader }, running) {
         const { sheetId, area } = findCells(desk, cells)
         places.refuseMoved({ sheetId, area })
         const sheet = editor.book.sheet(sheetId)
@@ -324,7 +324,7 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         const before = await resultsIn(desk, place)
         await refuseSubtotals(editor.book, place)
         if (hasMergedCells(editor, sheetId, rows)) throw new Error('These rows have merged cells, and cannot be sorted')
-        await changeCells(desk, place, stopped, () => asPart(() => sortArea(editor, rows, keys), place))
+        await changeCells(desk, place, running, () => asPart(() => sortArea(editor, rows, keys), place))
         places.noteSorted(place)
         const after = await resultsIn(desk, place)
         // Whoever sorts an account by hand sees his balances.
@@ -345,12 +345,12 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
       label: t('changingCells'),
       description: 'Adds an empty sheet behind the one that is shown, and shows it.',
       inputSchema: { type: 'object', properties: { name: { type: 'string' } }, required: ['name'] },
-      async run({ name }, { stopped }) {
+      async run({ name }, running) {
         const wanted = String(name).trim()
         if (isStructureLocked(editor)) throw new Error('The sheets of this workbook are protected')
         const fault = sheetNameFault(editor.book.workbook, wanted)
         if (fault) throw new Error(`${JSON.stringify(wanted)} ${NAME_FAULTS[fault]}`)
-        await untilEntered(desk, stopped)
+        await untilEntered(desk, running)
         const place = desk.entry.hasKeys ? editor.snapshot : undefined
         await asPart(async () => insertSheet(editor, () => wanted))
         if (place) editor.showSheet(place.sheetId, place.selection)
@@ -366,12 +366,12 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         properties: { cells: CELLS, style: { type: 'object', description: STYLE } },
         required: ['cells', 'style'],
       },
-      async run({ cells, style }, { stopped }) {
+      async run({ cells, style }, running) {
         const { styleOf } = await import('./style-of')
         const edit = styleOf(style, STYLE)
         const { sheetId, area } = findCells(desk, cells)
         places.refuseMoved({ sheetId, area })
-        await changeCells(desk, { sheetId, area }, stopped, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
+        await changeCells(desk, { sheetId, area }, running, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
         await widen({ sheetId, area })
         const sheet = editor.book.sheet(sheetId)
         const hidden = hiddenRows(editor.book, sheet, area, filteredOut(editor.book, sheet) ?? (() => false))
@@ -700,13 +700,13 @@ function fieldText(field: unknown): string {
 async function changeCells(
   { editor, entry, t }: Desk,
   { sheetId, area }: { sheetId: string; area: CellArea },
-  stopped: AbortSignal,
+  running: RunningAnswer,
   change: () => Promise<Refusal | undefined | void>,
   refusalFor = refusalOf,
 ): Promise<void> {
   const { source, cells: before } = editor.book.sheet(sheetId)
   if (source !== undefined) await editor.file.load(source)
-  await untilEntered({ entry }, stopped)
+  await untilEntered({ entry }, running)
   const sheet = editor.book.sheet(sheetId)
   const written = [...sheet.cells.changesSince(before)].flatMap(({ row, column }) => {
     const place = { row: sheet.rows.placeOf(row) ?? -1, column: sheet.columns.placeOf(column) ?? -1 }
@@ -734,8 +734,12 @@ async function changeCells(
 }
 
 /** Whoever is typing into a cell ends that first. */
-async function untilEntered({ entry }: Pick<Desk, 'entry'>, stopped: AbortSignal): Promise<void> {
-  while (entry.snapshot.isOpen && entry.hasKeys && !stopped.aborted) await nextChange(entry)
+async function untilEntered({ entry }: Pick<Desk, 'entry'>, { stopped, waitForUser }: RunningAnswer): Promise<void> {
+  const isTyping = (): boolean => entry.snapshot.isOpen && entry.hasKeys && !stopped.aborted
+  const untilHeIsDone = async (): Promise<void> => {
+    while (isTyping()) await nextChange(entry)
+  }
+  if (isTyping()) await waitForUser(untilHeIsDone())
   if (stopped.aborted) throw new Error('The user has stopped the answer')
   if (!entry.commit()) throw new Error('The user is typing something that the cell does not take')
 }

@@ -42,7 +42,8 @@ export class DeckAnswer {
     // their way. From there to the reservation nothing may be awaited.
     const isWriting = (): boolean => text.focus !== undefined && isInText()
     do {
-      while (isWriting() && !answer.stopped.aborted) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
+      const isWaiting = (): boolean => isWriting() && !answer.stopped.aborted
+      if (isWaiting()) await answer.waitForUser(untilNot(isWaiting))
       await finishWork(this.desk)
     } while (isWriting() && !answer.stopped.aborted)
     if (answer.stopped.aborted) throw new Error('The user has stopped the answer')
@@ -119,6 +120,10 @@ export class DeckAnswer {
     if (slideIds.length + deletedCount === 0) return undefined
     return { step, slideIds, deletedCount, stateBefore: this.#stateBefore, stateAfter }
   }
+}
+
+async function untilNot(isSo: () => boolean): Promise<void> {
+  while (isSo()) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
 }
 
 /** The keyboard is on the slide, and not in the conversation. */
