@@ -46,6 +46,27 @@ test('a total at the end of a list is known by its formula or its words, and no 
   editor.close()
 })
 
+test('all that counts on with a total belongs to the end of a list, and no row of the list does', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('totals.xlsx', await buildXlsx({ sheets: { Fees: '' } })))
+  const list = ['Fees', 100, 200, 300]
+  for (const [ends, rows] of [
+    [['=SUM(B2:B4)', '=B5*23%', '=B5+B6'], 4],
+    [['=SUM(B2:B4)', '=SUM(B2:B4)*23%', '=SUM(B5:B6)', -50, '=B7+B8'], 4],
+    // A subtotal within the list, and a balance.
+    [['=SUM(B2:B4)', 400, 500, '=SUM(B6:B7)', '=B5+B8'], 7],
+    [['=B4+10', '=B5+10'], 6],
+  ] as const) {
+    const cells = [...list, ...ends].map((value, row) => {
+      const isFormula = typeof value === 'string' && value.startsWith('=')
+      return { row, column: 1, content: isFormula ? { value: null, formula: { text: value.slice(1), steps: 0 } } : { value } }
+    })
+    editor.edit(workbook => editCells(workbook, editor.sheet.id, cells))
+    const block = { startRow: 0, endRow: cells.length - 1, startColumn: 0, endColumn: 1 }
+    expect([ends, (await withoutTotal(editor.book, editor.sheet, block)).endRow + 1]).toEqual([ends, rows])
+  }
+  editor.close()
+})
+
 test('records are sorted whole when cells of some columns are selected, and a merged cell lets none of them hide', async () => {
   const row = (values: (string | number)[], at: number): string => {
     const cells = values.map((value, column) => {

@@ -4,6 +4,7 @@ import { LAST_COLUMN, type CellArea, type CellScalar } from '../../../main/xlsx/
 import type { Book } from '../book/book'
 import { readEntered } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { namedCells } from '../formula/references'
 import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
 import { filteredOut } from '../book/filters-now'
@@ -138,20 +139,48 @@ export async function withNeighbours(book: Book, sheet: Sheet, area: CellArea): 
   return { ...area, startColumn, endColumn }
 }
 
-/** The rows that are filled, but for a total at their end. */
+/** The rows that are filled, but for the totals at their end: often a sum, a tax on it, and what that makes together. */
 export async function withoutTotal(book: Book, sheet: Sheet, block: CellArea): Promise<CellArea> {
-  // The user may stand in the empty row below it.
-  const ends: { row: number; isTotal: boolean }[] = []
-  for await (const { row, cells } of readEntered(book, sheet, { ...block, startRow: Math.max(block.startRow, block.endRow - 1) })) {
+  const ends: EndRow[] = []
+  for await (const { row, cells } of readEntered(book, sheet, {
+    ...block,
+    startRow: Math.max(block.startRow, block.endRow - MOST_TOTALS),
+  })) {
+    const filled = cells.filter(({ cell }) => cell.value !== null || cell.formula)
+    // The user may stand in the empty row below the list.
+    if (filled.length === 0) continue
     const label = cells.find(({ cell }) => cell.value !== null)?.cell.value
     const isTotal =
       cells.some(({ cell }) => cell.formula && COLUMN_TOTAL.test(cell.formula.text)) ||
       (typeof label === 'string' && (TOTAL_LABEL.test(label.trim()) || TOTAL_OF.test(label.trim())))
-    if (cells.some(({ cell }) => cell.value !== null || cell.formula)) ends.push({ row, isTotal })
+    const formulas = filled.flatMap(({ cell }) => (cell.formula ? [`=${book.formula(sheet, cell.formula)}`] : []))
+    const counted = formulas.flatMap(namedCells).flatMap(({ sheetName, area }) => (sheetName === undefined ? area : []))
+    ends.push({ row, isTotal, counted })
   }
-  const { row = block.endRow, isTotal = false } = ends.at(-1) ?? {}
-  const endRow = isTotal ? row - 1 : row
+  const lastRow = ends.at(-1)?.row ?? block.endRow
+  const first = ends.findIndex((_, at) => areTotals(ends.slice(at)))
+  const endRow = first < 0 ? lastRow : ends[first]!.row - 1
   return endRow > block.startRow ? { ...block, endRow } : block
+}
+
+interface EndRow {
+  row: number
+  isTotal: boolean
+  /** What its formulas name. */
+  counted: readonly CellArea[]
+}
+
+/** Sums and such have no more rows than this. */
+const MOST_TOTALS = 12
+
+/** The first adds up the list. The others do so too, or count on with what is above them, or are counted below. */
+function areTotals(rows: readonly EndRow[]): boolean {
+  const { row: first, isTotal } = rows[0]!
+  const isCell = ({ startRow, endRow }: CellArea): boolean => startRow === endRow
+  const countsOn = ({ row, counted }: EndRow): boolean =>
+    counted.some(area => area.endRow < row && area.endRow >= (isCell(area) ? first : first - 1))
+  const isCounted = (row: number): boolean => rows.some(({ counted }) => counted.some(area => isCell(area) && area.startRow === row))
+  return isTotal && rows.every(one => one.isTotal || countsOn(one) || isCounted(one.row))
 }
 
 export function selectedAreas({ book, sheet, snapshot }: SheetsEditor): CellArea[] {

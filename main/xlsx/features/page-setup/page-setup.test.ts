@@ -11,6 +11,7 @@ test('each setting changes its own element, among the own children of the sheet'
   for (const [before, state, after] of [
     ['', { scale: 100, fitToWidth: 1, printHeadings: false, rowBreaks: [], header: null }, ''],
     ['<drawing/>', { orientation: 'landscape', paperSize: 9 }, '<pageSetup orientation="landscape" paperSize="9"/><drawing/>'],
+    ['', { orientation: 'landscape' }, '<pageSetup orientation="landscape" paperSize="9"/>'],
     ['<pageSetup scale="90" copies="2"/>', { scale: 100, fitToHeight: 0 }, '<pageSetup copies="2" fitToHeight="0"/>'],
     [
       '<pageMargins left="9" right="9"/>',

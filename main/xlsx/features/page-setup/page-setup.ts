@@ -6,6 +6,8 @@ import { editWorksheetChild } from '../../package'
 import { changeHeaderFooter } from './header-footer'
 import { changeSheetView } from './sheet-view'
 
+/** What sheets are printed on that say nothing of it. To other programs, a `pageSetup` without paper means Letter. */
+const A4 = 9
 const SHEET_PROPERTIES_ORDER = ['tabColor', 'outlinePr', 'pageSetUpPr']
 /** In inches. */
 const MARGIN_PRESETS = {
@@ -26,20 +28,21 @@ export function applyPageSetupState(worksheetXml: string, state: Omit<WorkbookPa
     fitToWidth: unlessDefault(state.fitToWidth, 1),
     fitToHeight: unlessDefault(state.fitToHeight, 1),
   }
-  xml = changeElement(xml, 'pageSetup', pageSetup)
+  xml = changeElement(xml, 'pageSetup', pageSetup, { paperSize: paperSize ?? A4 })
   if (fitToPage !== undefined) xml = setFitToPage(xml, fitToPage)
   xml = changeHeaderFooter(xml, state)
   if (rowBreaks) xml = setPageBreaks(xml, 'rowBreaks', rowBreaks, LAST_COLUMN)
   return colBreaks ? setPageBreaks(xml, 'colBreaks', colBreaks, LAST_ROW) : xml
 }
 
-/** An element that would say nothing is not made. */
-function changeElement(worksheetXml: string, name: string, changes: AttributeChanges): string {
+/** An element that would say nothing is not made. `ofNew`: what a new one says in any case. */
+function changeElement(worksheetXml: string, name: string, changes: AttributeChanges, ofNew: AttributeChanges = {}): string {
   const values = Object.values(changes)
   if (values.every(value => value === undefined)) return worksheetXml
-  return editWorksheetChild(worksheetXml, name, old =>
-    old || values.some(value => value != null) ? setAttrs(old ?? `<${name}/>`, changes) : undefined,
-  )
+  return editWorksheetChild(worksheetXml, name, old => {
+    if (old) return setAttrs(old, changes)
+    return values.some(value => value != null) ? setAttrs(`<${name}/>`, { ...changes, ...ofNew }) : undefined
+  })
 }
 
 function setFitToPage(worksheetXml: string, fits: boolean): string {
