@@ -4,6 +4,7 @@ import { paintChart } from '../../../../main/charts/draw'
 import type { VisualObject } from '../../../../main/xlsx/contract'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Box } from '../../grid/layout'
+import type { Palette } from '../../grid/palette'
 import type { Scene } from '../../grid/scene'
 import { ChartData } from './chart-data'
 import { ChartDrawings, stackOf } from './charts/chart-drawings'
@@ -37,7 +38,8 @@ export class DrawingPainter {
     if (kind === 'chart' && chart) {
       const { width, height } = box
       const drawn = this.#drawings.of({ ...drawing, chart }, this.#charts.of({ ...drawing, chart }), { width, height, zoom, palette })
-      if (drawn) {
+      if (!drawn) paintEmptyChart(context, chart.title, box, zoom, palette)
+      else {
         context.save()
         context.translate(box.x, box.y)
         paintChart(context, drawn, {
@@ -53,6 +55,25 @@ export class DrawingPainter {
     } else if (kind === 'shape') paintShape(context, drawing, box, zoom, fillMediaPath ? this.#pictures.image(id) : undefined)
     context.globalAlpha = 1
   }
+}
+
+/** Its cells are empty, or have been deleted: whoever wants to fill or remove it has to see it. */
+function paintEmptyChart(context: CanvasRenderingContext2D, title: string, box: Box, zoom: number, palette: Palette): void {
+  const { x, y, width, height } = box
+  context.save()
+  context.fillStyle = palette.surface
+  context.fillRect(x, y, width, height)
+  context.strokeStyle = palette.gridline
+  context.strokeRect(x, y, width, height)
+  context.beginPath()
+  context.rect(x, y, width, height)
+  context.clip()
+  context.fillStyle = palette.text
+  context.font = `bold ${14 * zoom}px ${stackOf('Calibri')}`
+  context.textAlign = 'center'
+  context.textBaseline = 'top'
+  context.fillText(title, x + width / 2, y + 8 * zoom)
+  context.restore()
 }
 
 function paintPicture(context: CanvasRenderingContext2D, image: HTMLImageElement, picture: VisualObject, box: Box, zoom: number): void {
