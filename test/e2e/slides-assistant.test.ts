@@ -137,4 +137,9 @@ test('a deck of another shape gets slides of that shape, and the model hears num
   const [slide] = (JSON.parse(read!) as { slides: { elements: { box: { cx: number; cy: number } }[] }[] }).slides
   const { cx, cy } = slide!.elements[0]!.box
   expect(cx / cy).toBeCloseTo(1, 2)
+
+  provider.sayInTurn({ toolCalls: [call('edit_slides', { ops: [{ op: 'duplicateSlide', target: { slide: 2 } }] })] }, { text: ['Copied.'] })
+  await assisted.ask(page, 'Copy the circle')
+  await page.getByText('Copied.').waitFor()
+  await expect.poll(() => page.locator('.changed-slides').last().locator('.ui-thumbnail').count()).toBe(1)
 })

@@ -983,6 +983,13 @@ test('a paragraph that was only suggested is told as deleted, and not as a chang
   expect(agreedText(file.editor)).toContain('1.1(a) due on the first\n1.1(b) by transfer\n')
 })
 
+test('lines of a cell are found without the rest of it', async () => {
+  const lines = ['Drinks:', '☐ Tea', '☒ Coffee', '☐ Milk'].map(line => `<w:p>${t(line)}</w:p>`).join('')
+  const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/></w:tblGrid><w:tr><w:tc>${lines}</w:tc></w:tr></w:tbl><w:p/>`))
+  expect(await suggestIn(file, { old: '☐ Tea / ☒ Coffee', new: '☒ Tea / ☐ Coffee' })).toMatch(/^1: suggested/)
+  expect(agreedText(file.editor)).toContain('| Drinks: / ☒ Tea / ☐ Coffee / ☐ Milk |')
+})
+
 test('rows of a table are removed, the last ones with their table, and a cell that becomes empty is still there', async () => {
   const left = async (...changes: object[]): Promise<[string, string]> => {
     const file = await openFile(await lease())

@@ -5,6 +5,7 @@ import { movedPlace } from '../editing/moved-places'
 import { liveWords } from '../model/live-text'
 import { clausePathAt, typedNumber } from './clause-paths'
 import { otherForms, placeName, type FoundWords } from './find-words'
+import { nodeSince } from './since-told'
 import { rowAround } from './told-rows'
 import { toldNumber, toldRow, type ToldDocument } from './told-text'
 
@@ -76,7 +77,8 @@ export function outcomeOf(
       !rowAround(editor, first.at) &&
       !found.some(one => one.now) &&
       (liveWords(first.node).trim() !== '' || now === '') &&
-      (isNowhere(editor, earlier, first) || liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === '')
+      // Of what was only suggested before nothing is left to decide on.
+      (!nodeSince(earlier, editor.view.state.doc, first) || liveWords(editor.view.state.doc.nodeAt(first.at) ?? first.node).trim() === '')
     : first?.node.type.name === 'table_row'
   if (isGone) return { words: () => `suggested: ${whole()} is deleted`, place: whole }
   const gone = now ? notesIn(old).filter(note => !now.includes(note)) : []
@@ -97,12 +99,6 @@ export function outcomeOf(
     },
     place: () => (blocks ? wordsOfFirst(blocks) : changed.flatMap(at => named(at, place => placeForUser(editor, place)) || []).join(', ')),
   }
-}
-
-/** What was only suggested before leaves nothing behind to decide on. */
-function isNowhere({ view }: ToldDocument, earlier: Node, { node, at }: FoundWords): boolean {
-  const [start, end] = [movedPlace(earlier, view.state.doc, at, 1), movedPlace(earlier, view.state.doc, at + node.nodeSize, -1)]
-  return start !== undefined && end !== undefined && start >= end
 }
 
 /** Of a few forms: a model that has not thought of them gives each in a change of its own. */

@@ -51,7 +51,9 @@ export function wordsFor(
     return findEverywhere(editor, old.trim(), now.trim(), clause, (from, to) => !taken.some(one => from < one.to && one.from < to))
   }
   const inParagraphs = (document: ToldDocument) => findParagraphs(document, old, now, clause)
-  const paragraphs = inParagraphs(editor) ?? asTold(told, editor, inParagraphs)
+  // The lines of a cell are told with "/" between them.
+  const inCell = (document: ToldDocument) => findParagraphs(document, withLineBreaks(old), now && withLineBreaks(now), clause)
+  const paragraphs = inParagraphs(editor) ?? asTold(told, editor, inParagraphs) ?? (old.includes(' / ') ? inCell(editor) : undefined)
   if (paragraphs) return paragraphs
   // In the document as it was told "Clause 3" is not yet the clause that has just been renamed so; what was changed since comes second.
   const inOne = (document: ToldDocument): [FoundWords] => [findWords(document, old, now, clause)]
@@ -61,6 +63,10 @@ export function wordsFor(
     throw new NotFound(`"${old}" is one cell of a row. Give the whole row as "old" and as "new": ${toldRow(editor, row.node, row.at)}`)
   }
   return [found]
+}
+
+function withLineBreaks(words: string): string {
+  return words.replaceAll(' / ', '\n')
 }
 
 /** A heading has two. */

@@ -12,6 +12,8 @@ import { toldRoom, type Unit } from './told-room'
 /** Elements that the model hears of. It hears nothing of a greater change but that it is made. */
 const MOST_LOOKED_AT = 20
 const LOOK_AGAIN_MS = 200
+/** They make a new slide behind that which they name, and leave it as it is. */
+const BESIDE: ReadonlySet<unknown> = new Set(['duplicateSlide', 'addBlankSlide'])
 
 export interface DeckChange {
   step: string
@@ -67,7 +69,8 @@ export class DeckAnswer {
     if (failures) throw new Error(failures.map(({ index, error }) => `[${index}] ${inSlideNumbers(error)}`).join('\n'))
     const newSlides = slideIds().filter(id => !before.includes(id))
     const created = [...new Set([...records.flatMap(record => record.created ?? []), ...newSlides])]
-    for (const [index, { target }] of ops.entries()) {
+    for (const [index, { op, target }] of ops.entries()) {
+      if (BESIDE.has(op)) continue
       const { slideIds: replacedOn, count } = Object(records[index]?.after) as { slideIds?: readonly string[]; count?: number }
       const { slide } = Object(target) as { slide?: string | number }
       if (replacedOn && count) this.touch(replacedOn)
