@@ -37,6 +37,7 @@ import { csvText } from '../saving/csv-text'
 import { contains, isWholeColumns } from '../model/selection'
 import type { Desk } from '../desk/desk'
 import { KnownPlaces } from './known-places'
+import { withNames } from './named-cells'
 import { toldCell } from './told-cell'
 import { writtenField } from './written-field'
 
@@ -97,9 +98,10 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       const { book, sheet, format } = editor
       places.tell()
       const names = book.workbook.sheets.map(({ name, isHidden }) => `${JSON.stringify(name)}${isHidden ? ' (hidden)' : ''}`)
-      const text = await csvText(readRows(editor, sheet), { ...format, separators: undefined }, toldCell)
+      const rows = withNames(readRows(editor, sheet), book.usedArea(sheet).endColumn + 1)
+      const text = await csvText(rows, { ...format, separators: undefined }, toldCell)
       const notes = Object.entries(toldNotes(book, sheet)).map(([cell, note]) => `${cell}: ${note}\n`)
-      const told = `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}, from A1 on:\n${text}`
+      const told = `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}, with its letters and numbers around the cells:\n${text}`
       // The fields of forms: the cell beside a label is often covered by its words.
       const merges = book.feature(sheet, 'merges').toSorted((a, b) => a.startRow - b.startRow || a.startColumn - b.startColumn)
       const merged = merges.slice(0, MOST_MERGED).map(area => referenceText(area))

@@ -2,17 +2,16 @@
 
 import type { CellScalar } from '../../../main/xlsx/contract'
 import { formatValue, type FormatSettings } from '../../../main/xlsx/number-format'
-import type { Cell } from '../book/book'
 import type { CellsOfRow } from '../book/read-cells'
 import { showsTime } from '../book/styles'
 
 const AMOUNT = /^[#,0]*0\.(0+)$/
 
 /** Fields that are separated by commas; where people write decimal commas, by semicolons, as their other programs expect it. */
-export async function csvText(
-  rows: AsyncIterable<CellsOfRow>,
+export async function csvText<Read extends Formatted>(
+  rows: AsyncIterable<CellsOfRow<Read>>,
   settings: FormatSettings = {},
-  textOf: (cell: Cell, settings: FormatSettings) => string = plainText,
+  textOf: (cell: Read, settings: FormatSettings) => string = plainText,
 ): Promise<string> {
   const separator = settings.separators?.decimal === ',' ? ';' : ','
   const lines: string[] = []
