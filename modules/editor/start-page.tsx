@@ -22,6 +22,7 @@ export async function startEditorPage(
   installScreenTips(document)
   followHost(api)
   document.addEventListener('pointerdown', () => api.notifyChromePressed(), true)
+  window.addEventListener('paste', keepWithoutWords)
   const root = createRoot(document.getElementById('root')!)
   root.render(
     <LocaleProvider initial={lang}>
@@ -32,6 +33,12 @@ export async function startEditorPage(
     </LocaleProvider>,
   )
   return root
+}
+
+/** A copied chart or picture has no words for a field, which the browser would then leave empty where all of it is selected. */
+function keepWithoutWords(event: ClipboardEvent): void {
+  const isField = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement
+  if (isField && event.clipboardData?.getData('text/plain') === '') event.preventDefault()
 }
 
 /** A change of language keeps the page's state: only its texts change. */

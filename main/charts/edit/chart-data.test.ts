@@ -51,6 +51,9 @@ test('shares are written in percent, on their axis as well', () => {
   // Some programs ask only the axis.
   expect(xml.match(/<c:numFmt [^>]*>/g)).toEqual(['0.00%', '0.0'].map(code => `<c:numFmt formatCode="${code}" sourceLinked="1"/>`))
   expect(readAnyChart(xml, undefined)).toMatchObject({ series: [{ areShares: true }, {}], valAxis: { numFmt: '0.00%' } })
+  const amounts = setChartData(xml, withFirst({ values: [1500, 0.125], areShares: false, typedFormat: '#,##0 "€"' }))
+  expect(readChartData(amounts)).toEqual(withFirst({ values: [1500, 0.125] }))
+  expect(readAnyChart(amounts, undefined)?.valAxis?.numFmt).toBe('#,##0 "€"')
 })
 
 test('an axis with shares and amounts is written as the amounts are, which are all that can be seen there', () => {

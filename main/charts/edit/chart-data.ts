@@ -119,6 +119,7 @@ function valueTexts(xml: string, list: PointList, values: readonly (number | nul
 function wantedFormat(xml: string, list: PointList, { values, areShares, typedFormat }: Omit<ChartColumn, 'name'>): string | undefined {
   const { format, length } = list
   if (areShares) return isShareFormat(format) ? format : shareFormat(values)
+  if (areShares === false && isShareFormat(format)) return typedFormat ?? 'General'
   const wanted = !format || format === 'General' ? typedFormat : format
   // Cents that somebody types are seen.
   const old = textsAt(xml, list, Math.max(length, values.length)).map(numberOf)

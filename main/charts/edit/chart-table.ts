@@ -15,7 +15,7 @@ export interface ChartData {
 export interface ChartColumn {
   name: string
   values: readonly (number | null)[]
-  /** They are written in percent: 0.15 is 15%. */
+  /** They are written in percent: 0.15 is 15%. False where they were until now. */
   areShares?: boolean
   /** That of what has just been typed. Numbers that have none yet take it over. */
   typedFormat?: string
@@ -69,7 +69,7 @@ export function seriesOf(data: ChartData, old: ChartData): SeriesData[] {
     return {
       name,
       values,
-      ...(areShares && { areShares }),
+      ...(areShares !== undefined && { areShares }),
       ...(typedFormat !== undefined && { typedFormat }),
       ...(havePlaces && { places: first!.values }),
       ...(haveSizes && { sizes: sizes?.values ?? values.map(() => 1) }),

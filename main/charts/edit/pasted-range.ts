@@ -64,10 +64,12 @@ export function withRange(
     const amounts = lines.flatMap(row => given(row, col) || [])
     return {
       ...rest,
-      ...(amounts.length > 0 && amounts.every(isShare) && { areShares: true }),
+      // The first value tells, as it tells the format of the axis.
+      ...(given(0, col) && { areShares: amounts.every(isShare) }),
       typedFormat: formatTyped(...amounts),
       name: given(-1, col) || (name ?? names.series(col + 1)),
-      values: lines.map(row => amountIn(given(row, col)) ?? values[row] ?? null),
+      // An empty cell is a gap, and so are words: the old value would pass for one of the new ones.
+      values: lines.map(row => (given(row, col) === undefined ? values[row] : amountIn(given(row, col))) ?? null),
     }
   })
   const nameAt = (row: number): string => given(row, -1) || (categories[row] ?? names.category(row + 1))

@@ -145,9 +145,10 @@ export function ChartTable({ chart: { categories, arePlaces, series }, place, on
               decimals={MOST_DECIMALS}
               onFocus={() => onPlace({ series: at, row })}
               onApply={(value, typed) => {
-                const areShares = one.areShares || isShare(typed)
-                const amount = one.areShares ? value / 100 : value
                 const typedFormat = formatTyped(typed)
+                // The first value tells: a percentage further down does not turn thousands into shares.
+                const areShares = row > 0 ? one.areShares : isShare(typed) || (one.areShares && typedFormat === undefined)
+                const amount = one.areShares && areShares ? value / 100 : value
                 setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, amount), areShares, typedFormat }))
               }}
               onClear={() => setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, null) }))}

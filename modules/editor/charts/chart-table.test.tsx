@@ -52,6 +52,15 @@ test('a value that cannot be read leaves the old one, and the row and the series
   }
   type('Fees, Stirling', 'seven')
   expect(shown()).toEqual(['Fees', 'Costs', 'Leeds', '4', '3', 'Stirling', '6', '5'])
+  // The first value tells what the others are, and takes it back.
+  type('Fees, Stirling', '12%')
+  expect(shown().slice(-5)).toEqual(['4', '3', 'Stirling', '0.12', '5'])
+  type('Fees, Leeds', '15%')
+  expect(shown().slice(-5)).toEqual(['15', '3', 'Stirling', '12', '5'])
+  type('Fees, Leeds', '20')
+  expect(shown().slice(-5)).toEqual(['20', '3', 'Stirling', '12', '5'])
+  type('Fees, Leeds', '1,500')
+  expect(shown().slice(-5)).toEqual(['1500', '3', 'Stirling', '0.12', '5'])
   type('Fees, Stirling', '1,250.50 €')
   await remove('Delete “Fees”')
   expect(shown()).toEqual(['Costs', 'Leeds', '3', 'Stirling', '5'])

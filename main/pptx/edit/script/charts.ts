@@ -61,7 +61,7 @@ export function readSeries(op: EditOp, series: unknown): ChartSpecSeries[] {
     return {
       name: typeof name === 'string' ? name : '',
       values,
-      ...(areShares === true && { areShares }),
+      ...(typeof areShares === 'boolean' && { areShares }),
       ...(typeof typedFormat === 'string' && typedFormat.length <= LONGEST_FORMAT && { typedFormat }),
     }
   })
