@@ -259,6 +259,45 @@ test('the sheets are seen before they are printed', async () => {
   await program.press('Escape')
 })
 
+test('what is replaced is what stands there by then, in the notes as well', async () => {
+  const words = join(userData, 'words.pptx')
+  const texts = ['Silva signs', 'Costa pays Silva']
+  const boxes = texts.map(text => shapeXml({ id: 2, spPr: PLACE, text: `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>` }))
+  writeFileSync(words, await pptxBytes({ slides: boxes }))
+  chmodSync(words, 0o666)
+  const page = await program.open(words)
+  const notes = page.getByRole('textbox', { name: 'Notes' })
+  await notes.fill('Ask Silva twice')
+  await program.press('Control+h')
+  await program.type('Silva')
+  await page.getByText('1 of 3').waitFor()
+  // What is written meanwhile moves the words.
+  const shown = page.locator('.slide-canvas [data-text] text')
+  await shown.first().click()
+  await program.press('Home')
+  await program.type('Today ')
+  await expect.poll(() => shownWords(page)).toBe('Today Silva signs')
+  // The cursor is elsewhere now: the first press shows the word.
+  const replace = page.getByRole('button', { name: 'Replace', exact: true })
+  await page.getByRole('textbox', { name: 'Replace with' }).fill('Silva & Sons')
+  await replace.click()
+  await page.getByText('1 of 3').waitFor()
+  await replace.click()
+  await expect.poll(() => shownWords(page)).toBe('Today Silva & Sons signs')
+  // The next one stands in the notes of this slide.
+  await page.getByText('2 of 3').waitFor()
+  await expect.poll(() => page.locator('mark').textContent()).toBe('Silva')
+  await page.getByRole('textbox', { name: 'Find' }).fill('Silva ')
+  await page.getByRole('textbox', { name: 'Replace with' }).fill('Reis ')
+  await page.getByRole('button', { name: 'Replace all' }).click()
+  await page.getByText('Replaced: 2').waitFor()
+  await program.press('Escape')
+  await expect.poll(() => notes.inputValue()).toBe('Ask Reis twice')
+  await program.save()
+  expect((await saved(words)).texts).toEqual(['Today Reis & Sons signs', 'Costa pays Silva'])
+  await program.closeTab()
+})
+
 test('a text that runs down is written in where it stands, and what a double click takes is one word', async () => {
   const page = await program.page('slides')
   const { mouse, keyboard } = program.window

@@ -48,7 +48,15 @@ test('a copied range fills the data of a chart from the chosen field on, one val
     ],
     ['Founded\t1998\nMoved\t2007', { row: 0, col: -1 }, ['Founded', 'Moved'], [['Fees', 1998, 2007]]],
     ['Office\tCosts\nLisbon\t1,234\nPorto\tnone', { row: 1, col: 0 }, ['Lisbon', 'Porto'], [['Costs', 1234, null]]],
-    ['7\t8\n\t9', { row: 0, col: 0 }, ['Q1', 'Q2'], [['Fees', 7, null], ['Series 2', 8, 9]]],
+    [
+      '7\t8\n\t9',
+      { row: 0, col: 0 },
+      ['Q1', 'Q2'],
+      [
+        ['Fees', 7, null],
+        ['Series 2', 8, 9],
+      ],
+    ],
   ] as const) {
     const filled = withRange(chart, copiedRange(range)!, field, names)
     expect([

@@ -252,7 +252,8 @@ export const SLIDES = channelTable('slides', {
     readText: form<(target: TextTarget) => EditableParagraph[] | null>(),
     /** The same of many, in their order. */
     readTexts: form<(targets: TextTarget[]) => (EditableParagraph[] | null)[]>(),
-    readNotes: form<(slideId: string) => string>(),
+    /** What the speaker has noted for each. */
+    readNotes: form<(slideIds: string[]) => string[]>(),
     /** Also some that every deck can have, and that are made when a slide first takes them. */
     readLayouts: form<() => OfferedLayout[]>(),
     /** Nothing for a slide that is gone. */

@@ -65,7 +65,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
 
     readText: checked([textTarget], (view, target) => ask(view)('readText', target)),
     readTexts: checked([list(textTarget)], (view, targets) => ask(view)('readTexts', targets)),
-    readNotes: checked([text], (view, slideId) => ask(view)('readNotes', slideId)),
+    readNotes: checked([list(text)], (view, slideIds) => ask(view)('readNotes', slideIds)),
     readLayouts: view => ask(view)('readLayouts'),
     readSlideDetails: checked([text], (view, slideId) => ask(view)('readSlideDetails', slideId)),
     readDeckDetails: view => ask(view)('readDeckDetails'),

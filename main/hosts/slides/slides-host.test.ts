@@ -110,7 +110,7 @@ test('only slides that look different have another version, and are drawn again'
   await expect.poll(() => versions()).not.toEqual(before)
   expect(versions().map((version, index) => version === before[index])).toEqual([true, false, true])
   expect([await shown(tab), await shown(tab, 's_2')]).toEqual(['One', 'Two'])
-  expect(await tab.ask('readNotes', 's_3')).toBe('Slowly')
+  expect(await tab.ask('readNotes', ['s_3'])).toEqual(['Slowly'])
 })
 
 test('what no drawing shows is a change of the deck as well, until it is undone', async () => {

@@ -92,7 +92,7 @@ const jobs = {
     const deck = await opened()
     return targets.map(target => readText(deck, target))
   },
-  readNotes: async (slideId: string) => readNotes(await opened(), slideId),
+  readNotes: async (slideIds: readonly string[]) => readNotes(await opened(), slideIds),
   firstWords: async () => firstWords(await opened()),
   readLayouts: async () => readLayouts(await opened()),
   readSlideDetails: async (slideId: string) => readSlideDetails(await opened(), slideId),

@@ -57,9 +57,11 @@ function withShownDates(paragraphs: readonly TextParagraph[]): EditableParagraph
   })
 }
 
-export function readNotes({ deck, archive }: OpenedDeck, slideId: string): string {
-  const slide = findSlide(deck.slides, slideId)
-  return slide ? getSlideNotes(archive, slide.path) : ''
+export function readNotes({ deck, archive }: OpenedDeck, slideIds: readonly string[]): string[] {
+  return slideIds.map(id => {
+    const slide = findSlide(deck.slides, id)
+    return slide ? getSlideNotes(archive, slide.path) : ''
+  })
 }
 
 /** What a new deck is named after. */

@@ -25,7 +25,7 @@ test('the assistant reads a slide as its user does: numbers of lists, rows, note
   ]
   const desk = {
     api: {
-      readNotes: async () => 'Name the cap',
+      readNotes: async (ids: string[]) => ids.map(() => 'Name the cap'),
       readSlideDetails: async () => ({ comments: [{ author: 'Ana', dt: '2026-03-02T10:00:00Z', text: 'Too high?' }] }),
     },
     editor: { readAll: async () => [{ id: 's_1', slide: { nodes } }], snapshot: { deck: { slides: [{ id: 's_1', isHidden: true }] } } },

@@ -9,7 +9,7 @@ import type { SlidesDesk } from '../desk/desk'
 export async function deckText({ api, editor }: Pick<SlidesDesk, 'api' | 'editor'>): Promise<string> {
   const slides = await editor.readAll()
   const hidden = new Set(editor.snapshot.deck.slides.flatMap(({ id, isHidden }) => (isHidden ? id : [])))
-  const notes = await Promise.all(slides.map(({ id }) => api.readNotes(id)))
+  const notes = await api.readNotes(slides.map(({ id }) => id))
   const details = await Promise.all(slides.map(({ id }) => api.readSlideDetails(id)))
   return slides
     .map(({ id, slide }, index) =>

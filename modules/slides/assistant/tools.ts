@@ -195,7 +195,7 @@ async function picturesOf(page: unknown, api: SlidesApi): Promise<GeneratedPage[
 }
 
 async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: number): Promise<object> {
-  const notes = await api.readNotes(id)
+  const [notes] = await api.readNotes([id])
   const element = async (node: RenderNode): Promise<object> => {
     const { x, y, w, h } = node.box
     // Line by line: what is written back has the same points and lines.

@@ -74,12 +74,22 @@ export interface FreehandTool {
   use: (points: readonly Point[]) => void
 }
 
+/** A part of what the speaker has noted for a slide. */
+export interface FoundNotes {
+  slide: string
+  text: string
+  from: number
+  to: number
+}
+
 export type PanelName = 'format' | 'animation' | 'comments' | 'assistant'
 
 export interface ViewState {
   panel: PanelName | undefined
   dialog: 'shortcuts' | 'print' | 'diagram' | 'fonts' | undefined
   hasNotes: boolean
+  /** Words that are looked for. */
+  foundNotes: FoundNotes | undefined
   savesItself: boolean
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number
@@ -121,6 +131,7 @@ export function createViewState(): Store<ViewState> {
     panel: window.matchMedia('(width < 900px)').matches ? undefined : 'format',
     dialog: undefined,
     hasNotes: true,
+    foundNotes: undefined,
     savesItself: false,
     finding: 0,
     showFrom: undefined,

@@ -241,7 +241,7 @@ function Notes({ api, slideId }: { api: SlidesApi; slideId: string | undefined }
   const [notesPx, setNotesPx] = useState(NOTES_PX.usual)
   useEffect(() => {
     let isOutdated = false
-    if (slideId !== undefined) void api.readNotes(slideId).then(read => isOutdated || setNotes(read))
+    if (slideId !== undefined) void api.readNotes([slideId]).then(([read = '']) => isOutdated || setNotes(read))
     return () => {
       isOutdated = true
     }

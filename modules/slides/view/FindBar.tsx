@@ -1,6 +1,6 @@
 // Finds words in all slides, opens their text where they stand, and replaces them.
 
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { FindBar as SharedFindBar, type FindQuery } from '../../editor'
 import { selectedText } from '../text/edited-text'
 import type { SlidesDesk } from '../desk/desk'
@@ -9,6 +9,7 @@ import { DeckSearch } from './deck-search'
 export function FindBar({ desk, onClose }: { desk: SlidesDesk; onClose: () => void }) {
   const [search] = useState(() => new DeckSearch(desk))
   const [found, setFound] = useState<{ current: number; total: number }>()
+  useEffect(() => () => search.leave(), [search])
   const run = useCallback((act: Promise<unknown>): void => void act.then(() => setFound(search.found)), [search])
   return (
     <SharedFindBar

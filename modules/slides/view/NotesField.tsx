@@ -19,17 +19,19 @@ interface Draft {
   timer: ReturnType<typeof setTimeout>
 }
 
-export function NotesField({ desk: { api, editor } }: { desk: SlidesDesk }) {
+export function NotesField({ desk: { api, editor, view } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const slideId = useStore(editor.store, snapshot => snapshot.slideId)
   const settled = useSettled(editor.store, ({ deck }) => deck)
   const [notes, setNotes] = useState({ slideId: '', text: '' })
   const draft = useRef<Draft>(undefined)
+  const found = useStore(view, ({ foundNotes }) => foundNotes)
+  const [isEntered, setEntered] = useState(false)
 
   useEffect(() => {
     let isOutdated = false
     if (slideId !== undefined && !draft.current) {
-      void api.readNotes(slideId).then(text => {
+      void api.readNotes([slideId]).then(([text = '']) => {
         if (!isOutdated && !draft.current) setNotes({ slideId, text })
       })
     }
@@ -60,15 +62,34 @@ export function NotesField({ desk: { api, editor } }: { desk: SlidesDesk }) {
   }
   // What is saved must hold them.
   useEffect(() => editor.queue.beforeSettling(send))
+  // A field shows what is selected in it only while it has the keyboard, which the search has.
+  if (found?.slide === slideId && found?.text === notes.text) {
+    const { text, from, to } = found
+    const enter = (): void => {
+      setEntered(true)
+      view.change({ foundNotes: undefined })
+    }
+    return (
+      <div className="slide-notes slide-notes-found" onClick={enter}>
+        {text.slice(0, from)}
+        <mark ref={mark => void mark?.scrollIntoView({ block: 'nearest' })}>{text.slice(from, to)}</mark>
+        {text.slice(to)}
+      </div>
+    )
+  }
   return (
     <textarea
+      autoFocus={isEntered}
       className="slide-notes"
       data-region="notes"
       aria-label={t('notes')}
       placeholder={t('addNotes')}
       value={notes.slideId === slideId ? notes.text : ''}
       onChange={event => write(event.target.value)}
-      onBlur={send}
+      onBlur={() => {
+        setEntered(false)
+        send()
+      }}
     />
   )
 }

@@ -51,16 +51,14 @@ function Sheet({ desk: { api }, slideIds, ratio, options, label }: SheetProps) {
     const host = place.current!
     const draw = async (): Promise<void> => {
       const shown = (await api.readSlides([...slideIds], SLIDE_WIDTH_PX)).map(slide => shownSlide(slide))
-      const drawn = shown.map(async ({ id, slide }) => ({
-        svg: slideSvg(slide, `paper-${id}-`),
-        notes: options.layout === 'notes' ? await api.readNotes(id) : '',
-      }))
+      const notes = options.layout === 'notes' ? await api.readNotes(shown.map(({ id }) => id)) : []
+      const drawn = shown.map(({ id, slide }, at) => ({ svg: slideSvg(slide, `paper-${id}-`), notes: notes[at] ?? '' }))
       // Apart from the page, whose styles are not those of the paper.
       const root = host.shadowRoot ?? host.attachShadow({ mode: 'open' })
       const style = new CSSStyleSheet()
       style.replaceSync(PAPER_STYLE)
       root.adoptedStyleSheets = [style]
-      root.innerHTML = sheetMarkup(await Promise.all(drawn), ratio, options)
+      root.innerHTML = sheetMarkup(drawn, ratio, options)
       drawPictures(root, root)
     }
     return whenNear(host, () => void draw())

@@ -8,14 +8,16 @@ test('words are found in thousands of texts with a few questions to the host', a
   const slide = { nodes: Array.from({ length: 5_000 }, (_, at) => ({ type: 'text', sourceId: `e_${at}`, text })) }
   const readTexts = vi.fn(async (targets: TextTarget[]) => targets.map(({ el }) => [{ runs: [{ text: `the fee of ${el}` }] }]))
   const desk = {
-    api: { readTexts },
+    api: { readTexts, readNotes: async () => [''] },
     editor: {
       readAll: async () => [{ id: 's_1', slide }],
       readShown: async () => undefined,
+      queue: { settle: async () => undefined },
       showSlide: () => undefined,
       snapshot: { deck: { slides: [{ id: 's_1' }] }, slideId: 's_1' },
     },
-    text: { open: async () => undefined },
+    text: { open: async () => undefined, settle: async () => undefined },
+    view: { change: () => undefined },
   } as unknown as SlidesDesk
   const search = new DeckSearch(desk)
   await search.begin({ text: 'fee', matchCase: false, wholeWords: true })
