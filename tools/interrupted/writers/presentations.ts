@@ -27,6 +27,17 @@ export const PRESENTATION_WRITERS: readonly Writer[] = [
     find: findDecks,
   },
   {
+    name: 'unsaved work in a presentation',
+    async begin(desk) {
+      const { ask, write } = await openDeck(desk, 'pitch.pptx')
+      await write('kept before')
+      await ask('keepUnsaved')
+      await write(NEW)
+      return async () => (await ask('keepUnsaved')) === true
+    },
+    find: findDecks,
+  },
+  {
     name: 'a presentation that gets its first words as its name',
     async begin(desk) {
       await desk.shell.documents.create('slides')
@@ -67,7 +78,8 @@ async function findDecks(desk: Desk): Promise<unknown> {
     const deck = (await ask('openDeck')) as DeckState | null
     const [sent] = deck ? ((await ask('readSlides', [deck.slides[0]!.id], 1280)) as SentSlide[]) : []
     const texts = sent && shownSlide(sent).slide.nodes.flatMap(node => ('text' in node ? (node.text?.lines ?? []) : []))
-    return [name, texts?.flatMap(({ runs }) => runs.map(({ text }) => text)).join('') ?? 'damaged']
+    const text = texts?.flatMap(({ runs }) => runs.map(({ text: words }) => words)).join('') ?? 'damaged'
+    return [name, text, ...(deck?.isRestored ? ['unsaved'] : [])]
   })
   return Promise.all(found)
 }
