@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { drawForTests } from '../../../test/fakes/react-page'
 import type { SlidesDesk } from '../desk/desk'
 import { Store } from '../../editor'
-import { finishWork } from '../editing/open-deck'
+import { finishTyping } from '../editing/open-deck'
 import { FieldText } from './field-text'
 import { holdKeys } from './held-keys'
 
@@ -35,7 +35,7 @@ test('what is written before a new slide is there waits for it, also a letter wi
   for (const data of ['´', 'É']) compose('compositionupdate', data)
   compose('compositionend', 'É')
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 's', bubbles: true, cancelable: true }))
-  const finished = finishWork({ editor, text: { settle: async () => undefined } } as unknown as SlidesDesk)
+  const finished = finishTyping({ editor, text: { settle: async () => undefined } } as unknown as SlidesDesk)
   await new Promise(resolve => setTimeout(resolve))
   expect(written).toEqual([])
   store.change({ isThere: true })

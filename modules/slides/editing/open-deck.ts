@@ -23,15 +23,12 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
     api,
     read: () => ({ version: versionOf(editor.snapshot.deck), content: null }),
     async save(_, { isSaveAs }) {
-      await finishWork({ editor, text })
+      await finishTyping({ editor, text })
       const reply = await (isSaveAs ? api.saveAs() : api.save())
       return reply.ok ? { ...reply, version: SAVED } : reply
     },
     keepSafe: () => api.keepUnsaved(),
-    async finishTyping() {
-      await finishWork({ editor, text })
-      return true
-    },
+    finishTyping: () => finishTyping({ editor, text }),
   })
   work.setPath(deck.path ?? null)
   work.opened(SAVED)
@@ -52,9 +49,15 @@ function versionOf({ isUnsaved, state }: DeckState): number {
   return isUnsaved ? state : SAVED
 }
 
-/** Resolves when the host has everything that was typed on this page. */
+/** Of the keys, too, that wait for a slide. */
+export async function finishTyping(desk: Pick<SlidesDesk, 'editor' | 'text'>): Promise<true> {
+  await desk.editor.heldKeys
+  await finishWork(desk)
+  return true
+}
+
+/** Resolves when the host has everything that was written on this page. A key that was held asks for it before those behind it are pressed. */
 export async function finishWork({ editor, text }: Pick<SlidesDesk, 'editor' | 'text'>): Promise<void> {
-  await editor.heldKeys
   await text.settle()
   await editor.queue.settle()
 }

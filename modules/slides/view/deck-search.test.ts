@@ -10,6 +10,7 @@ test('words are found in thousands of texts with a few questions to the host', a
   const desk = {
     api: { readTexts, readNotes: async () => [''] },
     editor: {
+      bring: (run: () => Promise<void>) => run(),
       readAll: async () => [{ id: 's_1', slide }],
       readShown: async () => undefined,
       queue: { settle: async () => undefined },

@@ -37,9 +37,11 @@ export class DeckSearch {
   }
 
   /** Shows the first match at once. */
-  async begin(query: FindQuery): Promise<void> {
-    await this.#start(query)
-    if (this.#query === query) await this.go(1)
+  begin(query: FindQuery): Promise<void> {
+    return this.desk.editor.bring(async () => {
+      await this.#start(query)
+      if (this.#query === query) await this.go(1)
+    })
   }
 
   #start(query: FindQuery): Promise<void> {
@@ -69,8 +71,9 @@ export class DeckSearch {
     this.#at = Math.min(at, this.#matches.length - 1)
   }
 
+  /** What is typed next is for the match. */
   go(step: 1 | -1): Promise<void> {
-    return this.#turns.take(() => this.#go(step))
+    return this.desk.editor.bring(() => this.#turns.take(() => this.#go(step)))
   }
 
   async #go(step: 1 | -1): Promise<void> {
