@@ -5,8 +5,8 @@ import { BUILD_BRAND, setApiBaseUrlOverride } from '../../common'
 import { answerJson, answerWithoutEnd } from '../../test/fakes/http-server'
 import { addDocument, startFakeLegalService, type FakeLegalService } from '../../test/fakes/service'
 import { fakeServiceShell } from '../../test/fakes/service-desk'
-import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
-import { KestroAccount, answerServiceRequests, errorCodeOf, grantKestroPaths } from '.'
+import { GOES_BY_ITSELF, fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
+import { KestroAccount, answerServiceRequests, errorCodeOf, grantKestroPaths, type ServiceShell } from '.'
 import { KESTRO_ACCOUNT, KESTRO_DOCS, KESTRO_PROJECTS, KESTRO_SERVER } from './channels'
 import { SERVICE_TOOLS } from './editors/channels'
 
@@ -396,4 +396,37 @@ test('a new document that the assistant has put into its matter is asked about o
   // Asked for it again, the assistant puts no second one beside it.
   expect(await ask(SERVICE_TOOLS.requests.uploadToProject, null)).toEqual({ status: 'uploaded', versionNumber: 2 })
   expect(service.firm.documents).toHaveLength(1)
+})
+
+test('whoever closes the window is asked once about everything that the service does not have, and keeps the window when something fails', async () => {
+  let close: Parameters<ServiceShell['addLastQuestion']>[0] = async () => true
+  const shell = { ...fakeServiceShell(), addLastQuestion: (question: typeof close) => void (close = question) }
+  const legal = answerServiceRequests({ runtime, account, shell, stateInTab: async () => 'closed' })
+  const { answers, shown } = runtime
+  expect(await close(undefined)).toBe(true)
+  await ask(ACCOUNT.login)
+  const { firm, devices } = service
+  const { uuid, versions } = await addDocument(firm, devices.user, { name: 'Lease.docx', bytes: Buffer.from('first') })
+  const opened = await legal.documents.openCloudDocument(uuid)
+  if (opened.status !== 'opened') throw new Error(opened.status)
+  const { localPath } = opened
+  expect(await close(undefined)).toBe(true)
+
+  writeFileSync(localPath, 'second, and longer')
+  const [upload, notNow, cancel] = [0, 1, 2]
+  answers.message.push(cancel, notNow)
+  expect([await close(undefined), await close(undefined), versions.length]).toEqual([false, true, 1])
+  service.faults.set('POST /api/documents/:id/versions', { status: 500 }, 1)
+  answers.message.push(upload, GOES_BY_ITSELF, 0)
+  expect([await close(undefined), versions.length]).toEqual([false, 1])
+  expect(page.pushed.at(-1)).toEqual({ channel: KESTRO_DOCS.events.saveDetected, payload: { docId: uuid, name: 'Lease.docx', localPath } })
+  answers.message.push(upload, GOES_BY_ITSELF)
+  expect([await close(undefined), Buffer.from(versions.at(-1)!.bytes).toString()]).toEqual([true, 'second, and longer'])
+  expect(await close(undefined)).toBe(true)
+  expect(shown.message.map(({ detail }) => detail).filter(detail => detail === 'Lease.docx')).toHaveLength(4)
+
+  // Whoever has decided against it in the home screen is not asked again.
+  writeFileSync(localPath, 'third')
+  legal.documents.keepHere(localPath)
+  expect(await close(undefined)).toBe(true)
 })

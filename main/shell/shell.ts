@@ -45,6 +45,8 @@ export interface Happenings {
   comparisonWanted: [paths: string[]]
 }
 
+type LastQuestion = (window: AppWindow | undefined) => Promise<boolean>
+
 export class Shell implements EditorShell {
   readonly runtime: Runtime
   readonly settings: UserSettings
@@ -60,6 +62,7 @@ export class Shell implements EditorShell {
   readonly #menuBar: MenuBar
   readonly #editors: Editors
   readonly #tabPages: TabPages
+  readonly #lastQuestions: LastQuestion[] = []
   #current?: TabManager | OwnWindows
 
   constructor(private readonly parts: ShellParts) {
@@ -152,11 +155,25 @@ export class Shell implements EditorShell {
   /** True when every document is saved or given up. */
   async askBeforeClosing(): Promise<boolean> {
     try {
-      return (await this.#current?.askBeforeClosingAll()) ?? true
+      return (await this.#current?.askBeforeClosingAll(() => this.#askLast())) ?? true
     } catch (error) {
       this.showError(tm('errCloseFailed'), error)
       return false
     }
+  }
+
+  /** What else the user has to decide when he closes the window and all documents are saved. False when he keeps it. */
+  addLastQuestion(question: LastQuestion): void {
+    this.#lastQuestions.push(question)
+  }
+
+  /** Everything is saved: a question that fails must not keep the window open. */
+  async #askLast(): Promise<boolean> {
+    for (const ask of this.#lastQuestions) {
+      const mayClose = await ask(this.window).catch((error: unknown) => console.error('[shell] the user could not be asked:', error))
+      if (mayClose === false) return false
+    }
+    return true
   }
 
   /** Until then the tab that the user is asked about has to stay in sight. */

@@ -108,11 +108,12 @@ export abstract class Tabs {
 
   /**
    * True when every document is saved or given up, and its editor has let it go with the window. The first refusal ends the questions
-   * and leaves its tab active.
+   * and leaves its tab active. `askLast` comes when all are saved, and may refuse as well.
    */
-  async askBeforeClosingAll(): Promise<boolean> {
+  async askBeforeClosingAll(askLast = async (): Promise<boolean> => true): Promise<boolean> {
     const inOrder = this.tabs.toSorted((one, other) => CLOSING_RANK[one.kind] - CLOSING_RANK[other.kind])
     for (const tab of inOrder) if (!(await this.askBeforeClose(tab))) return false
+    if (!(await askLast())) return false
     const gone = await Promise.allSettled(this.tabs.map(tab => this.letGo(tab)))
     // Everything is saved or given up: what is left behind must not keep the window open.
     for (const result of gone) if (result.status === 'rejected') console.error('[shell] a document could not be let go:', result.reason)

@@ -86,6 +86,7 @@ function serviceShell(
     openUrl: url => openOutside(shell.runtime.desktop, url),
     readableWebAddress: (page, address) => webAddresses.readable(page, address),
     questions,
+    addLastQuestion: question => shell.addLastQuestion(question),
     accountChanged: () => void shell.documents.hide(path => documents().isOfOtherAccount(path)),
   }
 }

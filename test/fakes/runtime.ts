@@ -215,6 +215,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       message: async (_, options) => {
         runtime.shown.message.push(options)
         const answer = nextAnswer(runtime.answers.message, options.message)
+        if (answer === GOES_BY_ITSELF) await options.until
         if (answer === options.leadsAway?.button) await options.leadsAway.run()
         return answer
       },
@@ -328,6 +329,9 @@ function carried<Value>(value: Value): Value {
   sender.send({ value })
   return arrived.value
 }
+
+/** The answer of a user who leaves a box alone until what it says is over. */
+export const GOES_BY_ITSELF = -1
 
 function nextAnswer<Answer>(answers: Answer[], dialog: string | undefined): Answer {
   if (answers.length === 0) throw new Error(`the test expects no dialog "${dialog}"`)

@@ -52,6 +52,7 @@ export function fakeServiceShell(): ServiceShell {
     openUrl: () => undefined,
     readableWebAddress: async (_, address) => address,
     questions: { mayAddToMatter: async () => true, mayCheckCompany: async () => true, mayMakePlaybook: async () => true },
+    addLastQuestion: () => undefined,
     accountChanged: () => undefined,
   }
 }

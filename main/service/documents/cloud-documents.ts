@@ -1,7 +1,9 @@
 // The user's documents at the service, with their copies on this computer. One account is served at a time; what was begun for another
 // ends as "signed-out".
 
+import { stat } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { errorCode } from '../../../common'
 import { documentId, projectUuid } from '../../../common/service-input'
 import { nameFromOutside } from '../../files'
@@ -22,7 +24,7 @@ import type {
 import type { BegunFiles } from './begun-files'
 import { CloudAccount, accountFolder, cloudFolder, type UserId, type FilesBeside } from './cloud-account'
 import { readCurrentFile, readOwnName } from './current-file'
-import { fileState, isAsExchanged, type CloudFileMeta } from './known-copies'
+import { fileState, holdsUnsentWork, isAsExchanged, isSameState, type CloudFileMeta } from './known-copies'
 import { readKeptList, readList } from './listing'
 import { lastCopyOf, openDocument, type OpenOptions } from './opening'
 import { prune } from './pruning'
@@ -34,6 +36,7 @@ export interface CloudOpenOptions extends Pick<OpenOptions, 'projectUuid' | 'kno
   onProgress?: (progress: CloudDownloadProgress) => void
 }
 
+const PATIENCE_MS = 1_000
 const FAILED: CloudError = { status: 'error', code: 'failed' }
 const CODES: Record<string, CloudErrorCode> = { '403 insufficient_scope': 'reauthorize', '413': 'too-large', '429': 'limit' }
 /** The codes of failures on this computer. */
@@ -203,6 +206,18 @@ export class CloudDocuments {
     else this.begunFiles?.keepHere(localPath)
   }
 
+  /** What he has saved, the service does not have, and he has not decided about. Files on drives that do not answer are left out. */
+  async unanswered(): Promise<string[]> {
+    if (this.#userId === null) return []
+    const { copies, begun } = this.account()
+    const own = copies.all().filter(({ localPath, isAsked }) => isAsked || copies.isOwnCopy(localPath))
+    const there = await pathsThere([...own.map(({ localPath }) => localPath), ...begun.unanswered()])
+    return there.filter(path => {
+      const meta = copies.find(path)
+      return begun.isUnanswered(path) || (meta && holdsUnsentWork(meta) && !isSameState(fileState(path), meta.keptHere))
+    })
+  }
+
   /** A local file becomes a document of its own, in a project or outside of all. */
   uploadNew(localPath: string, target?: CloudUploadTarget): Promise<CloudUploadResult> {
     return this.#upload<CloudUploadResult>(localPath, async (account, signal) => {
@@ -332,6 +347,19 @@ export class CloudDocuments {
       return { status: 'error', code: OWN_CODES.get(errorCode(error)) ?? failureOf(error, CODES).code }
     }
   }
+}
+
+/** The user waits, and a drive may hang. */
+async function pathsThere(paths: readonly string[]): Promise<string[]> {
+  const isThere = (path: string): Promise<boolean> =>
+    stat(path).then(
+      status => status.isFile(),
+      () => false,
+    )
+  const answers = await Promise.all(
+    [...new Set(paths)].map(async path => ((await Promise.race([isThere(path), wait(PATIENCE_MS, false, { ref: false })])) ? path : '')),
+  )
+  return answers.filter(Boolean)
 }
 
 function progressOf(docId: string, onProgress: CloudOpenOptions['onProgress']): TellProgress {

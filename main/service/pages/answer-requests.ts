@@ -14,6 +14,7 @@ import { answerTemplateRequests, answerToolRequests } from './editors'
 import { answerPlaybookRequests } from './playbooks'
 import { answerProjectsRequests } from './projects'
 import { ServiceDesk, type ServiceShell } from './surroundings'
+import { askToSend } from './unsent-work'
 
 export interface ServiceParts {
   runtime: Runtime
@@ -47,6 +48,7 @@ export function answerServiceRequests({
     filesBeside,
   )
   const desk = new ServiceDesk(runtime, service, shell)
+  shell.addLastQuestion(window => askToSend(desk, window))
   answerAccountRequests(desk)
   answerDocumentRequests(desk)
   answerProjectsRequests(desk)

@@ -65,14 +65,7 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
     }),
     uploadNew: taken([asGiven], async (page, path) => {
       const file = desk.authorizedPath(page, path)
-      if (!file) return FAILED
-      const project = desk.projectOfFile(file)
-      const sent = await documents.uploadNew(file, project === null ? undefined : { projectUuid: project, folderId: null, role: 'subject' })
-      if (sent.status === 'uploaded') service.tabProjects.forgetUnsent(file)
-      const name = documents.cloudMetaFor(file)?.name
-      // What was a copy of another document has a name of its own now.
-      if (sent.status === 'uploaded' && name && name !== basename(file)) await shell.renameFile(file, name)
-      return sent
+      return file ? desk.uploadNew(file) : FAILED
     }),
     delete: shaped({ deleted: false }, [documentId], async (_, id) => ({ deleted: await documents.deleteCloudDocument(id) })),
     librarySearch: taken([librarySearchInput], (_, input) => searchLibrary(client, input)),

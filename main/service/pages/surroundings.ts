@@ -1,7 +1,8 @@
 // What the service's requests need of the program around them, and which project a page works in.
 
+import { basename } from 'node:path'
 import { projectUuid } from '../../../common/service-input'
-import type { Channel, Page, Runtime, View } from '../../../runtime/types'
+import type { AppWindow, Channel, Page, Runtime, View } from '../../../runtime/types'
 import { KESTRO_DOCS } from '../channels'
 import { authorizedPath } from '../path-grants'
 import { pathKey } from '../paths'
@@ -43,6 +44,8 @@ export interface ServiceShell {
   /** The address, when it may be read for the assistant: others could carry words to their owner. */
   readableWebAddress(page: Page, address: string): Promise<string | undefined>
   readonly questions: ServiceQuestions
+  /** Asked when the user closes the window and everything is saved. False when he keeps it. */
+  addLastQuestion(question: (window: AppWindow | undefined) => Promise<boolean>): void
   /** Another user is signed in, or nobody. */
   accountChanged(): void
 }
@@ -97,6 +100,18 @@ export class ServiceDesk {
       this.tellPages(KESTRO_DOCS.events.saveDetected, { docId: meta.docId, name: meta.name, localPath: meta.localPath })
     }
     return answer
+  }
+
+  /** As a document of its own, in the project that the file belongs to. */
+  async uploadNew(file: string): Promise<CloudUploadResult> {
+    const { documents, tabProjects } = this.service
+    const project = this.projectOfFile(file)
+    const sent = await documents.uploadNew(file, project === null ? undefined : { projectUuid: project, folderId: null, role: 'subject' })
+    if (sent.status === 'uploaded') tabProjects.forgetUnsent(file)
+    const name = documents.cloudMetaFor(file)?.name
+    // What was a copy of another document has a name of its own now.
+    if (sent.status === 'uploaded' && name && name !== basename(file)) await this.shell.renameFile(file, name)
+    return sent
   }
 
   /** Shows the document that `bring` gets from the service: behind, when the user has gone on by then, if only to ask for another. */
