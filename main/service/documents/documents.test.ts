@@ -66,6 +66,10 @@ test('a document opens as a local copy, which stays while its version is current
   const next = startDocuments()
   expect(await next.openCloudDocument(lease.id, { projectUuid: UUID })).toEqual(result)
   expect([textOf(path), next.projectOfCachedFile(path), downloads()]).toEqual(['changed here', UUID, 1])
+  // Its next version belongs to the same project, wherever the user finds it.
+  addVersion(desk.service.firm, lease, Buffer.from('second'))
+  const newer = await next.openCloudDocument(lease.uuid, { wanted: 'current' })
+  expect(next.projectOfCachedFile((newer as { localPath: string }).localPath)).toBe(UUID)
 })
 
 test('whoever has changed a document without sending it is asked which version he wants, once for each change', async () => {

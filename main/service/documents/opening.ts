@@ -28,10 +28,12 @@ export interface OpenOptions extends DownloadOptions {
 }
 
 export async function openDocument(account: CloudAccount, docId: string, options: OpenOptions): Promise<CloudOpenResult> {
-  const project = options.projectUuid ? { projectUuid: options.projectUuid } : {}
   const unsent = options.wanted === 'own' ? unsentCopyOf(account, docId) : undefined
   if (unsent) return { status: 'opened', localPath: unsent.localPath }
   const lastCopy = lastCopyOf(account, docId)
+  // A new version belongs where the one before does.
+  const projectUuid = options.projectUuid ?? lastCopy?.projectUuid
+  const project = projectUuid ? { projectUuid } : {}
   const call = (): CallOptions => ({ signal: lastCopy ? timeLimit(PATIENCE_WITH_COPY_MS, options.cancelled) : options.cancelled })
   let knownName: string
   let current: CurrentFile

@@ -27,7 +27,9 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
     list: taken([cloudDocsQuery], (_, query) => documents.listDocuments(query)),
     listCached: () => documents.listCached(),
     open: shaped(FAILED, [documentId, wantedVersion], (page, id, wanted) =>
-      desk.openWhenHere(page, () => documents.openCloudDocument(id, { onProgress, wanted })),
+      desk.openWhenHere(page, () =>
+        documents.openCloudDocument(id, { onProgress, wanted, projectUuid: service.projects.projectHolding(id) }),
+      ),
     ),
     cancelDownload: taken([documentId], (_, id) => {
       if (id) documents.cancelTransfer(id)

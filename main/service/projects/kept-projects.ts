@@ -27,6 +27,10 @@ export class KeptProjects {
     return context ? { ...(context as ServiceProjectContext), syncedAt: 0 } : null
   }
 
+  contexts(owner: string): ServiceProjectContext[] {
+    return Object.values(recordOf(this.#read(CONTEXTS, owner).contexts)) as ServiceProjectContext[]
+  }
+
   keepPage(owner: string, page: ServiceProjectPage): void {
     this.#write(LIST, { owner, page })
   }

@@ -56,6 +56,8 @@ test('projects are listed with what they hold, also when the service is out of r
     value: { project: { uuid: LOAN, name: 'Loan' }, documents: [{ id: uuid, name: 'Draft.DOCX', ext: 'docx', editable: true }] },
   })
 
+  expect([projects.projectHolding(uuid), projects.projectHolding(LOAN)]).toEqual([LOAN, null])
+
   faults.set('GET /api/projects', 'broken')
   faults.set('GET /api/office/projects/:uuid/context', 'broken')
   projects = start()

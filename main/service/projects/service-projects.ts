@@ -106,6 +106,16 @@ export class ServiceProjects {
     return this.#listed(project, document)?.name ?? null
   }
 
+  /**
+   * The one that holds the document, of those that the user has looked into: the service does not say it of a document. Nothing when there
+   * are several.
+   */
+  projectHolding(document: string): string | null {
+    const contexts = this.#bound ? this.#kept.contexts(this.#bound.owner) : []
+    const [holder, ...others] = contexts.filter(({ documents }) => documents.some(({ id }) => id === document))
+    return holder && others.length === 0 ? projectUuid(holder.project.uuid) : null
+  }
+
   /** The service lists the first documents of a large project only; a search finds the others. */
   async holdsDocument(project: string, document: string): Promise<boolean> {
     const isKnown = (): boolean => this.#listed(project, document) !== undefined || this.#found.has(`${project} ${document}`)
