@@ -94,6 +94,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
         'Lengths are EMU. Paragraphs of setText also take "level", where 0 is a main point; without it lines keep theirs. ' +
         'Each looks like the old line in its place, or like that whose place, counted from 0, it gives as "srcPara": where "looks" tells headings ' +
         'from points, give it for each. ' +
+        'Rows and columns of tables are counted from 0, and tableStructure inserts behind the one at "index", or in its place by "before": true. ' +
         'findReplace also finds "Rent" by "rent", and writes "replace" just as it is given: take matchCase, and an operation ' +
         `for each form of a word.\n${withSlideNumbers(operations.join('\n'))}`,
       inputSchema: {
