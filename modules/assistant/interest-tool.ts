@@ -79,9 +79,15 @@ async function caseOf(input: Record<string, unknown>, api: AssistantApi): Promis
 }
 
 async function referenceRates(api: AssistantApi, points: number): Promise<InterestRate[]> {
-  const rates = listOf(recordOf(await api.keyRates()).rates)
-  if (rates.length === 0) throw new Error('The service gives no reference rates now. Ask the user for the rate')
-  return rates.map(({ from, percent }) => ({ from: textOf(from), percent: Number(percent) + points }))
+  const { rates } = await knownRates(api)
+  return listOf(rates).map(({ from, percent }) => ({ from: textOf(from), percent: Number(percent) + points }))
+}
+
+/** As the service gives them: who has no account there gets none, and a model must not make some up. */
+export async function knownRates(api: AssistantApi): Promise<Record<string, unknown>> {
+  const known = recordOf(await api.keyRates())
+  if (listOf(known.rates).length === 0) throw new Error('The service gives no reference rates now. Ask the user for the rate')
+  return known
 }
 
 /** The user's own where the model names none that there is. */

@@ -79,5 +79,7 @@ test('interest follows the reference rates, and its table becomes a document', a
   // The sum of the rows stands above what can be asked for, so that both can be checked.
   await run('calculate_interest', { ...input, percent_a_day: 1, most_percent: 5 }, { createDocument, tabProject: async () => null })
   expect(JSON.stringify(createDocument.mock.lastCall)).toMatch(/Σ<\/th><th>3,650.00<.*<th>36,500.00<\/th><th>≤ 5 %<\/th><th>1,825.00</)
-  await expect(run('calculate_interest', input, { keyRates: async () => null })).rejects.toThrow('Ask the user for the rate')
+  for (const name of ['calculate_interest', 'interest_rates']) {
+    await expect(run(name, input, { keyRates: async () => null })).rejects.toThrow('Ask the user for the rate')
+  }
 })

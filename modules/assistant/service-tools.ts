@@ -6,7 +6,7 @@ import { textOf } from '../../common'
 import type { PlaybookReviewTask } from '../../main/service/records/playbooks'
 import type { Texts } from '../../page/strings'
 import type { AssistantDocument, AssistantTool, ReviewedContract } from './document-tools'
-import { interestTool } from './interest-tool'
+import { interestTool, knownRates } from './interest-tool'
 import type { AssistantKey } from './strings'
 
 export interface ServiceToolOptions {
@@ -160,7 +160,7 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
       name: 'interest_rates',
       description: 'Gives the reference rates for default interest, by date.',
       inputSchema: { type: 'object', properties: {} },
-      run: async () => JSON.stringify(await api.keyRates()),
+      run: async () => JSON.stringify(await knownRates(api)),
     },
     interestTool(api),
   ]
