@@ -38,10 +38,15 @@ export class DeckSearch {
 
   /** Shows the first match at once. */
   begin(query: FindQuery): Promise<void> {
-    return this.desk.editor.bring(async () => {
-      await this.#start(query)
-      if (this.#query === query) await this.go(1)
-    })
+    const search = this.#start(query)
+    const showFirst = async (): Promise<void> => {
+      await search
+      if (this.#query !== query) return
+      this.#at = -1
+      await this.#go(1)
+    }
+    // Before the Enter that asks for the next one.
+    return this.desk.editor.bring(() => this.#turns.take(showFirst))
   }
 
   #start(query: FindQuery): Promise<void> {
