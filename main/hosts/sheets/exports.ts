@@ -1,6 +1,6 @@
 // The sheet as a PDF, on paper and as text. The page draws or writes it; here it gets its place.
 
-import type { Size } from '../../../runtime/types'
+import { PAPERS } from '../../../common'
 import { choosePdfPlace, longTask, mergePdfs, printPdf, readBackText, replaceFile, savePdf, type KnownFile, type LongTask } from '../shared'
 import { tm, type EditorShell, tellWriteFailure } from '../../shell'
 import type { WorkbookExportCsvRequest, WorkbookExportPdfRequest } from '../../xlsx/contract'
@@ -9,22 +9,10 @@ import type { CsvExportResult, CsvSaveChoice } from './channels'
 import type { SheetsContext, SheetsView } from './context'
 import { tSheets, type SheetsTextKey } from './texts'
 
-type NamedPaper = Extract<WorkbookExportPdfRequest['pageSize'], string>
-
 /**
  * Bytes of the parts of one document. Ten thousand pages of text take a tenth of it; a page that was taken over could else fill the memory.
  */
 const MOST_PRINTED_BYTES = 500_000_000
-
-/** In inches, upright. */
-const PAPERS: Record<NamedPaper, Size> = {
-  A3: { width: 11.69, height: 16.54 },
-  A4: { width: 8.27, height: 11.69 },
-  A5: { width: 5.83, height: 8.27 },
-  Legal: { width: 8.5, height: 14 },
-  Letter: { width: 8.5, height: 11 },
-  Tabloid: { width: 11, height: 17 },
-}
 
 export async function askForPdfPlace({ shell }: SheetsContext, { page, chosenPlaces }: SheetsView, name: string): Promise<string | null> {
   const path = await choosePdfPlace(shell, page, name)

@@ -1,17 +1,9 @@
 // Running headers and footers as the codes of a worksheet, and the paper on which they are printed.
 
-import { PAGE_MARK } from '../../../common'
+import { PAGE_MARK, PAPERS, type PaperName } from '../../../common'
+import { PAPER_NUMBERS } from '../../xlsx/contract'
 import type { FurnitureEntry, IrPage } from '../layout'
 
-/** Points of the short and the long side, and the format's number for the paper: Letter, Legal, A3, A4, A5, B5. */
-const PAPERS = [
-  [612, 792, 1],
-  [612, 1008, 5],
-  [842, 1191, 8],
-  [595, 842, 9],
-  [420, 595, 11],
-  [516, 729, 13],
-] as const
 const SAME_PT = 3
 
 export interface HeaderFooter {
@@ -32,8 +24,10 @@ export function headerFooterOf(lines: readonly FurnitureEntry[], pageWidthPt: nu
 
 export function paperOf({ widthPt, heightPt }: IrPage): Paper {
   const [short, long] = [Math.min(widthPt, heightPt), Math.max(widthPt, heightPt)]
-  const paper = PAPERS.find(([width, height]) => Math.abs(width - short) <= SAME_PT && Math.abs(height - long) <= SAME_PT)
-  return { ...(paper && { paperSize: paper[2] }), orientation: widthPt > heightPt ? 'landscape' : 'portrait' }
+  const isSame = ({ width, height }: { width: number; height: number }): boolean =>
+    Math.abs(72 * width - short) <= SAME_PT && Math.abs(72 * height - long) <= SAME_PT
+  const paper = (Object.keys(PAPERS) as PaperName[]).find(name => isSame(PAPERS[name]))
+  return { ...(paper && { paperSize: PAPER_NUMBERS[paper] }), orientation: widthPt > heightPt ? 'landscape' : 'portrait' }
 }
 
 function bandCode(lines: readonly FurnitureEntry[], pageWidthPt: number): string {

@@ -12,6 +12,9 @@ export {
   DATA_LABELS,
   DATA_LABEL_POSITIONS,
   ADDABLE_SHAPE_TYPES,
+  PAPER_NUMBERS,
+  USUAL_PAPER,
+  PAGE_MARGINS,
 } from './limits'
 export { REFUSAL_CODES, type WorkbookRefusal } from './refusals'
 export { PLAIN_STYLE } from './plain-style'

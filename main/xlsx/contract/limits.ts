@@ -1,5 +1,7 @@
 // What the contract sets once. It stands apart from the schemas, so that programs without them start without their library.
 
+import type { PaperName } from '../../../common'
+
 /** The last row and column of a sheet, counted from 0. */
 export const LAST_ROW = 1_048_575
 export const LAST_COLUMN = 16_383
@@ -17,6 +19,30 @@ export const MAX_RANGE_CELLS = 100_000
 
 /** A part of a package that is larger than this when unpacked is never loaded as text: it can be kept, not changed. */
 export const MAX_PATCH_ENTRY_BYTES = 500 * 1024 * 1024
+
+/** What files call the paper of a sheet. */
+export const PAPER_NUMBERS = {
+  A4: 9,
+  A3: 8,
+  A5: 11,
+  A6: 70,
+  B4: 12,
+  B5: 13,
+  Letter: 1,
+  Legal: 5,
+  Tabloid: 3,
+  Executive: 7,
+} as const satisfies Record<PaperName, number>
+
+/** Of sheets that say nothing of it. To other programs, a `pageSetup` without paper means Letter. */
+export const USUAL_PAPER = PAPER_NUMBERS.A4
+
+/** In inches. */
+export const PAGE_MARGINS = {
+  normal: { left: 0.7, right: 0.7, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
+  wide: { left: 1, right: 1, top: 1, bottom: 1, header: 0.5, footer: 0.5 },
+  narrow: { left: 0.25, right: 0.25, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
+} as const
 
 export const SPARKLINE_TYPES = ['line', 'column', 'stacked'] as const
 export const LEGEND_PLACES = ['none', 'right', 'bottom', 'top', 'left'] as const

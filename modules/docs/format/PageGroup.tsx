@@ -1,5 +1,6 @@
 // Paper, margins, columns, border, direction and start of the section with the cursor.
 
+import { PAPERS, type PaperName } from '../../../common'
 import type { SectionSettings } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, Option, PanelRow } from '../../../page/ui'
@@ -9,14 +10,7 @@ import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'
 import { LengthField } from './LengthField'
 
-/** Upright, in twips. */
-const PAPERS: Record<string, [width: number, height: number]> = {
-  A3: [16838, 23811],
-  A4: [11906, 16838],
-  A5: [8391, 11906],
-  Letter: [12240, 15840],
-  Legal: [12240, 20160],
-}
+const OFFERED: readonly PaperName[] = ['A3', 'A4', 'A5', 'Letter', 'Legal']
 /** Sizes of the same paper differ by how they were rounded. */
 const SAME_TWIPS = 20
 const MARGINS = [
@@ -60,11 +54,8 @@ export function PageGroup({ desk }: GroupProps) {
           <Dropdown
             ariaLabel={t('paperSize')}
             value={paper ?? ''}
-            options={[
-              ...(paper ? [] : [{ value: '', label: sizeInCm(page) }]),
-              ...Object.keys(PAPERS).map(value => ({ value, label: value })),
-            ]}
-            onPick={value => setSize(PAPERS[value] ?? uprightSize(page), orientation)}
+            options={[...(paper ? [] : [{ value: '', label: sizeInCm(page) }]), ...OFFERED.map(value => ({ value, label: value }))]}
+            onPick={value => setSize(value in PAPERS ? twipsOf(value as PaperName) : uprightSize(page), orientation)}
           />
         </Field>
         <Field label={t('orientation')}>
@@ -140,9 +131,14 @@ function uprightSize({ pageWidth, pageHeight }: SectionSettings): number[] {
   return [pageWidth, pageHeight].toSorted((a, b) => a - b)
 }
 
-function paperOf(page: SectionSettings): string | undefined {
+function paperOf(page: SectionSettings): PaperName | undefined {
   const size = uprightSize(page)
-  return Object.keys(PAPERS).find(name => PAPERS[name]!.every((length, side) => Math.abs(length - size[side]!) < SAME_TWIPS))
+  return OFFERED.find(name => twipsOf(name).every((length, side) => Math.abs(length - size[side]!) < SAME_TWIPS))
+}
+
+function twipsOf(name: PaperName): number[] {
+  const { width, height } = PAPERS[name]
+  return [width, height].map(inches => Math.round(inches * 1440))
 }
 
 function sizeInCm(page: SectionSettings): string {

@@ -1,6 +1,7 @@
 // What is asked before pages are changed or put into new files.
 
 import { useState, type ReactNode } from 'react'
+import { PAPERS, type PaperName } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, FormDialog, NumberField, Option, Segments, TextField } from '../../../page/ui'
 import { useStore } from '../../editor'
@@ -31,14 +32,7 @@ export function PageDialogs({ desk }: { desk: PdfDesk }) {
   return name && DIALOGS[name]?.({ desk, onClose: () => desk.view.change({ dialog: undefined }) })
 }
 
-const POINTS_PER_MM = 72 / 25.4
-const SIZES_MM: Readonly<Record<string, readonly [width: number, height: number]>> = {
-  A4: [210, 297],
-  A3: [297, 420],
-  A5: [148, 210],
-  Letter: [215.9, 279.4],
-  Legal: [215.9, 355.6],
-}
+const OFFERED = ['A4', 'A3', 'A5', 'Letter', 'Legal'] as const satisfies readonly PaperName[]
 
 function ReplaceDialog({ desk, onClose }: DialogProps) {
   const t = useStrings(PDF_STRINGS)
@@ -62,9 +56,9 @@ function ReplaceDialog({ desk, onClose }: DialogProps) {
 
 function PageSizeDialog({ desk, onClose }: DialogProps) {
   const t = useStrings(PDF_STRINGS)
-  const [size, setSize] = useState('A4')
+  const [size, setSize] = useState<PaperName>('A4')
   const [isWide, setWide] = useState(false)
-  const [short, long] = SIZES_MM[size]!.map(length => length * POINTS_PER_MM) as [number, number]
+  const [short, long] = [72 * PAPERS[size].width, 72 * PAPERS[size].height]
   return (
     <FormDialog
       title={t('pageSize')}
@@ -77,7 +71,7 @@ function PageSizeDialog({ desk, onClose }: DialogProps) {
       }}
     >
       <Field label={t('pageSize')}>
-        <Dropdown value={size} options={Object.keys(SIZES_MM).map(name => ({ value: name, label: name }))} onPick={setSize} />
+        <Dropdown value={size} options={OFFERED.map(name => ({ value: name, label: name }))} onPick={name => setSize(name as PaperName)} />
       </Field>
       <Segments
         label={t('orientation')}

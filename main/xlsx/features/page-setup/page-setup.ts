@@ -1,26 +1,18 @@
 // How a worksheet is shown and printed. A save names only what changed; everything else of the sheet stays.
 
 import { editChild, element, setAttrs, type AttributeChanges } from '../../../office-graphics/markup'
-import { LAST_COLUMN, LAST_ROW, type WorkbookPageSetupState } from '../../contract'
+import { LAST_COLUMN, LAST_ROW, PAGE_MARGINS, USUAL_PAPER, type WorkbookPageSetupState } from '../../contract'
 import { editWorksheetChild } from '../../package'
 import { changeHeaderFooter } from './header-footer'
 import { changeSheetView } from './sheet-view'
 
-/** What sheets are printed on that say nothing of it. To other programs, a `pageSetup` without paper means Letter. */
-const A4 = 9
 const SHEET_PROPERTIES_ORDER = ['tabColor', 'outlinePr', 'pageSetUpPr']
-/** In inches. */
-const MARGIN_PRESETS = {
-  normal: { left: 0.7, right: 0.7, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
-  wide: { left: 1, right: 1, top: 1, bottom: 1, header: 0.5, footer: 0.5 },
-  narrow: { left: 0.25, right: 0.25, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
-}
 
 export function applyPageSetupState(worksheetXml: string, state: Omit<WorkbookPageSetupState, 'sheetId'>): string {
   const { margins, orientation, paperSize, printGridlines, printHeadings, fitToPage, rowBreaks, colBreaks } = state
   let xml = changeSheetView(worksheetXml, state)
   xml = changeElement(xml, 'printOptions', { gridLines: switched(printGridlines), headings: switched(printHeadings) })
-  if (margins) xml = changeElement(xml, 'pageMargins', MARGIN_PRESETS[margins])
+  if (margins) xml = changeElement(xml, 'pageMargins', PAGE_MARGINS[margins])
   const pageSetup = {
     orientation,
     paperSize,
@@ -28,7 +20,7 @@ export function applyPageSetupState(worksheetXml: string, state: Omit<WorkbookPa
     fitToWidth: unlessDefault(state.fitToWidth, 1),
     fitToHeight: unlessDefault(state.fitToHeight, 1),
   }
-  xml = changeElement(xml, 'pageSetup', pageSetup, { paperSize: paperSize ?? A4 })
+  xml = changeElement(xml, 'pageSetup', pageSetup, { paperSize: paperSize ?? USUAL_PAPER })
   if (fitToPage !== undefined) xml = setFitToPage(xml, fitToPage)
   xml = changeHeaderFooter(xml, state)
   if (rowBreaks) xml = setPageBreaks(xml, 'rowBreaks', rowBreaks, LAST_COLUMN)

@@ -1,7 +1,7 @@
 // How the sheet is printed, beside its pages.
 
 import { Hash, Printer } from 'lucide-react'
-import type { HeaderFooterParts } from '../../../../main/xlsx/contract'
+import { PAGE_MARGINS, PAPER_NUMBERS, type HeaderFooterParts } from '../../../../main/xlsx/contract'
 import { columnToLetters } from '../../../../main/xlsx/package'
 import { useStrings } from '../../../../page/strings'
 import {
@@ -26,8 +26,7 @@ import type { Desk } from '../../desk/desk'
 import { changeFeature } from '../change'
 import { exportPdf, print } from '../printing/print-sheet'
 import { RangeField } from '../RangeField'
-import { MARGINS, pageNow, type PageNow } from './page-now'
-import { PAPERS } from './papers'
+import { pageNow, type PageNow } from './page-now'
 import type { PageChanges } from '../../model/features/page-setup'
 
 const CODES: [string, SheetsKey][] = [
@@ -82,9 +81,9 @@ function PaperGroup({ page, change }: PartProps) {
   const t = useStrings(SHEETS_STRINGS)
   const { isLandscape, paperSize, scale, fit, margins } = page
   const preset = (['normal', 'wide', 'narrow'] as const).find(name =>
-    Object.entries(MARGINS[name]).every(([side, inches]) => margins[side as keyof typeof margins] === inches),
+    Object.entries(PAGE_MARGINS[name]).every(([side, inches]) => margins[side as keyof typeof margins] === inches),
   )
-  const papers = Array.from(PAPERS, ([number, { name }]) => ({ value: String(number), label: name }))
+  const papers = Object.entries(PAPER_NUMBERS).map(([name, number]) => ({ value: String(number), label: name }))
   const fitting = fit === undefined ? 'scale' : fit.height === 0 ? 'width' : fit.width === 0 ? 'height' : 'pages'
   const setFitting = (picked: string): void =>
     change(
@@ -108,7 +107,11 @@ function PaperGroup({ page, change }: PartProps) {
           <Dropdown
             ariaLabel={t('size')}
             value={String(paperSize)}
-            options={PAPERS.has(paperSize) ? papers : [{ value: String(paperSize), label: t('otherFormat') }, ...papers]}
+            options={
+              papers.some(({ value }) => value === String(paperSize))
+                ? papers
+                : [{ value: String(paperSize), label: t('otherFormat') }, ...papers]
+            }
             onPick={picked => change({ paperSize: Number(picked) })}
           />
         </Field>
@@ -120,7 +123,7 @@ function PaperGroup({ page, change }: PartProps) {
               ...(preset ? [] : [{ value: '', label: t('otherFormat') }]),
               ...(['normal', 'wide', 'narrow'] as const).map(value => ({ value, label: t(`margins-${value}`) })),
             ]}
-            onPick={picked => picked && change({ margins: picked as keyof typeof MARGINS })}
+            onPick={picked => picked && change({ margins: picked as keyof typeof PAGE_MARGINS })}
           />
         </Field>
       </PanelRow>

@@ -1,6 +1,14 @@
 // How a sheet is printed: what the file says, with what the user has changed.
 
-import type { CellArea, HeaderFooterParts, PageSetupRecord } from '../../../../main/xlsx/contract'
+import { PAPERS, type PaperName } from '../../../../common'
+import {
+  PAGE_MARGINS,
+  PAPER_NUMBERS,
+  USUAL_PAPER,
+  type CellArea,
+  type HeaderFooterParts,
+  type PageSetupRecord,
+} from '../../../../main/xlsx/contract'
 import type { Book } from '../../book/book'
 import { readAreas } from '../../formula/cell-ranges'
 import { copyFollower, followerOf } from '../../model/steps'
@@ -33,14 +41,6 @@ export interface PageNow {
   columnBreaks: readonly number[]
 }
 
-/** In inches, as a save writes them. */
-export const MARGINS: Record<'normal' | 'wide' | 'narrow', Margins> = {
-  normal: { left: 0.7, right: 0.7, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
-  wide: { left: 1, right: 1, top: 1, bottom: 1, header: 0.5, footer: 0.5 },
-  narrow: { left: 0.25, right: 0.25, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
-}
-const A4 = 9
-
 export function pageNow(book: Book, sheet: Sheet): PageNow {
   const inFile = book.fileSheet(sheet)
   const stored: Partial<PageSetupRecord> = inFile?.pageSetup ?? {}
@@ -48,7 +48,7 @@ export function pageNow(book: Book, sheet: Sheet): PageNow {
   const follower = followerOf(book.workbook.steps, sheet.id)
   const {
     orientation,
-    paperSize = A4,
+    paperSize = USUAL_PAPER,
     scale = 100,
     fitToPage,
     fitToWidth = 1,
@@ -72,7 +72,7 @@ export function pageNow(book: Book, sheet: Sheet): PageNow {
     paperSize,
     scale,
     fit: fitToPage ? { width: fitToWidth, height: fitToHeight } : undefined,
-    margins: changed.margins ? MARGINS[changed.margins] : (stored.margins ?? MARGINS.normal),
+    margins: changed.margins ? PAGE_MARGINS[changed.margins] : (stored.margins ?? PAGE_MARGINS.normal),
     hasGridlines: printGridlines ?? false,
     hasHeadings: printHeadings ?? false,
     areas: areas.length > 0 ? areas : undefined,
@@ -83,4 +83,10 @@ export function pageNow(book: Book, sheet: Sheet): PageNow {
     rowBreaks: changed.rowBreaks ?? (inFile?.rowBreaks ?? []).flatMap(row => follower.place({ row, column: 0 })?.row ?? []),
     columnBreaks: changed.colBreaks ?? (inFile?.colBreaks ?? []).flatMap(column => follower.place({ row: 0, column })?.column ?? []),
   }
+}
+
+/** In inches, upright. What nobody knows is printed on the usual paper. */
+export function paperOf(paperSize: number): { width: number; height: number } {
+  const known = Object.entries(PAPER_NUMBERS).find(([, number]) => number === paperSize)
+  return PAPERS[(known?.[0] ?? 'A4') as PaperName]
 }

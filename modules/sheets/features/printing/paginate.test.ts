@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { PAGE_MARGINS } from '../../../../main/xlsx/contract'
 import { areasText } from '../../formula/cell-ranges'
 import { Lines } from '../../grid/lines'
-import { MARGINS, type PageNow } from '../page-setup/page-now'
+import type { PageNow } from '../page-setup/page-now'
 import { paginate } from './paginate'
 
 /** Rows of 20 and columns of 100 pixels; the third row is hidden. */
@@ -16,7 +17,7 @@ const PAGE: PageNow = {
   paperSize: 9,
   scale: 100,
   fit: undefined,
-  margins: MARGINS.normal,
+  margins: PAGE_MARGINS.normal,
   hasGridlines: false,
   hasHeadings: false,
   areas: undefined,
