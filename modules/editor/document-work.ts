@@ -5,7 +5,7 @@ import { applyTyped } from '../../page/ui'
 import { hasDrafts, sendDrafts } from './comments/drafts'
 import { whileAsking } from '../../runtime/page-keys'
 import { Store } from './store'
-import { WorkKeeper } from './work-keeper'
+import { RecoveryTimer } from './recovery-timer'
 
 export interface WorkState {
   /** Null until the document has a file. */
@@ -68,7 +68,7 @@ export interface WorkApi {
 export class DocumentWork<Version, Content = Version> {
   readonly store = new Store<WorkState>({ path: null, isUnsaved: false, isSaving: false, isRestored: false, failure: undefined })
   readonly #options: WorkOptions<Version, Content>
-  readonly #keeper = new WorkKeeper(() => void this.#keepSafe())
+  readonly #timer = new RecoveryTimer(() => void this.#keepSafe())
   readonly #endings: (() => void)[]
   /** Missing while no document is open. */
   #now: Version | undefined
@@ -138,7 +138,7 @@ export class DocumentWork<Version, Content = Version> {
 
   close(): void {
     for (const end of this.#endings.splice(0)) end()
-    this.#keeper.stop()
+    this.#timer.stop()
   }
 
   /** Whoever closes the document has not left his field. */
@@ -152,10 +152,10 @@ export class DocumentWork<Version, Content = Version> {
     const isSaved = now === saved || (now !== undefined && saved !== undefined && this.#options.isEqual?.(now, saved) === true)
     this.store.change({ isUnsaved: !isSaved })
     if (isSaved) {
-      this.#keeper.stop()
+      this.#timer.stop()
       // The host drops the copy of what has been undone.
       this.#kept = undefined
-    } else if (now !== this.#kept) this.#keeper.changed()
+    } else if (now !== this.#kept) this.#timer.changed()
   }
 
   #renamed(path: string): void {
@@ -225,6 +225,6 @@ export class DocumentWork<Version, Content = Version> {
       console.error('No copy of the unsaved work could be made.', error)
     }
     this.#kept = undefined
-    if (this.state.isUnsaved) this.#keeper.tryAgain()
+    if (this.state.isUnsaved) this.#timer.tryAgain()
   }
 }

@@ -1,4 +1,4 @@
-// Asks on which printer, how often and which pages.
+// Asks on which printer, how often and which pages. Their paper follows from their size (`printed-pages.ts`).
 
 import { element } from './elements'
 import { ownTexts } from './language'

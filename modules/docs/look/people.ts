@@ -1,4 +1,5 @@
-// Who wrote what: each person who changed or commented something has a colour of his own, in the order in which they are met.
+// Who wrote what: each person who changed or commented something has a colour of his own, in the order in which they are met. The colours
+// stand in `document.css`, at `data-person`.
 
 const COLOURS = 6
 

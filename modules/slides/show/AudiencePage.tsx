@@ -3,7 +3,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
 import { DeckEditor } from '../deck/deck-editor'
-import { useShowKeys } from './show-keys'
+import { useShowFocus } from './show-focus'
 import { InkPicture } from './ShowInk'
 import { ShownStep } from '../shown/ShownStep'
 import type { SlideScript } from '../shown/steps'
@@ -28,7 +28,7 @@ export function AudiencePage({ api }: { api: SlidesApi }) {
     void api.readShow().then(hear)
     return api.onShowTold(hear)
   }, [api])
-  useShowKeys(root)
+  useShowFocus(root)
   const slideId = state?.slideId
   useEffect(() => {
     if (slideId === undefined) return

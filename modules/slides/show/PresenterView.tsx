@@ -26,7 +26,7 @@ import type { SlidesDesk } from '../desk/desk'
 import { useSlideNames } from '../desk/labels'
 import { Thumbnail } from '../shown/Thumbnail'
 import { Show, type ShowTool, type ToldByAudience } from './show'
-import { useShowKeys } from './show-keys'
+import { useShowFocus } from './show-focus'
 import { ShowInk } from './ShowInk'
 import { ShownStep } from '../shown/ShownStep'
 import { leaveShow, useAdvancing, useEditorBehind } from './SlideShow'
@@ -62,7 +62,7 @@ export function PresenterView({ desk, first, onNoScreen }: PresenterViewProps) {
   const press = (key: string): void => {
     if (!show.press(key)) leave()
   }
-  useShowKeys(root)
+  useShowFocus(root)
   const hasAudience = useAudience(api, show, press, onNoScreen)
   // The view lights the presenter's face, whatever the program looks like.
   useEffect(() => {

@@ -7,7 +7,7 @@ import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 import { slideLabel } from '../desk/labels'
 import { Show } from './show'
-import { useShowKeys } from './show-keys'
+import { useShowFocus } from './show-focus'
 import { ShowInk } from './ShowInk'
 import { ShownStep } from '../shown/ShownStep'
 import './slide-show.css'
@@ -37,7 +37,7 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
       if (document.fullscreenElement) void document.exitFullscreen()
     }
   }, [])
-  useShowKeys(root)
+  useShowFocus(root)
   useAdvancing(show)
   useEditorBehind(root)
   const press = (key: string): void => {

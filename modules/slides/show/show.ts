@@ -1,4 +1,4 @@
-// Where a show is. Whoever presents moves it on; the windows of presenter and audience follow it.
+// Where a show is, and what its keys do. Whoever presents moves it on; the windows of presenter and audience follow it.
 
 import type { SlideDetails } from '../../../main/hosts/slides/channels'
 import type { Texts } from '../../../page/strings'

@@ -1,7 +1,9 @@
+// Who has the keys during a show. What they do stands in `show.ts`.
+
 import { useEffect, type RefObject } from 'react'
 
 /** The show has the keys from its beginning on, also when what had them goes away, as the button does that begins a film. */
-export function useShowKeys(root: RefObject<HTMLElement | null>): void {
+export function useShowFocus(root: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const show = root.current!
     show.focus()

@@ -4,7 +4,7 @@ const REST_MS = 2_000
 /** What a crash may cost one who never stops typing. */
 const LONGEST_WAIT_MS = 15_000
 
-export class WorkKeeper {
+export class RecoveryTimer {
   readonly #keep: () => void
   #timer: ReturnType<typeof setTimeout> | undefined
   /** Missing while nothing waits to be kept. */
