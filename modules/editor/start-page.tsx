@@ -4,7 +4,7 @@ import { useContext, useEffect, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import type { EditorPageApi } from '../../bridge'
 import { LocaleContext, LocaleProvider, loadWords } from '../../page/strings'
-import { MessageBox, applyTheme, installScreenTips } from '../../page/ui'
+import { MessageBox, applyBeforePress, applyTheme, installScreenTips } from '../../page/ui'
 import { LongTaskCard } from './long-task/LongTaskCard'
 import { followHost, type LongTaskApi } from './long-task/long-task'
 import { PageBoundary } from './PageBoundary'
@@ -22,6 +22,7 @@ export async function startEditorPage(
   installScreenTips(document)
   followHost(api)
   document.addEventListener('pointerdown', () => api.notifyChromePressed(), true)
+  document.addEventListener('pointerdown', applyBeforePress, true)
   window.addEventListener('paste', keepWithoutWords)
   const root = createRoot(document.getElementById('root')!)
   root.render(

@@ -79,7 +79,20 @@ export function NumberField(props: NumberFieldProps) {
 /** What stands in a field that nobody has left yet, for commands that are given there by a key. The keyboard stays there. */
 export function applyTyped(): void {
   for (const finish of writings) finish()
-  const field = document.querySelector<HTMLElement>('[data-typed]:focus')
+  enterAnew(typedField())
+}
+
+/** Whatever is pressed beside the field may show something else at once, for which the words were not meant, and the field goes. */
+export function applyBeforePress({ target }: PointerEvent): void {
+  const field = typedField()
+  if (field !== target) enterAnew(field)
+}
+
+function typedField(): HTMLElement | null {
+  return document.querySelector<HTMLElement>('[data-typed]:focus')
+}
+
+function enterAnew(field: HTMLElement | null): void {
   field?.blur()
   field?.focus()
 }

@@ -158,6 +158,8 @@ export class DeckSearch {
     const targets = [...ranges.keys()]
     const texts = await this.#readTexts(targets, done => tell(done, targets.length))
     if (signal.aborted) return 0
+    // Who has changed something meanwhile would lose it.
+    if (this.#state !== editor.snapshot.deck.state) return this.replaceAll(replacement, { signal, tell })
     const ops = [
       ...targets.flatMap((target, at) => replacing(target, texts[at], ranges.get(target)!, replacement)),
       ...[...new Set(inNotes.map(({ slide }) => slide))].map(id =>
