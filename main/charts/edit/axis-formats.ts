@@ -30,7 +30,9 @@ export function withAxisFormats(chartXml: string, before = ''): string {
   const splices = valueAxes(chartXml).flatMap(({ from, to, xml, own, wanted }, index) => {
     const known = old[index]
     const isFollowing = !own || own.isLinked || (known?.wanted?.isLinked === false && own.formatCode === known.wanted.formatCode)
-    if (!isFollowing || !wanted) return []
+    // Many axes have a format of which their series know nothing: it goes only with the one that they had from them.
+    const isLost = own && own.formatCode === known?.wanted?.formatCode
+    if (!isFollowing || !wanted || (wanted.formatCode === 'General' && !isLost)) return []
     const numFmt = element('c:numFmt', { formatCode: wanted.formatCode, sourceLinked: wanted.isLinked ? 1 : 0 })
     return [{ from, to, insert: editChild(xml, AXIS_ORDER, 'c:numFmt', () => numFmt) }]
   })
@@ -84,7 +86,7 @@ function formatOf(plots: readonly string[], places: string): AxisFormat | undefi
     const { formatCode } = series.reduce((largest, one) => (one.most > largest.most ? one : largest))
     if (formatCode !== first.formatCode) return { formatCode, isLinked: false }
   }
-  return first.formatCode === 'General' ? undefined : { formatCode: first.formatCode, isLinked: true }
+  return { formatCode: first.formatCode, isLinked: true }
 }
 
 function textOf(xml: string): string {

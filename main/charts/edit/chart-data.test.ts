@@ -54,6 +54,9 @@ test('shares are written in percent, on their axis as well', () => {
   const amounts = setChartData(xml, withFirst({ values: [1500, 0.125], areShares: false, typedFormat: '#,##0 "€"' }))
   expect(readChartData(amounts)).toEqual(withFirst({ values: [1500, 0.125] }))
   expect(readAnyChart(amounts, undefined)?.valAxis?.numFmt).toBe('#,##0 "€"')
+  // "150000%" would stand beside them.
+  const plain = setChartData(xml, withFirst({ values: [1500, 0.125], areShares: false }))
+  expect(plain.match(/<c:numFmt [^>]*>/)![0]).toBe('<c:numFmt formatCode="General" sourceLinked="1"/>')
 })
 
 test('an axis with shares and amounts is written as the amounts are, which are all that can be seen there', () => {

@@ -16,7 +16,8 @@ const PICTURE = { url: { ...TEXT, description: 'An address that a search for pic
 const ELEMENT = { slide: TEXT, el: TEXT }
 
 const CHART =
-  'Only what is to change: {kind?, barDir?: "col"|"bar", title?, categories?: […], series?: [{name, values: […]}], ' +
+  'Only what is to change: {kind?, barDir?: "col"|"bar", title?, categories?: […], series?: [{name, values: […], ' +
+  'areShares?: true where 0.4 is shown as 40 %, false where amounts take the place of such values}], ' +
   'legendPos?: "b"|"l"|"r"|"t"|"none", dataLabels?, gridlines?, catAxisTitle?, valAxisTitle?, gapWidthPct?, switchRowCol?, ' +
   'colorScheme?: ["#RRGGBB", …]}'
 const TABLE_STYLE =
