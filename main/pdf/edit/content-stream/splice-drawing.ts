@@ -13,7 +13,16 @@ import {
   type Point,
   type Rect,
 } from '../../layout/measures'
-import { movedTo, type DrawingState, type Gap, type ReadDrawing, type Tag, type TextMark, type Word } from './read-marks'
+import {
+  movedTo,
+  type DrawingState,
+  type Gap,
+  type ReadDrawing,
+  type ShapeMark,
+  type Tag,
+  type TextMark,
+  type Word,
+} from './drawing-reader'
 
 /** What becomes of a text or a picture of the page. */
 export interface MarkFate {
@@ -73,16 +82,37 @@ const BULLET_GAP = 3
 /** `withoutWords` gives a tag without the words that readers take for those of the page. */
 export function spliceDrawing(
   content: Uint8Array,
-  { marks, shapes, gaps, open, isInText, surplus }: ReadDrawing,
+  drawing: ReadDrawing,
   { fates, added, shifts }: DrawingChanges,
   withoutWords: (tag: string) => string,
 ): Uint8Array {
   const text = Buffer.from(content.buffer, content.byteOffset, content.length).toString('latin1')
-  const splices: Splice[] = []
+  const { inText, between, above } = placesOf(added, drawing)
+  const splices = [
+    ...between,
+    ...drawing.shapes.flatMap(shape => moveShape(shape, shifts)),
+    ...drawing.marks.flatMap((_, index) => changeMark(drawing.marks, index, fates, inText.get(index))),
+    ...tagsOfGone(drawing.marks, fates).map(({ from, to }) => ({ from, to, insert: withoutWords(text.slice(from, to)) })),
+    ...(above.length > 0 ? drawAbove(drawing, text.length, above) : []),
+  ]
+  return Buffer.from(applied(text, splices), 'latin1')
+}
+
+/** Texts that are drawn by the text object of a mark. */
+interface BesideMark {
+  before: NewText[]
+  after: NewText[]
+}
+
+/** A new text goes into the text object beside it, if nothing cuts it off there; else between two objects, or above all. */
+function placesOf(
+  added: readonly AddedPiece[],
+  { marks, gaps }: ReadDrawing,
+): { inText: ReadonlyMap<number, BesideMark>; between: Splice[]; above: string[] } {
+  const inText = new Map<number, BesideMark>()
+  const between: Splice[] = []
   const above: string[] = []
-  const inText = new Map<number, { before: NewText[]; after: NewText[] }>()
-  for (const piece of added) {
-    const { beside, isBefore = false, box, drawn } = piece
+  for (const { beside, isBefore = false, box, drawn } of added) {
     const mark = beside === undefined ? undefined : marks[beside]!
     if (mark?.kind === 'text' && typeof drawn !== 'string' && hasRoom(mark.state, box)) {
       const pieces = inText.get(beside!) ?? { before: [], after: [] }
@@ -92,57 +122,65 @@ export function spliceDrawing(
     }
     const gap = mark && gapFor(gaps, box, isBefore ? { to: mark.begin } : { from: mark.end })
     const written = writeAlone(drawn, gap?.state)
-    if (gap) splices.push({ from: gap.at, to: gap.at, insert: `\n${written}\n` })
+    if (gap) between.push({ from: gap.at, to: gap.at, insert: `\n${written}\n` })
     else above.push(written)
   }
+  return { inText, between, above }
+}
 
-  for (const { from, to, box, matrix } of shapes) {
-    const by = shiftOf(box, shifts)
-    const back = by && inverseOf(matrix)
-    if (!back) continue
-    const moved = composeMatrix(back, composeMatrix({ ...IDENTITY, e: by.x, f: by.y }, matrix))
-    splices.push({ from, to: from, insert: `q ${matrixText(moved)} cm ` }, { from: to, to, insert: ' Q ' })
+function moveShape({ from, to, box, matrix }: ShapeMark, shifts: readonly LineShift[]): Splice[] {
+  const by = shiftOf(box, shifts)
+  const back = by && inverseOf(matrix)
+  if (!back) return []
+  const moved = composeMatrix(back, composeMatrix({ ...IDENTITY, e: by.x, f: by.y }, matrix))
+  return [
+    { from, to: from, insert: `q ${matrixText(moved)} cm ` },
+    { from: to, to, insert: ' Q ' },
+  ]
+}
+
+function changeMark(marks: ReadDrawing['marks'], index: number, fates: readonly MarkFate[], beside: BesideMark | undefined): Splice[] {
+  const mark = marks[index]!
+  const { at, fate } = fates[index]!
+  if (fate === 'stays' && !beside) return []
+  if (mark.kind === 'image') {
+    if (fate !== 'gone' && fate !== 'redrawn') throw new SpliceError('a picture is drawn anew when it moves')
+    return [{ from: mark.from, to: mark.to, insert: '' }]
   }
+  // What others only follow is written as it was, to the last digit.
+  const isSame = fate === 'stays' && beside?.before.length === 0
+  const isLeft = isSame || fate === 'gone' || fate === 'redrawn'
+  const own = isLeft ? [] : [ownText(mark, at, fate === 'stays' ? { x: 0, y: 0 } : fate)]
+  const drawn = [...(beside?.before ?? []), ...own, ...(beside?.after ?? [])]
+  const next = marks[index + 1]
+  const goesOn = next?.kind === 'text' && next.goesOn && next.begin === mark.begin
+  const insert = [
+    mark.rest,
+    ...(isSame ? [mark.shown] : []),
+    ...drawn.map(piece => writeInText(piece, mark.state)),
+    // The place where the line begins, from which other lines count theirs.
+    drawn.every(piece => alongLine(piece, mark.state)) ? '0 0 Td' : `${matrixText(mark.state.line)} Tm`,
+    ...(goesOn ? [advanceTo(mark.state, next, fates[index + 1]!.at)] : []),
+  ]
+  return [{ from: mark.from, to: mark.to, insert: ` ${insert.join(' ')} ` }]
+}
 
+function tagsOfGone(marks: ReadDrawing['marks'], fates: readonly MarkFate[]): Tag[] {
   const tags = new Set<Tag>()
   for (const [index, mark] of marks.entries()) {
-    const { at, fate } = fates[index]!
-    const pieces = inText.get(index)
-    if (fate === 'gone') for (let { tag } = mark; tag && !tags.has(tag); tag = tag.outer) tags.add(tag)
-    if (fate === 'stays' && !pieces) continue
-    if (mark.kind === 'image') {
-      if (fate !== 'gone' && fate !== 'redrawn') throw new SpliceError('a picture is drawn anew when it moves')
-      splices.push({ from: mark.from, to: mark.to, insert: '' })
-      continue
-    }
-    // What others only follow is written as it was, to the last digit.
-    const isSame = fate === 'stays' && pieces?.before.length === 0
-    const isLeft = isSame || fate === 'gone' || fate === 'redrawn'
-    const own = isLeft ? [] : [ownText(mark, at, fate === 'stays' ? { x: 0, y: 0 } : fate)]
-    const drawn = [...(pieces?.before ?? []), ...own, ...(pieces?.after ?? [])]
-    const next = marks[index + 1]
-    const goesOn = next?.kind === 'text' && next.goesOn && next.begin === mark.begin
-    const insert = [
-      mark.rest,
-      ...(isSame ? [mark.shown] : []),
-      ...drawn.map(piece => writeInText(piece, mark.state)),
-      // The place where the line begins, from which other lines count theirs.
-      drawn.every(piece => alongLine(piece, mark.state)) ? '0 0 Td' : `${matrixText(mark.state.line)} Tm`,
-      ...(goesOn ? [advanceTo(mark.state, next, fates[index + 1]!.at)] : []),
-    ]
-    splices.push({ from: mark.from, to: mark.to, insert: ` ${insert.join(' ')} ` })
+    if (fates[index]!.fate !== 'gone') continue
+    for (let { tag } = mark; tag && !tags.has(tag); tag = tag.outer) tags.add(tag)
   }
-  for (const { from, to } of tags) splices.push({ from, to, insert: withoutWords(text.slice(from, to)) })
-  if (above.length > 0) {
-    for (const { from, to } of surplus) splices.push({ from, to, insert: '' })
-    splices.push({ from: 0, to: 0, insert: 'q\n' })
-    splices.push({
-      from: text.length,
-      to: text.length,
-      insert: `\n${isInText ? 'ET ' : ''}${'Q '.repeat(open + 1)}\n${above.join('\n')}\n`,
-    })
-  }
-  return Buffer.from(applied(text, splices), 'latin1')
+  return [...tags]
+}
+
+/** With the page's own numbers, whatever the drawing has left open or closed too often. */
+function drawAbove({ open, isInText, surplus }: ReadDrawing, end: number, above: readonly string[]): Splice[] {
+  return [
+    ...surplus.map(({ from, to }) => ({ from, to, insert: '' })),
+    { from: 0, to: 0, insert: 'q\n' },
+    { from: end, to: end, insert: `\n${isInText ? 'ET ' : ''}${'Q '.repeat(open + 1)}\n${above.join('\n')}\n` },
+  ]
 }
 
 function applied(text: string, splices: readonly Splice[]): string {
