@@ -10,8 +10,9 @@ import type { MarkdownApi } from '../../bridge'
 import { fileNameOf, ToldError } from '../../common'
 import type { ExportResult, MarkdownCommand, PrintableDocument, WordCopy } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
-import { copyWithoutLook, pictureFailureText } from '../clipboard'
+import { pictureFailureText } from '../clipboard'
 import { Store, focusWhenActive, output, type LongTask, refuseKeys } from '../editor'
+import { copyPreview } from './preview/copy-preview'
 import { createCleaner } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
 import { Links } from './preview/links'
@@ -131,7 +132,10 @@ export class Workbench {
     scrollInStep(this.view, this.#preview, preview)
     preview.addEventListener('click', event => this.#clicked(event))
     preview.addEventListener('keydown', event => selectAllOf(preview, event))
-    preview.addEventListener('copy', event => copyWithoutLook(event, preview))
+    preview.addEventListener('copy', event => {
+      this.#preview.fillSelected()
+      copyPreview(event, preview, source => api.readPicture(source))
+    })
     preview.addEventListener('drop', event => this.#droppedOnPreview(event))
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
     const lookAgain = (): void => {

@@ -206,7 +206,7 @@ test('what is looked for in a long note is in sight, in the text and in the prev
   writeFileSync(join(folder, 'long.md'), paragraphs.join('\n\n'))
   const page = await open('long.md')
   await page.getByRole('textbox', { name: 'Text' }).click()
-  await program.press('Control+f')
+  await program.press('Control+h')
   await program.type('hidden clause')
   const isInSight = (element: Element): boolean => {
     const [box, screen] = [element, element.closest('.cm-scroller, .markdown-preview')!].map(shown => shown.getBoundingClientRect())
@@ -214,6 +214,11 @@ test('what is looked for in a long note is in sight, in the text and in the prev
   }
   await expect.poll(() => page.locator('.cm-searchMatch-selected').evaluate(isInSight)).toBe(true)
   await expect.poll(() => page.locator('.markdown-preview p', { hasText: 'hidden clause' }).evaluate(isInSight)).toBe(true)
+  // The rest of it was never near the screen, and is copied all the same.
+  await program.press('Escape')
+  await page.locator('.markdown-preview').getByText('The hidden clause').click()
+  await program.press('Control+a', 'Control+c')
+  await expect.poll(() => page.locator('.markdown-preview p').count()).toBe(paragraphs.length)
 })
 
 test('bold text is written without the mouse, and the notes below stay in sight', async () => {

@@ -49,6 +49,8 @@ function showOwnPicture(image: HTMLImageElement, addressOf: CleanOptions['addres
   if (address === undefined) showFrame(image, source)
   else {
     image.src = address
+    // For whoever copies it.
+    if (address !== source) image.dataset.source = source
     // There is no such file, or none that can be shown.
     image.addEventListener('error', () => showFrame(image, source))
     image.addEventListener('load', () => image.classList.remove('missing'))

@@ -86,3 +86,16 @@ test('pictures beside which the user types are not loaded again', () => {
   expect(scroller.querySelector('img')).toBe(picture)
   expect(scroller.querySelector('p')!.innerHTML).toBe('ab<img src="a.png" alt="ab">')
 })
+
+test('whoever selects a long text has all of it to copy', () => {
+  const scroller = document.createElement('div')
+  scroller.append(document.createElement('article'))
+  document.body.append(scroller)
+  const preview = new Preview(scroller, clean)
+  const blocks = Array.from({ length: 40 }, (_, at) => ({ lines: 1, words: 1, html: `<p>${at}${' '.repeat(4_000)}</p>` }))
+  preview.update({ from: 0, remove: 0, blocks })
+  document.getSelection()!.selectAllChildren(scroller)
+  preview.fillSelected()
+  expect([...scroller.querySelectorAll('p')].map(({ textContent }) => Number(textContent))).toEqual(blocks.map((_, at) => at))
+  scroller.remove()
+})

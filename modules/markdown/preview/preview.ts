@@ -72,6 +72,14 @@ export class Preview {
     for (const section of this.#sections.filter(({ isFilled }) => isFilled)) this.#fill(section)
   }
 
+  /** What is selected may reach over sections that were never near the screen, and all of it is copied. */
+  fillSelected(): void {
+    const selection = document.getSelection()
+    if (!selection || selection.rangeCount === 0) return
+    const range = selection.getRangeAt(0)
+    for (const section of this.#sections) if (!section.isFilled && range.intersectsNode(section.element)) this.#fill(section)
+  }
+
   /** The line of the source so far below the top of the screen, counted from 0, with its fraction. */
   lineAt(offsetPx: number): number {
     const top = this.#scroller.getBoundingClientRect().top + offsetPx

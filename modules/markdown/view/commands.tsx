@@ -61,7 +61,7 @@ export function markdownCommands(workbench: Workbench) {
   return commandsOf(MARKDOWN_STRINGS, store, {
     undo: write('undo', <Undo2 />, undo, { shortcut: 'Control+Z', isUsable: canUndo }),
     redo: write('redo', <Redo2 />, redo, { shortcut: ['Control+Shift+Z', 'Control+Y'], isUsable: canRedo }),
-    find: { text: 'findAndReplace', icon: <Search />, shortcut: 'Control+F', run: () => workbench.find() },
+    find: { text: 'findAndReplace', icon: <Search />, shortcut: ['Control+F', 'Control+H'], run: () => workbench.find() },
 
     plain: write('plainText', undefined, setHeading(0)),
     heading1: write('heading', undefined, setHeading(1), { params: { level: 1 } }),
