@@ -3,7 +3,7 @@
 import type { LineSpacing, ParagraphFormat, StyleDisplay, TabStop } from '../../../main/docx'
 import type { ShownDocument } from '../records/messages'
 import { colour, colourOn, cssText, points, type Css } from './css'
-import { markerCss, numberPlace, type NumberPlace } from './list-number'
+import { markerCss, numberPlace, type NumberingLevel, type NumberPlace } from './list-number'
 import { borderCss, outsideTwips, spaceTwips } from './paragraph-borders'
 import { textDeclarations, type TextFormat } from './text-css'
 
@@ -66,39 +66,76 @@ interface DocumentFormats {
   gridTwips: number | undefined
 }
 
-export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats: DocumentFormats): ParagraphLook {
-  const { document, defaults, displayOf, lineRatio, ratioOf, gridTwips } = formats
-  const { styles, numbering, docDefaults = {}, compatibilityMode } = document
+export function paragraphLook(attrs: ParagraphAttrs, formats: DocumentFormats): ParagraphLook {
+  const sources = sourcesOf(attrs, formats)
+  const { level, text } = sources
+  const measures = measuresOf(sources, formats)
+  const number = level && numberPlace(level, measures, text)
+  const marker = level ? markerCss(level, measures) : ''
+  const { box, css: edges } = edgesOf(sources, measures)
+  const css = {
+    ...textDeclarations({ ...text, vanish: undefined }, formats.ratioOf),
+    ...heightsCss(sources, measures, formats),
+    ...flowCss(sources, measures, formats.document),
+    ...edges,
+  }
+  return { ...measures, markerCss: marker, ...(box && { box }), ...(number && { number }), css: cssText(css) + marker }
+}
+
+/** What speaks for a paragraph, from the first that is heard to the last. */
+interface Sources {
+  format: ParagraphFormat
+  level: NumberingLevel | undefined
+  /** Its list comes from its style, which then counts more. */
+  isStyleList: boolean
+  style: StyleDisplay
+  headingLevel: number | undefined
+  /** The look of its text. */
+  text: TextFormat
+  /** Whoever says how high its lines are. */
+  line: LineSpacing | undefined
+  isRightToLeft: boolean
+}
+
+function sourcesOf({ styleId, list, format }: ParagraphAttrs, { document, defaults, displayOf }: DocumentFormats): Sources {
+  const { styles, numbering, docDefaults = {} } = document
   const style = displayOf(styleId)
-  const level = list ? numbering.get(list.numId)?.levels.get(list.ilvl) : undefined
-  const styleList = styles.get(styleId ?? '')?.numPr
-  const isStyleList = typeof styleList === 'object' && styleList.numId === list?.numId && (styleList.ilvl ?? 0) === list.ilvl
+  const { numPr: styleList, headingLevel } = styles.get(styleId ?? '') ?? {}
+  return {
+    format,
+    level: list ? numbering.get(list.numId)?.levels.get(list.ilvl) : undefined,
+    isStyleList: typeof styleList === 'object' && styleList.numId === list?.numId && (styleList.ilvl ?? 0) === list.ilvl,
+    style,
+    headingLevel,
+    text: { ...defaults, ...style },
+    line: [format, style, docDefaults].find(source => source.lineRule !== undefined || source.lineSpacing !== undefined),
+    isRightToLeft: format.bidi ?? (style.bidi === true && !format.leftToRight),
+  }
+}
+
+type Measures = Omit<ParagraphLook, 'box' | 'markerCss' | 'number' | 'css'>
+
+function measuresOf(sources: Sources, { document: { docDefaults = {} }, ratioOf, gridTwips }: DocumentFormats): Measures {
+  const { format, level, isStyleList, style, headingLevel, text, line, isRightToLeft } = sources
   const ofList = (own: number | undefined, listed: number | undefined): number | undefined =>
     isStyleList ? (own ?? listed) : (listed ?? own)
   const first = level && (level.hanging === undefined ? level.firstLine : -level.hanging)
-  const text = { ...defaults, ...style }
-  const line = [format, style, docDefaults].find(source => source.lineRule !== undefined || source.lineSpacing !== undefined)
   const isOnGrid = gridTwips !== undefined && format.snapToGrid !== false
-  const lines: ParagraphLook['lines'] =
-    line?.lineRule === 'exact' ? 'exact' : line?.lineRule === 'atLeast' ? 'least' : isOnGrid ? 'grid' : undefined
-  const ground = format.shadingDisplay ?? format.shadingFill ?? style.shadingFill
-  const isRightToLeft = format.bidi ?? (style.bidi === true && !format.leftToRight)
-  const look = {
+  const lines = line?.lineRule === 'exact' ? 'exact' : line?.lineRule === 'atLeast' ? 'least' : isOnGrid ? 'grid' : undefined
+  const [isAutoBefore, isAutoAfter] = [
+    format.spaceBeforeAuto ?? style.spaceBeforeAuto ?? false,
+    format.spaceAfterAuto ?? style.spaceAfterAuto ?? false,
+  ]
+  return {
     align: shownAlign(format, style, isRightToLeft),
     isRightToLeft,
-    before: spaceOf(
-      format.spaceBeforeAuto ?? style.spaceBeforeAuto,
-      format.spaceBefore ?? style.spaceBeforeTwips ?? docDefaults.spaceBeforeTwips,
-    ),
-    after: spaceOf(
-      format.spaceAfterAuto ?? style.spaceAfterAuto,
-      format.spaceAfter ?? style.spaceAfterTwips ?? docDefaults.spaceAfterTwips,
-    ),
+    before: isAutoBefore ? AUTO_SPACE : (format.spaceBefore ?? style.spaceBeforeTwips ?? docDefaults.spaceBeforeTwips ?? 0),
+    after: isAutoAfter ? AUTO_SPACE : (format.spaceAfter ?? style.spaceAfterTwips ?? docDefaults.spaceAfterTwips ?? 0),
     indentLeft: format.indentLeft ?? ofList(style.indentLeftTwips, level?.indentLeft) ?? 0,
     indentRight: format.indentRight ?? style.indentRightTwips ?? 0,
     firstLine: format.indentFirstLine ?? ofList(style.indentFirstLineTwips, first) ?? 0,
-    isAutoBefore: format.spaceBeforeAuto ?? style.spaceBeforeAuto ?? false,
-    isAutoAfter: format.spaceAfterAuto ?? style.spaceAfterAuto ?? false,
+    isAutoBefore,
+    isAutoAfter,
     isContextual: format.contextualSpacing ?? style.contextualSpacing ?? false,
     spacing: lineSpacing(line),
     emptyLine: emptyLine(lineSpacing(line), (format.emptyRunSizeHalfPoints ?? text.sizeHalfPoints!) * 10 * (ratioOf(text) ?? 1)),
@@ -108,26 +145,21 @@ export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats
     widowControl: format.widowControl ?? style.widowControl ?? true,
     ...(lines && { lines }),
     tabStops: tabStopsOf(style.tabStops, format.tabStops),
-    headingLevel: styles.get(styleId ?? '')?.headingLevel,
-    markerCss: '',
+    headingLevel,
   }
-  if (level) look.markerCss = markerCss(level, look)
-  const number = level && numberPlace(level, look, text)
-  const lined = format.borders === undefined ? style : format
-  const borders = borderCss(lined)
-  const box = Object.keys(borders).length > 0 ? `${cssText(borders)}${look.indentLeft}/${look.indentRight}` : undefined
-  const start = isRightToLeft ? 'right' : 'left'
-  const end = isRightToLeft ? 'left' : 'right'
-  // Lines stand outside of the text, and begin with its first line.
-  const hanging = box || ground ? Math.max(0, -look.firstLine) : 0
-  if (hanging > 0) borders[`padding-${start}`] = points(hanging + spaceTwips(lined, start))
-  const isUnsaid = (name: 'indentLeft' | 'indentRight'): boolean => format[name] === undefined && style[`${name}Twips`] === undefined
-  const css: Css = {
-    ...textDeclarations({ ...text, vanish: undefined }, ratioOf),
-    '--line': line && line !== docDefaults ? (line.lineSpacing ?? 1) : `var(--table-line, ${line?.lineSpacing ?? 1})`,
+}
+
+/** How high its lines are, and the spaces around it. */
+function heightsCss(
+  { format, style, text, line }: Sources,
+  { lines, isAutoBefore, isAutoAfter }: Measures,
+  { document, lineRatio, gridTwips }: DocumentFormats,
+): Css {
+  return {
+    '--line': line && line !== document.docDefaults ? (line.lineSpacing ?? 1) : `var(--table-line, ${line?.lineSpacing ?? 1})`,
     // In a table; elsewhere the space depends on both neighbours.
-    '--before': ownSpace(look.isAutoBefore && '--first-before', format.spaceBefore ?? style.spaceBeforeTwips),
-    '--after': ownSpace(look.isAutoAfter && '--last-after', format.spaceAfter ?? style.spaceAfterTwips),
+    '--before': ownSpace(isAutoBefore && '--first-before', format.spaceBefore ?? style.spaceBeforeTwips),
+    '--after': ownSpace(isAutoAfter && '--last-after', format.spaceAfter ?? style.spaceAfterTwips),
     // For runs of complex scripts, which have a size and a weight of their own.
     '--cs-size': style.sizeCsHalfPoints && `${style.sizeCsHalfPoints / 2}pt`,
     '--cs-weight': style.boldCs && 'bold',
@@ -139,19 +171,20 @@ export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats
     // An empty paragraph is as high as its mark.
     '--mark-size': format.emptyRunSizeHalfPoints && `${format.emptyRunSizeHalfPoints / 2}pt`,
     '--mark-ratio': format.emptyRunFontFamily && lineRatio(format.emptyRunFontFamily),
+  }
+}
+
+/** How its words run through lines and pages. */
+function flowCss({ format, style, isRightToLeft }: Sources, look: Measures, { keepsBrokenLines, compatibilityMode }: ShownDocument): Css {
+  const isJustified = look.align === 'justify'
+  return {
     direction: isRightToLeft && 'rtl',
     'text-align': format.frameXAlign === 'center' ? 'center' : textAlign(look.align),
     'text-autospace': (format.autoSpace ?? style.autoSpace) === false && 'no-autospace',
     'text-align-last': look.align === 'distribute' && 'justify',
-    '--broken-lines': look.align === 'justify' && !document.keepsBrokenLines && 'justify',
+    '--broken-lines': isJustified && !keepsBrokenLines && 'justify',
     // Blanks of justified lines may also shrink, by less than a fifth of what they are in most fonts. Per cent are those of the text's size.
-    'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-4.5%',
-    // Blocks of a section with another page than the main one are moved to where their text stands.
-    [`margin-${start}`]: marginCss(start, look.indentLeft - hanging - outsideTwips(lined, start), !level && isUnsaid('indentLeft')),
-    [`margin-${end}`]: marginCss(end, look.indentRight - outsideTwips(lined, end), isUnsaid('indentRight')),
-    'text-indent': look.firstLine !== 0 && points(look.firstLine),
-    // What floats beside the text counts from its column.
-    '--indent': look.indentLeft !== hanging && points(look.indentLeft - hanging),
+    'word-spacing': isJustified && compatibilityMode >= SHRINKING_BLANKS && '-4.5%',
     float: format.dropCap ? 'left' : format.frameXAlign !== 'center' && format.frameXAlign,
     'break-before': look.pageBreakBefore && 'column',
     'break-after': look.keepNext && 'avoid',
@@ -159,11 +192,34 @@ export function paragraphLook({ styleId, list, format }: ParagraphAttrs, formats
     // Read by what numbers the lines (see line-numbers.ts).
     '--uncounted': (format.suppressLineNumbers ?? style.suppressLineNumbers) && 1,
     ...(!look.widowControl && { orphans: 1, widows: 1 }),
+  }
+}
+
+/** Indents, ground and lines. These stand outside of the text, and begin with its first line. */
+function edgesOf(
+  { format, level, style, text, isRightToLeft }: Sources,
+  { indentLeft, indentRight, firstLine }: Measures,
+): { box: string | undefined; css: Css } {
+  const lined = format.borders === undefined ? style : format
+  const borders = borderCss(lined)
+  const box = Object.keys(borders).length > 0 ? `${cssText(borders)}${indentLeft}/${indentRight}` : undefined
+  const ground = format.shadingDisplay ?? format.shadingFill ?? style.shadingFill
+  const hanging = box || ground ? Math.max(0, -firstLine) : 0
+  const [start, end] = isRightToLeft ? (['right', 'left'] as const) : (['left', 'right'] as const)
+  const isUnsaid = (name: 'indentLeft' | 'indentRight'): boolean => format[name] === undefined && style[`${name}Twips`] === undefined
+  const css: Css = {
+    // Blocks of a section with another page than the main one are moved to where their text stands.
+    [`margin-${start}`]: marginCss(start, indentLeft - hanging - outsideTwips(lined, start), !level && isUnsaid('indentLeft')),
+    [`margin-${end}`]: marginCss(end, indentRight - outsideTwips(lined, end), isUnsaid('indentRight')),
+    'text-indent': firstLine !== 0 && points(firstLine),
+    // What floats beside the text counts from its column.
+    '--indent': indentLeft !== hanging && points(indentLeft - hanging),
     'background-color': colour(ground),
     ...(text.color === undefined && ground && { color: colourOn(ground) }),
     ...borders,
+    ...(hanging > 0 && { [`padding-${start}`]: points(hanging + spaceTwips(lined, start)) }),
   }
-  return { ...look, ...(box && { box }), ...(number && { number }), css: cssText(css) + look.markerCss }
+  return { box, css }
 }
 
 /** `isOfTable`: the paragraph leaves it to the style of the table around it, if there is one. */
@@ -177,10 +233,6 @@ function tabStopsOf(ofStyle: readonly TabStop[] = [], own: readonly TabStop[] = 
   return [...ofStyle.filter(stop => !places.has(stop.pos)), ...own]
     .filter(stop => stop.val !== 'clear' && stop.val !== 'bar')
     .toSorted((a, b) => a.pos - b.pos)
-}
-
-function spaceOf(isAuto: boolean | undefined, twips: number | undefined): number {
-  return isAuto ? AUTO_SPACE : (twips ?? 0)
 }
 
 function lineSpacing({ lineRule, lineRawTwips = 240, lineSpacing: lines = 1 }: LineSpacing = {}): ParagraphLook['spacing'] {
