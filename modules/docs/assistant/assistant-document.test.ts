@@ -983,6 +983,20 @@ test('a paragraph that was only suggested is told as deleted, and not as a chang
   expect(agreedText(file.editor)).toContain('1.1(a) due on the first\n1.1(b) by transfer\n')
 })
 
+test.each([
+  ['Due in May, under clause 4.', 'under clause 4', 'Due in May.'],
+  ['Due in May, under clause 4, by transfer.', 'under clause 4', 'Due in May, by transfer.'],
+  ['The monthly rent is due.', 'monthly', 'The rent is due.'],
+  ['The rent (net) is due.', 'net', 'The rent () is due.'],
+  ['Only then it is due.', 'Only then', 'it is due.'],
+  ['It is due today', 'today', 'It is due'],
+  ['Old rent, old old fees, all old.', 'old', 'Old rent, fees, all .', true],
+])('of "%s" without "%s" stays "%s"', async (text, old, left, everywhere = false) => {
+  const file = await openFile(await docxBytes(`<w:p>${t(text)}</w:p>`))
+  await suggestIn(file, { old, new: '', everywhere })
+  expect(agreedText(file.editor)).toBe(left)
+})
+
 test('lines of a cell are found without the rest of it', async () => {
   const lines = ['Drinks:', '☐ Tea', '☒ Coffee', '☐ Milk'].map(line => `<w:p>${t(line)}</w:p>`).join('')
   const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/></w:tblGrid><w:tr><w:tc>${lines}</w:tc></w:tr></w:tbl><w:p/>`))

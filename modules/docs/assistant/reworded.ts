@@ -15,7 +15,7 @@ import { wordsIn, type ToldDocument } from './told-text'
 export function reword(
   tr: Transaction,
   { view }: ToldDocument,
-  { node, at, old, now, hasOtherBlanks, start: known }: FoundWords,
+  { node, at, old: given, now, hasOtherBlanks, start: known }: FoundWords,
 ): ChangedReference[] {
   if (now === undefined) return []
   if (node.type.name === 'table_row') {
@@ -31,11 +31,13 @@ export function reword(
     else if (view.state.doc.resolve(at).parent.childCount > 1) tr.delete(at, at + node.nodeSize)
     return []
   }
-  const start = known ?? wordsAt(view.state.selection.from - at, placesOf(text, old), old, rangeOf)
-  if (now === '' && areAllWords(text, start, start + old.length) && view.state.doc.resolve(at).parent.childCount > 1) {
+  const first = known ?? wordsAt(view.state.selection.from - at, placesOf(text, given), given, rangeOf)
+  if (now === '' && areAllWords(text, first, first + given.length) && view.state.doc.resolve(at).parent.childCount > 1) {
     tr.delete(at, at + node.nodeSize)
     return []
   }
+  const gone = now === '' ? withGap(text, first, first + given.length, known === undefined) : undefined
+  const [start, old] = gone && isWhole(gone.from, gone.to) ? [gone.from, text.slice(gone.from, gone.to)] : [first, given]
   const all = wordChanges(text.slice(start, start + old.length), now, wordingOf({ hasOtherBlanks })).map(change =>
     besidePieces(text.slice(start, start + old.length), change, (from, to) => isWhole(start + from, start + to)),
   )
@@ -56,6 +58,21 @@ export function reword(
   const other = notOffered(tr.doc, at).find(({ text }) => !before.some(one => one.text === text))
   if (other) throw new NotFound(`"${other.text}" is none of what this field offers: ${other.items.map(item => `"${item}"`).join(', ')}`)
   return references.map(({ offset, text: says }) => ({ doc: view.state.doc, at: at + 1 + offset, text: says }))
+}
+
+const BLANK = /[ \u00a0]/
+const CLOSING = /[.,;:)]/
+
+/**
+ * Words that go take a blank with them, and before a full stop the comma that led to them. `reachesBack`: not where the same words may
+ * go in front of them as well.
+ */
+function withGap(text: string, from: number, to: number, reachesBack: boolean): { from: number; to: number } {
+  const [before, after] = [text[from - 1] ?? '\n', text[to] ?? '\n']
+  if (BLANK.test(after)) return { from, to: /\s/.test(before) ? to + 1 : to }
+  if (!reachesBack || !BLANK.test(before) || !(CLOSING.test(after) || after === '\n')) return { from, to }
+  const bare = text.slice(0, from).replace(/[ \u00a0]+$/, '')
+  return { from: bare.endsWith(',') && CLOSING.test(after) ? bare.length - 1 : bare.length, to }
 }
 
 /** Between "3.º" and "3.º and 4.º" either ".º and 4" is new or " and 4.º": only one of them leaves the reference whole. */
