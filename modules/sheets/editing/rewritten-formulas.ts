@@ -142,7 +142,7 @@ export async function withoutSheetNamed(editor: SheetsEditor, gone: Sheet): Prom
 
 /**
  * The same for names, and for charts, lists and rules that the user has made or changed: they would go on with other cells, which come into
- * the place of those that go. Those of the file are looked at when a save is tried.
+ * the place of those that go. The rules of the file follow by themselves (`marksGone`).
  */
 export function withoutGoneSources(
   book: Book,

@@ -3,6 +3,7 @@ import { openSheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, readXlsxPart } from '../../../test/fakes/xlsx'
 import { parseA1Area } from '../../../main/xlsx/package'
+import { pageNow } from '../features/page-setup/page-now'
 import { definedNames } from '../formula/defined-names'
 import { withFeature } from '../model/edits/features'
 import { deleteSelected, insertSelected } from './rows-columns'
@@ -53,6 +54,37 @@ test('what the user has made of cells that go says so, and does not go on with t
     await deleteSelected(editor, 'rows')
     expect(definedNames(book).map(({ formula }) => formula)).toEqual(['#REF!', 'Fees!$A$1:$A$4'])
     expect(book.feature(editor.sheet, 'validation').flatMap(({ formulas }) => formulas)).toEqual(['#REF!', 'A3>$A$4'])
+  } finally {
+    await desk.dispose()
+  }
+})
+
+test('names, rules and printed areas of a file keep nobody from deleting their cells, and are shown as they are saved', async () => {
+  const desk = await openSheetsDesk()
+  try {
+    const rows = [1, 2, 3].map(row => `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="D${row}"><v>1</v></c></row>`).join('')
+    const list = '<dataValidation type="list" sqref="B2:B3"><formula1>$D$1:$D$3</formula1></dataValidation>'
+    const colored =
+      '<conditionalFormatting sqref="A1:A3"><cfRule type="expression" priority="1"><formula>$D1=1</formula></cfRule></conditionalFormatting>'
+    const sheet = `<sheetData>${rows}</sheetData>${colored}<dataValidations count="1">${list}</dataValidations>`
+    const name = (called: string, cells: string): string => `<definedName name="${called}">${cells}</definedName>`
+    const area = '<definedName name="_xlnm.Print_Area" localSheetId="0">Fees!$D$1:$D$3,Fees!$A$1:$A$3</definedName>'
+    const names = `<definedNames>${area}${name('Paid', 'Fees!$D$1:$D$3')}${name('Months', 'Fees!$A$1:$E$1')}</definedNames>`
+    const path = desk.file('paid.xlsx', await buildXlsx({ sheets: { Fees: sheet }, workbook: names }))
+    const refusals: string[] = []
+    const editor = await openSheetsEditor(desk, path, code => refusals.push(code))
+    editor.select({ active: { row: 0, column: 3 }, ranges: [parseA1Area('D1')!] })
+    await deleteSelected(editor, 'columns')
+    await editor.calculation.accepted()
+    await saveSheetsEditor(editor)
+    const again = await openSheetsEditor(desk, path)
+    for (const { book, sheet: now } of [editor, again]) {
+      const formulas = [...book.feature(now, 'conditionalFormats'), ...book.feature(now, 'validation')].flatMap(rule => rule.formulas)
+      expect(formulas).toEqual(['#REF!=1', '#REF!'])
+      expect(definedNames(book).map(({ formula }) => formula)).toEqual(['#REF!', 'Fees!$A$1:$D$1'])
+      expect(pageNow(book, now).areas).toEqual([parseA1Area('A1:A3')])
+    }
+    expect(refusals).toEqual([])
   } finally {
     await desk.dispose()
   }

@@ -150,6 +150,7 @@ function followStep(formula: string, step: Step, home: string, ruleCells?: strin
     sheets: new SheetMap([[step.sheetName, toSheetShifts([step.op])]]),
     ...(step.sheetId === home && { home: step.sheetName }),
     onlyFixed: home === '',
+    marksGone: true,
   }
   return unlessRefused(formula, () => (ruleCells ? shiftRuleFormula(formula, ruleCells, context) : shiftFormulaText(formula, context)))
 }

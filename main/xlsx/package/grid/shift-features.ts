@@ -6,7 +6,7 @@ import { ElementFinder, indexAttr, rawAttr, readRoot, setAttrs, type MarkupEleme
 import { parseA1Area } from '../references/a1'
 import { moveRefRanges, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
-import { StructuralShiftError, movePosition, type SheetShifts } from '../references/shifts'
+import { StructuralShiftError, movePosition, unlessRefused, type SheetShifts } from '../references/shifts'
 
 /** Children of a worksheet that are looked into. Merged cells and columns have files of their own. */
 const SHIFTED = new Set([
@@ -53,7 +53,7 @@ const MAX_DEPTH = 12
 /** `rewritten` names children that the same save writes anew: one that cannot follow may go. */
 export function shiftFeatures(xml: string, context: ShiftContext, rewritten: ReadonlySet<string> = new Set()): string {
   const shifts = context.home === undefined ? undefined : context.sheets.get(context.home)
-  const work: Work = { xml, finder: new ElementFinder(xml), context, shifts }
+  const work: Work = { xml, finder: new ElementFinder(xml), context: { ...context, marksGone: true }, shifts }
   const splices = (readRoot(xml)?.children ?? [])
     .filter(child => SHIFTED.has(child.name))
     .map(child => {
@@ -83,6 +83,7 @@ function shiftElement(element: MarkupElement, work: Work, depth: number): Splice
   const name = localName(element.name)
   const shifted = (formula: string): string =>
     ruleCells === undefined ? shiftFormulaText(formula, context) : shiftRuleFormula(formula, ruleCells, context)
+  const linked = (location: string): string => shiftFormulaText(location, { ...context, marksGone: false })
   const text = (part: MarkupElement): string => decodeXmlEntities(xml.slice(part.contentFrom, part.contentTo))
   if (name === 'sqref') return shifts ? replaceText(element, text(element), moveRefRanges(text(element), shifts) ?? '') : []
 
@@ -112,23 +113,14 @@ function shiftElement(element: MarkupElement, work: Work, depth: number): Splice
     if (val !== decodeXmlEntities(bound)) changes.val = val
   }
   const location = name === 'hyperlink' ? decodeXmlEntities(rawAttr(tag, 'location') ?? '') : ''
-  const locationNow = unlessGone(location, shifted)
+  // A link to cells that go leads where they were.
+  const locationNow = unlessRefused(location, () => linked(location))
   if (locationNow !== location) changes.location = locationNow
   if (inAttribute && moved && moved !== cells) changes[attribute] = moved
   if (left < children.length && indexAttr(tag, 'count') !== undefined) changes.count = left
   if (Object.keys(changes).length > 0) splices.push({ from: element.from, to: element.contentFrom, insert: setAttrs(tag, changes) })
   if (shifts && name === 'autoFilter' && cells && moved) splices.push(...shiftFilterColumns(children, cells, moved, work, shifts))
   return splices
-}
-
-/** A link to cells that go leads where they were: it keeps nobody from deleting them. */
-function unlessGone(location: string, shifted: (formula: string) => string): string {
-  try {
-    return shifted(location)
-  } catch (error) {
-    if (error instanceof StructuralShiftError) return location
-    throw error
-  }
 }
 
 /** A filter counts its columns from its first one. */

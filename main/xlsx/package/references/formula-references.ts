@@ -35,6 +35,8 @@ interface CellReference {
   corners: readonly Corner[]
   /** The corners are no longer those of the text. */
   isMoved?: boolean
+  /** Nothing is left of the cells. */
+  isGone?: boolean
 }
 
 /** A formula with its references found, so that the thousands of cells that share it need not read it again. */
@@ -50,6 +52,8 @@ export interface ShiftContext {
   home?: string
   /** For defined names: a reference without "$" counts from whatever cell uses the name, so it does not move. */
   onlyFixed?: boolean
+  /** For names, rules and charts: what points at removed cells only says so, as "#REF!". It keeps nobody from removing them. */
+  marksGone?: boolean
 }
 
 /**
@@ -64,16 +68,18 @@ export function shiftFormulaText(text: string, context: ShiftContext): string {
   return writeFormula(shiftFormula(parseFormula(text), context))
 }
 
-/** Refuses when a reference would point at removed cells only. */
-export function shiftFormula(formula: ParsedFormula, { sheets, home, onlyFixed }: ShiftContext): ParsedFormula {
+/** Refuses when a reference would point at removed cells only, unless the context marks it. */
+export function shiftFormula(formula: ParsedFormula, { sheets, home, onlyFixed, marksGone }: ShiftContext): ParsedFormula {
   return withCorners(formula, ({ sheet = home, corners }) => {
     const all = sheet === undefined ? undefined : sheets.get(sheet)
     if (!all) return corners
     const shifts = onlyFixed ? shiftsOfFixed(corners, all) : all
     const moved = moveCorners(corners, shifts)
     if (moved) return moved
+    const isPushedOff = moveCorners(corners, shifts, NO_EDGE) !== null
+    if (marksGone && !isPushedOff) return undefined
     const cells = writeCorners(corners)
-    throw moveCorners(corners, shifts, NO_EDGE)
+    throw isPushedOff
       ? new StructuralShiftError(`Inserting rows or columns would push ${cells}, which a formula uses, off the sheet — aborted.`, {
           code: 'off-sheet',
           about: cells,
@@ -146,9 +152,9 @@ export function parseFormula(text: string): ParsedFormula {
 export function writeFormula({ text, references }: ParsedFormula): string {
   let out = ''
   let copiedTo = 0
-  for (const { from, to, corners, isMoved } of references) {
-    if (!isMoved) continue
-    out += text.slice(copiedTo, from) + writeCorners(corners)
+  for (const { from, to, corners, isMoved, isGone } of references) {
+    if (!isMoved && !isGone) continue
+    out += text.slice(copiedTo, from) + (isGone ? '#REF!' : writeCorners(corners))
     copiedTo = to
   }
   return copiedTo === 0 ? text : out + text.slice(copiedTo)
@@ -161,9 +167,11 @@ function shiftsOfFixed(corners: readonly Corner[], { row, column }: SheetShifts)
   }
 }
 
-function withCorners(formula: ParsedFormula, move: (reference: CellReference) => readonly Corner[]): ParsedFormula {
+/** `move` answers nothing where nothing is left of the cells. */
+function withCorners(formula: ParsedFormula, move: (reference: CellReference) => readonly Corner[] | undefined): ParsedFormula {
   const references = formula.references.map(reference => {
     const corners = move(reference)
+    if (!corners) return { ...reference, isGone: true }
     return haveSamePlaces(corners, reference.corners) ? reference : { ...reference, corners, isMoved: true }
   })
   return { text: formula.text, references }

@@ -136,16 +136,24 @@ test('edits count after the changes of rows, which every part of the workbook fo
   expect(saved.replaced.has('xl/worksheets/sheet3.xml')).toBe(false)
 })
 
-test('what a save overwrites does not keep rows from being removed', async () => {
-  const rule = '<conditionalFormatting sqref="A1"><cfRule><formula>$A$5</formula></cfRule></conditionalFormatting>'
-  const entries = testWorkbook({ Data: { rows: formulaRow('A1', 'A5') + formulaRow('A2', 'A5'), after: rule } })
+test('formulas keep the rows that they name from being removed, unless the same save overwrites them; rules, names and charts do not', async () => {
+  const rule = (formula: string): string =>
+    `<conditionalFormatting sqref="A1"><cfRule><formula>${formula}</formula></cfRule></conditionalFormatting>`
+  const names = (cells: string, area: string): string =>
+    `<definedNames><definedName name="x">${cells}</definedName><definedName name="_xlnm.Print_Area" localSheetId="0">${area}</definedName></definedNames>`
+  const entries = testWorkbook(
+    { Data: { rows: formulaRow('A1', 'A5') + formulaRow('A2', 'A5'), after: rule('$A$5+$A$6') } },
+    names('Data!$A$5+Data!$A$6', 'Data!$A$5:$B$5,Data!$A$6:$B$6'),
+    { 'xl/charts/chart1.xml': '<c:f>Data!$A$5</c:f>' },
+  )
   const structuralOps = [{ sheetName: 'Data', ops: [{ kind: 'remove-rows' as const, index: 4, count: 1 }] }]
-  const cfStates = [{ sheetName: 'Data', rules: [] }]
-  const saved = await save(entries, { structuralOps, cfStates, edits: [edit('Data', 0), edit('Data', 1)] }, { applyCfRules: xml => xml })
-  expect(saved.replaced.get(SHEET)).toContain('<c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>1</v></c></row></sheetData></worksheet>')
-  for (const changes of [{ cfStates }, { cfStates, edits: [edit('Data', 0)] }, { edits: [edit('Data', 0), edit('Data', 1)] }]) {
-    await expect(save(entries, { structuralOps, ...changes }, { applyCfRules: xml => xml })).rejects.toThrow('references the deleted range')
-  }
+  const saved = await save(entries, { structuralOps, edits: [edit('Data', 0), edit('Data', 1)] })
+  expect(saved.replaced.get(SHEET)).toContain(
+    `<c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>1</v></c></row></sheetData>${rule('#REF!+$A$5')}</worksheet>`,
+  )
+  expect(saved.replaced.get('xl/workbook.xml')).toContain(names('Data!#REF!+Data!$A$5', 'Data!$A$5:$B$5'))
+  expect(saved.replaced.get('xl/charts/chart1.xml')).toBe('<c:f>Data!#REF!</c:f>')
+  await expect(save(entries, { structuralOps, edits: [edit('Data', 0)] })).rejects.toThrow('references the deleted range')
 })
 
 test('a filter goes with all of its rows', async () => {

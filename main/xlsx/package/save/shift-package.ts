@@ -2,7 +2,7 @@
 // elsewhere that names them.
 
 import type { PackageEditor } from '../../../office-graphics/package'
-import { cutOut, decodeXmlEntities } from '../../../office-graphics/xml'
+import { applySplices, cutOut, decodeXmlEntities, escapeXmlText, type Splice } from '../../../office-graphics/xml'
 import { formulaPartOf, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { isPivotCacheDefinition, shiftPivotSource } from '../dependents/pivots'
 import { shiftAnchoredSheetParts, withoutTableParts } from '../dependents/sheet-parts'
@@ -11,13 +11,17 @@ import type { StyleResolver } from '../grid/columns'
 import type { Overwritten } from '../grid/shift-cells'
 import { isShifting, type StructuralOp } from '../grid/operations'
 import { ElementFinder, rawAttr, readRoot } from '../../../office-graphics/markup'
-import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
-import { SheetMap, unquoteSheetName } from '../references/sheet-names'
-import { StructuralShiftError, toSheetShifts } from '../references/shifts'
+import { shiftFormulaText, type ShiftContext } from '../references/formula-references'
+import { SheetMap } from '../references/sheet-names'
+import { toSheetShifts } from '../references/shifts'
 import { searchableName } from '../sheets/sheet-mentions'
 import type { WorkbookChanges } from './workbook-changes'
 import type { WorkingSheets } from './working-sheets'
 import { RefusedError } from '../refused-error'
+
+const GONE = '#REF!'
+/** With commas between them, which the names of sheets may hold too. */
+const AREAS = /(?:'[^']*'|[^',])+/g
 
 /** Answers the new workbook part, whose names point at cells too. */
 export async function changeRowsAndColumns(
@@ -42,23 +46,25 @@ export async function changeRowsAndColumns(
   }
   if (context.sheets.names.length === 0) return workbookXml
   await shiftOtherParts(editor, sheets.paths(), context)
-  const names = withoutRemovedFilters(workbookXml, context)
-  return rewriteFormulas(names, 'workbook', formula => shiftFormulaText(formula, { ...context, onlyFixed: true }))
+  const names = withoutRemovedAreas(workbookXml, context)
+  return rewriteFormulas(names, 'workbook', formula => shiftFormulaText(formula, { ...context, onlyFixed: true, marksGone: true }))
 }
 
-/** A filter has a hidden name. Nobody could tell why that one keeps its rows from being removed. */
-function withoutRemovedFilters(workbookXml: string, { sheets }: ShiftContext): string {
+/** Filters and printed areas have names of their own, which go with the last of their cells. */
+function withoutRemovedAreas(workbookXml: string, context: ShiftContext): string {
   const section = readRoot(workbookXml)?.children.find(child => child.name === 'definedNames')
   if (!section) return workbookXml
   const names = Array.from(new ElementFinder(workbookXml).all('definedName', section.contentFrom, section.contentTo))
-  const removed = names.filter(({ from, contentFrom, contentTo }) => {
-    if (rawAttr(workbookXml.slice(from, contentFrom), 'name') !== '_xlnm._FilterDatabase') return false
-    const [sheet, range] = decodeXmlEntities(workbookXml.slice(contentFrom, contentTo)).split('!')
-    const shifts = sheets.get(unquoteSheetName(sheet!))
-    return shifts !== undefined && range !== undefined && moveRefRange(range, shifts) === null
+  const isGone = (area: string): boolean => !area.includes(GONE) && shiftFormulaText(area, { ...context, marksGone: true }).includes(GONE)
+  const changes = names.flatMap(({ from, to, contentFrom, contentTo }): Splice[] => {
+    if (!rawAttr(workbookXml.slice(from, contentFrom), 'name')?.startsWith('_xlnm.')) return []
+    const areas = decodeXmlEntities(workbookXml.slice(contentFrom, contentTo)).match(AREAS) ?? []
+    const left = areas.filter(area => !isGone(area))
+    if (left.length === areas.length) return []
+    return [left.length === 0 ? { from, to, insert: '' } : { from: contentFrom, to: contentTo, insert: escapeXmlText(left.join(',')) }]
   })
-  const gone = removed.length > 0 && removed.length === names.length ? [section] : removed
-  return cutOut(workbookXml, gone)
+  const isLast = names.length > 0 && changes.filter(({ insert }) => insert === '').length === names.length
+  return isLast ? cutOut(workbookXml, [section]) : applySplices(workbookXml, changes)
 }
 
 async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string>, context: ShiftContext): Promise<void> {
@@ -83,17 +89,6 @@ async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string
 function shiftPart(xml: string, part: FormulaPart | undefined, context: ShiftContext): string {
   if (!part) return shiftPivotSource(xml, context)
   if (part === 'worksheet') return shiftWorksheet(xml, context)
-  return rewriteFormulas(xml, part, formula =>
-    part === 'chart' ? shiftChartFormula(formula, context) : shiftFormulaText(formula, context),
-  )
-}
-
-/** A chart whose cells are gone keeps nobody from deleting them: it shows what it remembers, or nothing when the page has emptied it. */
-function shiftChartFormula(formula: string, context: ShiftContext): string {
-  try {
-    return shiftFormulaText(formula, context)
-  } catch (error) {
-    if (error instanceof StructuralShiftError && error.code === 'cells-in-use') return '#REF!'
-    throw error
-  }
+  const how = { ...context, marksGone: part === 'chart' }
+  return rewriteFormulas(xml, part, formula => shiftFormulaText(formula, how))
 }

@@ -11,6 +11,7 @@ import {
 } from '../../../../main/xlsx/contract'
 import type { Book } from '../../book/book'
 import { readAreas } from '../../formula/cell-ranges'
+import { areasLeft } from '../../model/features/page-setup'
 import { copyFollower, followerOf } from '../../model/steps'
 import { copyIdOf, type Sheet } from '../../model/workbook'
 import { isWholeRows } from '../../model/selection'
@@ -61,7 +62,8 @@ export function pageNow(book: Book, sheet: Sheet): PageNow {
     const formula = inFile?.record[name]
     if (!inFile || !formula) return []
     const copyId = copyIdOf(sheet)
-    return areasOf(follower.formula(copyId === undefined ? formula : copyFollower(inFile.record.name, copyId).formula(formula)))
+    const own = copyId === undefined ? formula : copyFollower(inFile.record.name, copyId).formula(formula)
+    return areasOf(areasLeft(follower.formula(own)))
   }
   const areas = changed.printArea === undefined ? inRecord('printArea') : areasOf(changed.printArea)
   const titles = inRecord('printTitles')

@@ -11,12 +11,18 @@ export const PAGE_SETUP: Feature<PageChanges> = {
   inFile: () => ({}),
   follow: (page, follower) => ({
     ...page,
-    ...(page.printArea && { printArea: follower.formula(page.printArea) }),
-    ...(page.printTitles && { printTitles: follower.formula(page.printTitles) }),
+    ...(page.printArea && { printArea: areasLeft(follower.formula(page.printArea)) }),
+    ...(page.printTitles && { printTitles: areasLeft(follower.formula(page.printTitles)) }),
     ...(page.rowBreaks && { rowBreaks: page.rowBreaks.flatMap(row => follower.place({ row, column: 0 })?.row ?? []) }),
     ...(page.colBreaks && { colBreaks: page.colBreaks.flatMap(column => follower.place({ row: 0, column })?.column ?? []) }),
   }),
   save(page, _, sheetId, { pageSetupStates }) {
     if (Object.values(page).some(setting => setting !== undefined)) pageSetupStates.push({ sheetId, ...page })
   },
+}
+
+/** Null when all of them were deleted. */
+export function areasLeft(areas: string): string | null {
+  const left = areas.split(',').filter(area => !area.includes('#REF!'))
+  return left.length > 0 ? left.join(',') : null
 }
