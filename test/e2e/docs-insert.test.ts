@@ -212,3 +212,27 @@ test('an answer that is begun covers no other comment, waits while one is read, 
   await expect.poll(() => document.isDetached()).toBe(true)
   expect(await (await loadDocxZip(readFileSync(file))).text('word/comments.xml')).toContain('As agreed')
 })
+
+test('answers in the fields of a form stay, however the user goes on', async () => {
+  const mark = (type: string, content = ''): string => `<w:r><w:fldChar w:fldCharType="${type}">${content}</w:fldChar></w:r>`
+  const field = `${mark('begin', '<w:ffData><w:textInput/></w:ffData>')}${mark('separate')}${mark('end')}`
+  const asked = ['Tenant', 'Flat', 'From'].map(name => `<w:r><w:t>${name}:</w:t></w:r>${field}`)
+  const form = join(userData, 'form.docx')
+  writeFileSync(form, await docxBytes(`<w:p>${asked.join('')}</w:p><w:sectPr/>`))
+  chmodSync(form, 0o666)
+  const filled = await program.open(form)
+  const answer = filled.getByRole('textbox', { name: 'Form field' })
+  const fields = filled.locator('.text .field')
+  await fields.first().click()
+  await answer.fill('Ana')
+  await fields.nth(1).click()
+  await expect.poll(() => answer.inputValue()).toBe('')
+  await answer.fill('2 B')
+  await answer.press('Tab')
+  await expect.poll(() => answer.inputValue()).toBe('')
+  await answer.fill('May')
+  await answer.press('Enter')
+  await answer.waitFor({ state: 'detached' })
+  await program.type(' 2027')
+  await filled.locator('.text p').getByText('Tenant:AnaFlat:2 BFrom:May 2027').waitFor()
+})

@@ -7,7 +7,7 @@ import { ommlToMathML } from '../../../main/office-graphics/math'
 import type { ShownBlock } from '../records/messages'
 import { blockChange } from '../model/block-change'
 import type { PictureFields } from '../model/read-document'
-import { isOffLine, isPageNumber, isUnseen, type PieceFields } from '../records/runs'
+import { asksForText, BLANKS, isOffLine, isPageNumber, isUnseen, type PieceFields } from '../records/runs'
 import type { Drawings } from '../model/schema'
 import { colour, cssText, emuPixels, points } from '../look/css'
 import { drawnChart } from '../look/drawn-chart'
@@ -79,9 +79,9 @@ function drawnPiece(fields: PieceFields, look: () => DocumentLook): HTMLElement 
     span.textContent = text
   } else {
     span.classList.add('field')
-    // An empty one has only blanks.
-    if (fields.fieldXml?.includes('<w:textInput')) span.dataset.asks = ''
-    span.textContent = text
+    if (asksForText(fields)) span.dataset.asks = ''
+    // Some programs write nothing into an empty one, others blanks.
+    span.textContent = text || BLANKS
   }
   return span
 }

@@ -1,16 +1,17 @@
 // What a press on a content control or a field of a form offers: its list, a day for its date, or room for its text.
 
 import type { EditorView } from 'prosemirror-view'
-import { useEffect, useState, type FormEvent } from 'react'
+import { useEffect, useRef, useState, type FormEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, Menu, MenuItem, TextField } from '../../../page/ui'
 import { DOCS_STRINGS } from '../strings'
 import { CursorPopover } from './CursorPopover'
 import type { DocsDesk } from '../desk/desk'
 import type { DocsEditor } from '../editing/editor'
-import { BLANKS, asks, controlAt, dateFormatOf, itemsOf, pressedControl, setControl, type ControlHere } from '../editing/input/controls'
-import { answerField, formFieldHere, type FormField } from '../editing/input/form-fields'
+import { asks, controlAt, dateFormatOf, itemsOf, pressedControl, setControl, type ControlHere } from '../editing/input/controls'
+import { answerField, formFieldHere, goBehindField, type FormField } from '../editing/input/form-fields'
 import { toNextField } from '../editing/input/form-steps'
+import { BLANKS } from '../records/runs'
 import { writtenDate } from './written-date'
 
 interface Pressed {
@@ -39,7 +40,7 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
       setPressed({ here, at: { x, y } })
     }
     const reach = ({ key }: KeyboardEvent): void => {
-      if (key === 'Tab' && editor.freedom === 'forms') setPressed(selectedHere(view))
+      if (key === 'Tab' && (editor.freedom === 'forms' || formFieldHere(view.state))) setPressed(selectedHere(view))
     }
     view.dom.addEventListener('click', open)
     view.dom.addEventListener('keydown', reach)
@@ -54,6 +55,7 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
   const close = (): void => setPressed(undefined)
   const answer = (text: string): void => {
     editor.run('field' in here ? answerField(here.at, text) : setControl(here, text))
+    if (editor.freedom !== 'forms') editor.run(goBehindField)
     editor.focus()
   }
   const items = 'field' in here ? here.field.items : itemsOf(here)
@@ -69,12 +71,14 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
     )
   }
   if ('field' in here) {
+    const fill = (text: string): void => void editor.run(answerField(here.at, text))
     const goOn = (direction: 1 | -1): void => {
-      editor.run(toNextField(direction, editor.isForm))
+      editor.run(toNextField(direction, editor.freedom === 'forms' ? editor.isForm : undefined))
+      editor.focus()
       setPressed(selectedHere(view))
     }
     return here.field.kind === 'text' ? (
-      <TextAnswer key={here.at} editor={editor} {...here} onAnswer={answer} onClose={close} onTab={goOn} />
+      <TextAnswer key={here.at} editor={editor} {...here} onAnswer={answer} onFill={fill} onClose={close} onTab={goOn} />
     ) : null
   }
   const date = asks(here) ? dateFormatOf(here) : undefined
@@ -104,24 +108,33 @@ function selectedHere(view: EditorView): Pressed | undefined {
 interface TextAnswerProps {
   editor: DocsEditor
   field: FormField
+  /** The user goes on in the text. */
   onAnswer: (text: string) => void
+  /** He goes on elsewhere. */
+  onFill: (text: string) => void
   onClose: () => void
   /** After the answer. */
   onTab: (direction: 1 | -1) => void
 }
 
-function TextAnswer({ editor, field, onAnswer, onClose, onTab }: TextAnswerProps) {
+/** Only the escape key gives up what was typed: a press on the next field keeps it, as one beside any text does. */
+function TextAnswer({ editor, field, onAnswer, onFill, onClose, onTab }: TextAnswerProps) {
   const t = useStrings(DOCS_STRINGS)
   // An empty field is as wide as some blanks.
   const [text, setText] = useState(field.text.trim())
+  const isGivenUp = useRef(false)
+  const leave = (): void => {
+    onClose()
+    if (!isGivenUp.current && text !== field.text.trim()) onFill(text || BLANKS)
+  }
   const onSubmit = (event: FormEvent): void => {
     event.preventDefault()
     onClose()
     onAnswer(text || BLANKS)
   }
   return (
-    <CursorPopover editor={editor} label={t('formField')} onClose={onClose}>
-      <form className="place-form" onSubmit={onSubmit}>
+    <CursorPopover editor={editor} label={t('formField')} onClose={leave}>
+      <form className="place-form" onSubmit={onSubmit} onKeyDown={({ key }) => (isGivenUp.current = key === 'Escape')}>
         <TextField
           autoFocus
           dir="auto"
@@ -131,10 +144,9 @@ function TextAnswer({ editor, field, onAnswer, onClose, onTab }: TextAnswerProps
           onFocus={event => event.target.select()}
           onChange={event => setText(event.target.value)}
           onKeyDown={event => {
-            if (event.key !== 'Tab' || editor.freedom !== 'forms') return
+            if (event.key !== 'Tab') return
             event.preventDefault()
-            onClose()
-            if (text !== field.text.trim()) onAnswer(text || BLANKS)
+            leave()
             onTab(event.shiftKey ? -1 : 1)
           }}
         />

@@ -45,9 +45,19 @@ export function isPageNumber(text: string): boolean {
   return text === PAGE_MARK || text === TOTAL_PAGES_MARK
 }
 
+/** What stands where nothing is filled in: without any width nobody could find it. */
+export const BLANKS = '\u2002'.repeat(5)
+
 /** Such as the end of a field: it takes no room in its line. */
-export function isUnseen({ text, image, drawing, math, noteRef, ruby, rangeMarkXml = '' }: PieceFields): boolean {
-  return text === '' && !(image ?? drawing ?? math ?? noteRef ?? ruby) && !/<w:(?:foot|end)noteRef[\s/>]/.test(rangeMarkXml)
+export function isUnseen(fields: PieceFields): boolean {
+  const { text, image, drawing, math, noteRef, ruby, rangeMarkXml = '' } = fields
+  if (text !== '' || asksForText(fields)) return false
+  return !(image ?? drawing ?? math ?? noteRef ?? ruby) && !/<w:(?:foot|end)noteRef[\s/>]/.test(rangeMarkXml)
+}
+
+/** A field of a form, which is pressed to fill it in. */
+export function asksForText({ fieldXml }: PieceFields): boolean {
+  return fieldXml?.includes('<w:textInput') === true
 }
 
 /** The piece takes no room in its line either. */

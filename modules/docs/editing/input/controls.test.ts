@@ -110,6 +110,9 @@ test('the tab key goes from field to field, and on to the first one after the la
     return file.state.doc.textBetween(from, to, '', '*')
   })
   expect(way).toEqual(['Choose.', '☐', '*', 'Ana', 'Choose.', 'Ana', '*'])
+  // Where all may be changed, the next tab would write over the text of a control.
+  file.run(toNextField(1))
+  expect(file.state.selection).toMatchObject({ node: { type: { name: 'piece' } } })
 })
 
 test('a control that has lost its text can be filled in again where nothing else can', async () => {

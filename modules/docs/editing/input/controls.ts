@@ -7,6 +7,7 @@ import type { EditorView } from 'prosemirror-view'
 import type { InlineControl } from '../../../../main/docx'
 import { firstTag, hasTag, rawAttr, readAttr, startTags } from '../../../../main/office-graphics/markup'
 import { isDeleted } from '../../model/live-text'
+import { BLANKS } from '../../records/runs'
 import { textWay } from '../text-way'
 
 export interface ControlHere {
@@ -20,9 +21,6 @@ export interface ControlHere {
 /** The two signs of a box where its control does not name others. */
 const TICKED = '2612'
 const EMPTY = '2610'
-
-/** What stands where nothing is filled in: without any width nobody could find it. */
-export const BLANKS = '\u2002'.repeat(5)
 
 /** Where only forms can be filled in, a control that has lost its text could never get another one. */
 export function formControls(isOnlyForm: (doc: Node) => boolean): Plugin {

@@ -2,7 +2,7 @@
 // text, which shows what was filled in.
 
 import type { Node } from 'prosemirror-model'
-import { NodeSelection, Plugin, type Command, type EditorState } from 'prosemirror-state'
+import { NodeSelection, Plugin, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import {
   editFirst,
@@ -87,6 +87,13 @@ export function answerField(at: number, text: string): Command {
     dispatch?.(tr)
     return true
   }
+}
+
+/** Where letters can be written everywhere, the next ones would take the place of the selected field with its answer. */
+export const goBehindField: Command = (state, dispatch) => {
+  if (!formFieldHere(state)) return false
+  dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, state.selection.to)))
+  return true
 }
 
 /** Whether only the answer of a field has changed. */
