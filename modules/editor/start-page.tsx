@@ -22,7 +22,8 @@ export async function startEditorPage(
   installScreenTips(document)
   followHost(api)
   document.addEventListener('pointerdown', () => api.notifyChromePressed(), true)
-  document.addEventListener('pointerdown', applyBeforePress, true)
+  // Before any popover hears of the press, which closes it.
+  window.addEventListener('pointerdown', applyBeforePress, true)
   window.addEventListener('paste', keepWithoutWords)
   const root = createRoot(document.getElementById('root')!)
   root.render(

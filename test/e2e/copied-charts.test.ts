@@ -103,7 +103,14 @@ test('from a document to a slide, on to a workbook, and back into a document', a
 test('whoever closes a saved letter behind a number in the data of its chart is asked, and keeps it', async () => {
   const page = await program.open(report)
   await page.locator('.chart-frame').first().dblclick()
-  await page.getByRole('textbox', { name: 'Fees, North' }).fill('99')
+  // A press into the text closes the data, and takes nothing back.
+  const field = page.getByRole('textbox', { name: 'Fees, North' })
+  await field.fill('98')
+  await page.getByText('Text', { exact: true }).click()
+  await field.waitFor({ state: 'detached' })
+  await page.locator('.chart-frame').first().dblclick()
+  await expect.poll(() => field.inputValue()).toBe('98')
+  await field.fill('99')
   await program.press('Control+w')
   await program.window.getByRole('button', { name: 'Save', exact: true }).click()
   await expect.poll(() => page.isDetached()).toBe(true)
