@@ -188,6 +188,15 @@ test('the model makes no note by writing its mark, and hears when one goes with 
   expect(lines).toEqual(expect.arrayContaining(['1.1(a) due on the first[^2]', '[^2]: Or the next working day']))
 })
 
+test('new words get their comment and their footnote in the same change', async () => {
+  const file = await openFile(await lease())
+  const change = { old: 'due on the first', new: 'due on the third', footnote: 'Or the next working day', comment: 'As agreed' }
+  expect(await suggestIn(file, change)).toBe('1: suggested in clause 1.1(a)')
+  const lines = toldText((await file.reopened()).editor).split('\n')
+  expect(lines).toEqual(expect.arrayContaining(['1.1(a) due on the third[^2]', '[^2]: Or the next working day']))
+  expect(lines.at(-1)).toContain('As agreed')
+})
+
 test('a paragraph goes with the number that was typed before its words', async () => {
   const lines = ['A.    The owner pays.', 'B.    The tenant repairs.', '4. Notices are sent by post.', 'Clause 5 Rent']
   const file = await openFile(await docxBytes(lines.map(line => `<w:p>${t(line)}</w:p>`).join('')))

@@ -80,6 +80,16 @@ export function makeChange(editor: EditedDocument, versions: readonly ToldDocume
       throw error instanceof NotFound ? new NotFound(`only the comment stands there now: ${error.message}`) : error
     }
   }
+  const noted = notedWords(wanted, old)
+  if (noted) {
+    const made = makeChange(editor, versions, { ...wanted, new: noted, footnote: undefined }, call)
+    try {
+      makeKept(editor, versions, { old: noted, clause: wanted.clause }, { footnote: wanted.footnote }, call)
+    } catch (error) {
+      throw error instanceof NotFound ? new NotFound(`only the words are changed, without the footnote: ${error.message}`) : error
+    }
+    return made
+  }
   const kept = keptBy(wanted, old)
   if (kept) return makeKept(editor, versions, { ...wanted, old }, kept, call)
   const writing = writingOf(wanted, old)
@@ -134,6 +144,16 @@ export function makeChange(editor: EditedDocument, versions: readonly ToldDocume
 function explains({ new: given, add_after: follow = [], html, look, footnote, comment }: WantedChange, old: string): boolean {
   const changes = follow.length > 0 || !!html || (given !== undefined && given.trim() !== old.trim())
   return !!comment && !look && !footnote && changes
+}
+
+/** The new words of a paragraph that get a footnote at once. */
+function notedWords(
+  { new: given, add_after: follow = [], html, look, footnote, everywhere }: WantedChange,
+  old: string,
+): string | undefined {
+  if (!footnote || !given || follow.length > 0 || html || look || everywhere || endsWithRow(old)) return undefined
+  const words = plain(given, old).replace(LAST_NOTE, '').trim()
+  return words === '' || words.includes('\n') || words === old.replace(LAST_NOTE, '').trim() ? undefined : words
 }
 
 /** What a change does to words that stay. */
