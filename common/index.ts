@@ -1,4 +1,5 @@
 export { isAmountOrDate } from './amounts'
+export { ATTACHABLE_DOCUMENTS, ATTACHABLE_PICTURES, ATTACHABLE_TEXTS } from './attachable-files'
 export { groupedBy } from './grouped-by'
 export { forReading, type ReadonlyBytes } from './bytes'
 export { CodedError, ToldError, UnsoundFileError, errorCode, errorText, toldText } from './errors'

@@ -1,17 +1,18 @@
 // An opened workbook: its record, and the reading of cells and pictures while it stays open.
 
 import { basename } from 'node:path'
-import type {
-  SidecarOpenResult,
-  SidecarRequests,
-  VisualObject,
-  WorkbookFormulaCellsResult,
-  WorkbookMediaResult,
-  PackedCells,
-  WorkbookRangeResult,
-  WorkbookSheetResult,
-  WorkbookWarning,
-  WorksheetMetadata,
+import {
+  OWN_ERRORS,
+  type SidecarOpenResult,
+  type SidecarRequests,
+  type VisualObject,
+  type WorkbookFormulaCellsResult,
+  type WorkbookMediaResult,
+  type PackedCells,
+  type WorkbookRangeResult,
+  type WorkbookSheetResult,
+  type WorkbookWarning,
+  type WorksheetMetadata,
 } from '../../../main/xlsx/contract'
 import { toBase64 } from '../../../main/office-graphics/base64'
 import { SheetGrid, mediaTypeOf, readDrawing, readEmbeddedObjects } from '../drawings'
@@ -62,8 +63,6 @@ export interface SheetPlace {
 const KEPT_TEXT = 200_000_000
 const WORKBOOK_PATH = 'xl/workbook.xml'
 
-/** Earlier versions stored them as results. */
-const OWN_ERRORS = ['#ERROR!', '#N/IMPL!', '#CIRC!']
 /** Yesterday's results of these are wrong today, and those of what-if tables are not saved. */
 const CHANGING = ['t="dataTable"', 'TODAY(', 'NOW(', 'RAND(', 'RANDBETWEEN(', 'RANDARRAY(']
 

@@ -1,7 +1,16 @@
 // A file that the user attached, as the assistant gets it: text with light marks of its structure, or a picture.
 
 import { stat } from 'node:fs/promises'
-import { CodedError, decodeWindows1252, errorCode, errorText, imageTypeOf } from '../../../common'
+import {
+  ATTACHABLE_DOCUMENTS,
+  ATTACHABLE_PICTURES,
+  ATTACHABLE_TEXTS,
+  CodedError,
+  decodeWindows1252,
+  errorCode,
+  errorText,
+  imageTypeOf,
+} from '../../../common'
 import { extensionOf, processCaller, readPlainFile } from '../../files'
 import { tAi } from '../texts'
 import type { DocumentTextJobs } from './document-text.worker'
@@ -16,12 +25,6 @@ export interface FileTextResult {
   /** Why a text could not be had: "damaged", "encrypted", "too-large", "timeout", or the file system's code. */
   code?: string
 }
-
-const IMAGE_EXTS = ['png', 'jpg', 'jpeg', 'gif', 'webp']
-const TEXT_EXTS = new Set(
-  'txt md markdown csv tsv json yaml yml xml html htm log js ts tsx jsx py java c h cpp go rs rb sh sql css'.split(' '),
-)
-const DOCUMENT_EXTS = new Set(['doc', 'docx', 'ppt', 'pptx', 'xls', 'xlsx', 'xlsm', 'pdf'])
 
 /** In the user's words; the file system's refusals keep their own. */
 const REFUSALS = new Map([
@@ -40,15 +43,15 @@ const apart = processCaller<DocumentTextJobs>(import.meta.url, 'document-text', 
 /** Never fails. */
 export async function parseFileToText(filePath: string): Promise<FileTextResult> {
   const ext = extensionOf(filePath)
-  const mime = imageTypeOf(ext, IMAGE_EXTS)
+  const mime = imageTypeOf(ext, ATTACHABLE_PICTURES)
   if (mime) return { ok: true, kind: 'image', mime }
-  if (!TEXT_EXTS.has(ext) && !DOCUMENT_EXTS.has(ext)) {
+  if (!ATTACHABLE_TEXTS.includes(ext) && !ATTACHABLE_DOCUMENTS.includes(ext)) {
     return { ok: false, kind: 'unsupported', error: `Unsupported file type: .${ext || 'unknown'}` }
   }
   try {
     const { size } = await stat(filePath)
     if (size > MOST_BYTES) throw new CodedError('too-large', `The file has ${size} bytes`)
-    const text = TEXT_EXTS.has(ext) ? decoded(await readPlainFile(filePath)) : await apart('read', filePath, ext)
+    const text = ATTACHABLE_TEXTS.includes(ext) ? decoded(await readPlainFile(filePath)) : await apart('read', filePath, ext)
     return { ok: true, kind: 'text', text }
   } catch (error) {
     const code = errorCode(error) ?? 'damaged'

@@ -3,15 +3,13 @@
 
 import { addChildren, editFirst, elementsOf, rawAttr, readAttr, setAttrs, startTagOf, withoutElements } from '../../office-graphics/markup'
 import type { PackageEditor } from '../../office-graphics/package'
-import { BLANK_NUMBERING_XML } from '../write'
+import { BLANK_NUMBERING_XML, NUMBERING_ORDER, STYLES_ORDER } from '../write'
 import { largestOf } from './own-numbers'
 import { contentOf, meaningOf } from './properties'
 
 const STYLES = 'word/styles.xml'
 const NUMBERING = 'word/numbering.xml'
 const NUMBERING_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.numbering+xml'
-const STYLES_ORDER = ['w:docDefaults', 'w:latentStyles', 'w:style']
-const NUMBERING_ORDER = ['w:numPicBullet', 'w:abstractNum', 'w:num', 'w:numIdMacAtCleanup']
 /** What names a style, and what names a list. */
 const NAMED = /<w:(pStyle|rStyle|tblStyle|basedOn|next|link|numStyleLink|styleLink|numId)(\s[^<>]*?)w:val="([^"]*)"/g
 const STYLE_ID = /(<w:style\s[^<>]*?w:styleId=")([^"]*)/g

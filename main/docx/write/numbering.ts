@@ -13,7 +13,8 @@ export interface NumberingEdits {
   restartNums?: readonly { numId: string; abstractNumId: string; startOverrides: Readonly<Record<number, number>> }[]
 }
 
-const NUMBERING_ORDER = ['w:numPicBullet', 'w:abstractNum', 'w:num', 'w:numIdMacAtCleanup']
+/** Children of the part's root. */
+export const NUMBERING_ORDER = ['w:numPicBullet', 'w:abstractNum', 'w:num', 'w:numIdMacAtCleanup']
 const HOUSE_LEVELS = [1, 2, 3, 4, 5]
 const HANGING = 360
 /** The bullet of the Symbol font. */

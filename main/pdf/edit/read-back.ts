@@ -5,7 +5,7 @@
 
 import { PDFDict, PDFHexString, PDFName, type PDFObject, type PDFPage } from '@pdfme/pdf-lib'
 import { UnsoundFileError } from '../../../common'
-import { readUtf16, withAlloc, withPdfDocument, withText, type Pdfium } from '../pdfium'
+import { readEntry, withAlloc, withPdfDocument, type Pdfium } from '../pdfium'
 import { lostLetters } from './lost-letters'
 
 /** What a comment says, what a field holds, and which box is ticked. */
@@ -101,8 +101,4 @@ function plainText(value: PDFObject | undefined): string | undefined {
   if (value instanceof PDFName) return PLAIN_NAME.test(value.decodeText()) ? value.decodeText() : undefined
   if (!(value instanceof PDFHexString && UTF_16.test(value.asString()))) return undefined
   return new TextDecoder('utf-16be').decode(value.asBytes()).replace(/^\uFEFF/, '')
-}
-
-function readEntry(pdfium: Pdfium, annotation: number, name: string): string {
-  return withText(pdfium, name, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size)))
 }

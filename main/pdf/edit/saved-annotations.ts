@@ -1,6 +1,6 @@
 // Marks and notes that the file has, deleted or in another colour. The page knows them by their object's number, and by where they are.
 
-import { readUtf16, withAlloc, withText, withUtf16, type Pdfium } from '../pdfium'
+import { readEntry, readUtf16, withAlloc, withUtf16, type Pdfium } from '../pdfium'
 import { ANNOT_NUMBERS, type PdfAnnotColor, type PdfAnnotDelete, type PdfColor, type PdfRect } from './channels'
 import { visitPages, type EditedPage, type OpenDocument } from './page-content'
 
@@ -87,7 +87,7 @@ function isWanted(pdfium: Pdfium, annotation: number, { subtype, rect, contents 
   if (pdfium.FPDFAnnot_GetSubtype(annotation) !== ANNOT_NUMBERS[subtype]) return false
   const own = rectOf(pdfium, annotation)
   if (!own || !isSamePlace(subtype, own, rect)) return false
-  return contents === undefined || contentsOf(pdfium, annotation) === contents
+  return contents === undefined || readEntry(pdfium, annotation, 'Contents') === contents
 }
 
 /** Readers draw the icon of a note in sizes of their own, from its upper left corner. */
@@ -105,11 +105,5 @@ export function rectOf(pdfium: Pdfium, annotation: number): PdfRect | undefined 
     pdfium.FPDFAnnot_GetRect(annotation, buffer)
       ? ([...pdfium.memory.HEAPF32.subarray(buffer >> 2, (buffer >> 2) + 4)] as PdfRect)
       : undefined,
-  )
-}
-
-function contentsOf(pdfium: Pdfium, annotation: number): string {
-  return withText(pdfium, 'Contents', key =>
-    readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size)),
   )
 }

@@ -49,3 +49,4 @@ export {
 export { rowBoundaries } from './panels'
 export { framePicture } from './pipeline'
 export { detectCellHAlign } from './ruled-tables'
+export { hasFiguresAlone } from './text'

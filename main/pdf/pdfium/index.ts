@@ -1,7 +1,7 @@
 export { startPdfium, type Pdfium } from './module'
 export { lendFonts } from './lent-fonts'
 export { PdfFile, PdfLoadError, savePdfDocument, withPdfDocument, type PdfLoadErrorCode } from './document'
-export { readBytes, readUtf16, readUtf8, withAlloc, withBytes, withText, withUtf16 } from './memory'
+export { readBytes, readEntry, readUtf16, readUtf8, withAlloc, withBytes, withText, withUtf16 } from './memory'
 export {
   fillColor,
   fontSizeOf,

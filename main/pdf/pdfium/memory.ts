@@ -61,6 +61,11 @@ export function readUtf16(pdfium: Pdfium, read: (buffer: number, size: number) =
   return new TextDecoder('utf-16le').decode(readBytes(pdfium, read)?.subarray(0, -2))
 }
 
+/** What an annotation says under a name of its own, as a text: "Contents", "T". */
+export function readEntry(pdfium: Pdfium, annotation: number, name: string): string {
+  return withText(pdfium, name, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size)))
+}
+
 /** To be given back with `free`. */
 export function allocate(pdfium: Pdfium, size: number): number {
   const pointer = pdfium.malloc(Math.max(1, size))

@@ -1,9 +1,8 @@
 // What stands apart in a line keeps its place: the value behind a label, the date beside a name. Documents and slides have a tab there,
 // sheets another cell.
 
-import { rectUnionAll, type IrSpan, type IrTextBlock } from '../layout'
+import { hasFiguresAlone, rectUnionAll, type IrSpan, type IrTextBlock } from '../layout'
 
-const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
 const SAME_STOP_PT = 2
 
 export interface Stop {
@@ -18,7 +17,7 @@ export function stopsOf({ lines, align, dir }: IrTextBlock, leftPt: number): Sto
   return lines
     .flatMap(({ spans }) => partedSpans(spans).slice(1))
     .map(piece => {
-      const isEnd = AMOUNT.test(piece.map(({ text }) => text).join(''))
+      const isEnd = hasFiguresAlone(piece.map(({ text }) => text).join(''))
       return { isEnd, pt: (isEnd ? piece.at(-1)!.box.x1 : piece[0]!.box.x0) - leftPt }
     })
     .toSorted((a, b) => a.pt - b.pt)

@@ -1,13 +1,11 @@
 // Whether the table at the head of a page is the rest of the one before it.
 
-import { rectUnionAll, type IrTable, type IrTableCell, type IrTextBlock, type Rect } from '../layout'
+import { hasFiguresAlone, rectUnionAll, type IrTable, type IrTableCell, type IrTextBlock, type Rect } from '../layout'
 import { joinedSpans } from './joined-lines'
 
 const SAME_PT = 2
 const MIN_HEADER_CELLS = 2
 const LETTER = /\p{L}/u
-/** An amount, a date, a number. */
-const VALUE = /^[^\p{L}]*\d[^\p{L}]*$/u
 const YEAR = /^(?:19|20)\d\d$/
 
 /** Two months may begin with the same entry, but only a head says nothing except what its columns hold. */
@@ -18,7 +16,9 @@ export function repeatsHead({ rows: [head] }: IrTable, { rows: [other] }: IrTabl
 export function isHead(row: readonly IrTableCell[] | undefined): boolean {
   const texts = textsOf(row).filter(text => text !== '')
   return (
-    texts.length >= MIN_HEADER_CELLS && texts.some(text => LETTER.test(text)) && !texts.some(text => VALUE.test(text) && !YEAR.test(text))
+    texts.length >= MIN_HEADER_CELLS &&
+    texts.some(text => LETTER.test(text)) &&
+    !texts.some(text => hasFiguresAlone(text) && !YEAR.test(text))
   )
 }
 

@@ -15,6 +15,7 @@ export {
   PAPER_NUMBERS,
   USUAL_PAPER,
   PAGE_MARGINS,
+  OWN_ERRORS,
 } from './limits'
 export { REFUSAL_CODES, type WorkbookRefusal } from './refusals'
 export { PLAIN_STYLE } from './plain-style'

@@ -44,6 +44,9 @@ export const PAGE_MARGINS = {
   narrow: { left: 0.25, right: 0.25, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
 } as const
 
+/** Results of formulas that this program could not calculate. Others may, so no file gets them; earlier versions stored them. */
+export const OWN_ERRORS: readonly string[] = ['#ERROR!', '#N/IMPL!', '#CIRC!']
+
 export const SPARKLINE_TYPES = ['line', 'column', 'stacked'] as const
 export const LEGEND_PLACES = ['none', 'right', 'bottom', 'top', 'left'] as const
 export const DATA_LABELS = ['none', 'value', 'percent', 'category-percent'] as const

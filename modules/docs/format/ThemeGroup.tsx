@@ -1,6 +1,6 @@
 // The fonts and colours that styles take from the document's theme: all text that names them follows.
 
-import type { ParsedDocx } from '../../../main/docx'
+import { NEW_THEME_FONTS, type ParsedDocx } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { ColourField, Dropdown, Field, FieldGroup, PanelRow, Segments } from '../../../page/ui'
 import { fontOptions, useStore } from '../../editor'
@@ -24,14 +24,13 @@ const SCHEMES: readonly { key: DocsKey; colours: string }[] = [
   { key: 'schemeWarm', colours: '4A2C2A F5EDE6 9C3D2E C9772E 7A6A58 D9A441 8E5572 A8623E' },
   { key: 'schemeGrey', colours: '262626 EDEDED 404040 7F7F7F 595959 A6A6A6 737373 BFBFBF' },
 ]
-const DEFAULT_FONTS = { major: 'Calibri Light', minor: 'Calibri' }
-type FontSlot = keyof typeof DEFAULT_FONTS
+type FontSlot = 'major' | 'minor'
 
 /** The fonts are those that headings and text have, whether the theme gives them or not. */
 function themeOf({ shown, look }: DocsEditor) {
   const fontOf = (slot: FontSlot): string => {
     const [styleId = null] = stylesWith(slot, shown)
-    return look.styleText(styleId).fontAscii ?? DEFAULT_FONTS[slot]
+    return look.styleText(styleId).fontAscii ?? NEW_THEME_FONTS[slot]
   }
   const colours = SLOTS.map(slot => shown.themeColors?.[slot] ?? '').join(' ')
   return { major: fontOf('major'), minor: fontOf('minor'), colours }
@@ -44,7 +43,7 @@ function stylesWith(slot: FontSlot, { styles, headingStyleIds }: DocsEditor['sho
 
 /** Many documents name their fonts in their styles, which then change, too. */
 function withFont({ shown }: DocsEditor, edits: StyleEdits, slot: FontSlot, font: string, old: string): StyleEdits {
-  const { major, minor } = shown.themeFonts ?? DEFAULT_FONTS
+  const { major, minor } = shown.themeFonts ?? NEW_THEME_FONTS
   const isForAllLetters = slot === 'minor' && isEastAsian(font)
   const themeFonts = { major, minor, ...edits.themeFonts, [slot]: font, ...(isForAllLetters && { eastAsia: font }) }
   const themed: StyleEdits = { ...edits, themeFonts }

@@ -1,8 +1,8 @@
-import { FPDF_ANNOT_WIDGET, readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import { FPDF_ANNOT_WIDGET, readEntry, readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
 import type { FormField, Matrix } from './messages'
 import { readNumberLook, readTotal } from './form-scripts'
 import { mapBox } from './places'
-import { readEntry, rectOf } from './saved-notes'
+import { rectOf } from './saved-notes'
 
 /** By PDFium's numbers. Push buttons are not filled in. */
 const KINDS: Readonly<Record<number, FormField['kind']>> = {

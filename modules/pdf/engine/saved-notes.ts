@@ -1,6 +1,6 @@
 // The comments on a page, and what is marked and drawn there.
 
-import { readUtf16, withAlloc, withText, type PdfFile, type Pdfium } from '../../../main/pdf/pdfium'
+import { readEntry, withAlloc, withText, type PdfFile, type Pdfium } from '../../../main/pdf/pdfium'
 import { ANNOT_NUMBERS, type PdfAnnotKind, type PdfRect } from '../../../main/pdf/edit/channels'
 import type { Box, Matrix, SavedNote } from './messages'
 import { mapBox, mapPoint, pointsOf } from './places'
@@ -109,10 +109,6 @@ export function hideNotes(pdfium: Pdfium, page: number, handle: number, keys: re
 
 function keyOf(page: number, at: number): string {
   return `${page}:${at}`
-}
-
-export function readEntry(pdfium: Pdfium, annotation: number, name: string): string {
-  return withText(pdfium, name, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size)))
 }
 
 export function rectOf(pdfium: Pdfium, annotation: number): PdfRect {

@@ -1,6 +1,6 @@
 // The results that formulas have by now, for programs that show them without calculating. Only those that differ from the file's are sent.
 
-import type { CellArea, CellScalar, WorkbookSaveRequest } from '../../../main/xlsx/contract'
+import { OWN_ERRORS, type CellArea, type CellScalar, type WorkbookSaveRequest } from '../../../main/xlsx/contract'
 import { parseA1Area } from '../../../main/xlsx/package'
 import type { SheetArea } from '../book/calculation'
 import type { ResultSize } from '../book/results'
@@ -25,8 +25,6 @@ const MAX_FORMULAS = 50_000
 /** Results of formulas with several. */
 const MAX_RESULTS = 100_000
 const PATIENCE_MS = 5_000
-/** What this program could not calculate, others may. */
-const OWN_ERRORS: readonly unknown[] = ['#ERROR!', '#N/IMPL!', '#CIRC!']
 
 export async function resultsFor(editor: SheetsEditor, workbook: Workbook, patienceMs = PATIENCE_MS): Promise<SavedResults> {
   const { calculation } = editor
@@ -45,8 +43,9 @@ export async function resultsFor(editor: SheetsEditor, workbook: Workbook, patie
     places.flatMap(place => {
       const { row, column, stored } = place
       const value = editor.book.results.at(sheet, sheet.rows.idAt(row), sheet.columns.idAt(column))
-      if (OWN_ERRORS.includes(value)) areSettled = false
-      if (value === undefined || OWN_ERRORS.includes(value)) return []
+      const isOwnError = typeof value === 'string' && OWN_ERRORS.includes(value)
+      if (isOwnError) areSettled = false
+      if (value === undefined || isOwnError) return []
       const area = areSettled ? filledArea(editor, sheet, place) : undefined
       const results = area && resultsIn(editor, sheet, area)
       if (area && !results) areSettled = false

@@ -2,7 +2,7 @@
 
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { CodedError, ToldError, imageTypeOf } from '../../../../common'
+import { ATTACHABLE_DOCUMENTS, ATTACHABLE_PICTURES, ATTACHABLE_TEXTS, CodedError, ToldError, imageTypeOf } from '../../../../common'
 import { readPlainFile } from '../../../files'
 import { tm } from '../../../shell'
 import type { AttachmentBatch, AttachmentMeta, AttachmentTextReply, ImageReply } from './channels'
@@ -16,9 +16,7 @@ const ATTACHMENT_MAX_MIB = 50
 const ATTACHMENT_MAX_BYTES = ATTACHMENT_MAX_MIB * MIB
 export const ATTACHMENT_IMAGE_MAX_BYTES = 5 * MIB
 
-const TEXT_EXTS = 'txt md markdown csv tsv json yaml yml xml html htm log js ts tsx jsx py java c h cpp go rs rb sh sql css'.split(' ')
-export const ATTACHMENT_IMAGE_EXTS: readonly string[] = ['png', 'jpg', 'jpeg', 'gif', 'webp']
-export const ATTACHMENT_EXTS = [...TEXT_EXTS, ...'doc docx pdf pptx ppt xlsx xlsm xls'.split(' '), ...ATTACHMENT_IMAGE_EXTS]
+export const ATTACHMENT_EXTS = [...ATTACHABLE_TEXTS, ...ATTACHABLE_DOCUMENTS, ...ATTACHABLE_PICTURES]
 
 /** What one request answers at most, in UTF-16 units. */
 const TEXT_SLICE_MAX = 48_000
@@ -36,7 +34,7 @@ export async function collectAttachments(paths: readonly string[]): Promise<Atta
 async function statAttachment(path: string): Promise<AttachmentMeta | string> {
   const name = basename(path)
   const ext = extensionOrName(path)
-  const isImage = ATTACHMENT_IMAGE_EXTS.includes(ext)
+  const isImage = ATTACHABLE_PICTURES.includes(ext)
   const refusal = (text: string): string => `${name}: ${text}`
   if (!ATTACHMENT_EXTS.includes(ext)) return refusal(tm('errUnsupportedExt', { ext }))
   const status = await stat(path).catch(() => undefined)
@@ -49,7 +47,7 @@ async function statAttachment(path: string): Promise<AttachmentMeta | string> {
 
 export async function readAttachedImage(path: string): Promise<ImageReply> {
   const refused = (text: string): ImageReply => ({ ok: false, error: `${basename(path)}: ${text}` })
-  const mime = imageTypeOf(extensionOrName(path), ATTACHMENT_IMAGE_EXTS)
+  const mime = imageTypeOf(extensionOrName(path), ATTACHABLE_PICTURES)
   if (!mime) return refused(tFiles('errNotImage'))
   try {
     if ((await stat(path)).size > ATTACHMENT_IMAGE_MAX_BYTES) return refused(tFiles('errImageTooLarge'))
@@ -78,7 +76,7 @@ export class AttachmentTexts {
 
   async #extractAttachmentText(path: string): Promise<string> {
     const ext = extensionOrName(path)
-    if (ATTACHMENT_IMAGE_EXTS.includes(ext)) throw new ToldError(tFiles('errImageNoText'))
+    if (ATTACHABLE_PICTURES.includes(ext)) throw new ToldError(tFiles('errImageNoText'))
     if (!ATTACHMENT_EXTS.includes(ext)) throw new ToldError(tm('errUnsupportedExt', { ext }))
     const { mtimeMs, size } = await stat(path)
     const stamp = `${mtimeMs}:${size}`

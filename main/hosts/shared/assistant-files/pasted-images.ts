@@ -2,8 +2,8 @@
 
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { ATTACHABLE_PICTURES } from '../../../../common'
 import { ownTemporaryFolder, removeOldFiles } from '../../../files'
-import { ATTACHMENT_IMAGE_EXTS } from './attachments'
 
 const PASTED_MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
 
@@ -15,7 +15,7 @@ export class PastedImages {
   /** Nothing for what is no picture. */
   async savePastedImage(bytes: Uint8Array, extension: string): Promise<string | undefined> {
     const ext = extension.toLowerCase()
-    if (!ATTACHMENT_IMAGE_EXTS.includes(ext) || bytes.length === 0) return undefined
+    if (!ATTACHABLE_PICTURES.includes(ext) || bytes.length === 0) return undefined
     const folder = ownTemporaryFolder(this.temporaryFolder, 'dovetrail-pasted')
     const number = ++this.#lastNumber
     if (number === 1) await removeOldFiles(folder, PASTED_MAX_AGE_MS)

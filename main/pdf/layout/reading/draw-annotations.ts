@@ -1,7 +1,7 @@
 // What somebody has put onto the pages: a signature, a stamp, a typed-in text, a drawing. Here they become a part of the page, so that they
 // are found like everything else on it. Fields, links and comments are read for themselves.
 
-import { FPDF_ANNOT_WIDGET, readUtf16, setObjectMatrix, withAlloc, withBytes, withText, type Pdfium } from '../../pdfium'
+import { FPDF_ANNOT_WIDGET, readEntry, setObjectMatrix, withAlloc, withBytes, type Pdfium } from '../../pdfium'
 import { pngOf } from '../../png'
 
 /** By PDFium's numbers. Of free text the letters count, of lines, boxes, ellipses, polygons, stamps and ink what they look like. */
@@ -39,10 +39,7 @@ export function drawAnnotations(pdfium: Pdfium, doc: number): void {
 
 /** The field of a digital signature shows a seal or a name. */
 function isSignature(pdfium: Pdfium, annotation: number): boolean {
-  return (
-    withText(pdfium, 'FT', name => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, name, buffer, size))) ===
-    'Sig'
-  )
+  return readEntry(pdfium, annotation, 'FT') === 'Sig'
 }
 
 /** The analysis knows lines and boxes, but no handwriting. */

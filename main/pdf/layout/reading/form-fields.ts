@@ -6,10 +6,10 @@ import {
   FPDF_FORMFIELD_COMBOBOX,
   FPDF_FORMFIELD_RADIOBUTTON,
   FPDF_FORMFIELD_TEXTFIELD,
+  readEntry,
   readUtf16,
   topObjects,
   withAlloc,
-  withText,
   type Pdfium,
 } from '../../pdfium'
 import { rectCenterX, rectCenterY, rectHeight, rectWidth, scriptOf, type Rect } from '../measures'
@@ -102,7 +102,7 @@ function readWidget(pdfium: Pdfium, form: number, annotation: number, fields: Pa
   const marks = MARKS[type as keyof typeof MARKS]
   const side = Math.max(rectWidth(box), rectHeight(box))
   if (!marks || side < WIDGET_BOX_MIN_PT || side > WIDGET_BOX_MAX_PT) return
-  const state = annotationText(pdfium, annotation, 'AS')
+  const state = readEntry(pdfium, annotation, 'AS')
   const isChecked = pdfium.FPDFAnnot_IsChecked(form, annotation) === 1 || (state !== '' && state !== 'Off')
   fields.marks.push(
     signChar(isChecked ? marks.checked : marks.unchecked, box, Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, side)), 'Segoe UI Symbol'),
@@ -151,10 +151,6 @@ function annotationBox(pdfium: Pdfium, annotation: number): Rect | undefined {
       y1: Math.max(top!, bottom!),
     }
   })
-}
-
-function annotationText(pdfium: Pdfium, annotation: number, key: string): string {
-  return withText(pdfium, key, name => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, name, buffer, size)))
 }
 
 function signChar(text: string, box: Rect, fontSize: number, fontFamily: string): ExtractedChar {

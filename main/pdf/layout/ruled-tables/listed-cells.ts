@@ -3,9 +3,8 @@
 
 import { rectUnionAll } from '../measures'
 import type { IrLine, IrTableCell, IrTextBlock } from '../records'
-import { withoutBreak } from '../text'
+import { hasFiguresAlone, withoutBreak } from '../text'
 
-const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
 /** A day or an amount that a narrow column has cut. */
 const GOES_ON = /\d[-–/.,]\s*$/
 /** A head, such as the currency, may stand above them. */
@@ -39,7 +38,7 @@ function linesOf({ blocks }: IrTableCell): IrLine[] {
 function isListOfAmounts(lines: readonly IrLine[]): boolean {
   const texts = lines.map(({ spans }) => spans.map(({ text }) => text).join(''))
   if (texts.slice(0, -1).some(text => GOES_ON.test(text))) return false
-  const amounts = texts.filter(text => AMOUNT.test(text))
+  const amounts = texts.filter(hasFiguresAlone)
   return amounts.length > 1 && amounts.length >= LEAST_AMOUNTS * lines.length
 }
 

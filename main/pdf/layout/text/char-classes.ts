@@ -1,5 +1,6 @@
 // Classes of code points in a page's text.
 
+const FIGURES = /^[^\p{L}]*\d[^\p{L}]*$/u
 const WRITTEN = /[\p{L}\p{N}±×÷−%()[\]]/u
 
 /** PDFium gives it for a hyphen at the end of a line. */
@@ -33,6 +34,11 @@ const FONT_BULLET = /^[o!§\p{Co}]$/u
 /** Whether what begins with these letters is marked by the first; their fonts tell a letter that serves as a bullet. */
 export function isBullet(mark: string, font: string, nextFont: string | undefined): boolean {
   return (mark !== '' && BULLETS.includes(mark)) || (FONT_BULLET.test(mark) && nextFont !== undefined && nextFont !== font)
+}
+
+/** An amount, a date, a number: digits and signs without a letter. */
+export function hasFiguresAlone(text: string): boolean {
+  return FIGURES.test(text)
 }
 
 /** Letters, digits and the signs that are set among them. Others may be arrows or the points of a plot. */

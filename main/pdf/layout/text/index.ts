@@ -1,4 +1,4 @@
-export { HYPHEN_MARKER, isBullet, isVisibleCode, isWritten } from './char-classes'
+export { HYPHEN_MARKER, hasFiguresAlone, isBullet, isVisibleCode, isWritten } from './char-classes'
 export { clusterCombiningMarks, groupIntoLines } from './lines'
 export { charGap, groupIntoWords, isLetterSpacedLine, medianCharGap, spaceGapThreshold } from './words'
 export { firstStrongDir, normalizeArabicForms } from './right-to-left'

@@ -3,7 +3,16 @@
 import { isAmountOrDate } from '../../../../common'
 import { approxEq, growRect, median, rectCenterX, rectUnion, rectUnionAll, type Rect } from '../measures'
 import type { ExtractedChar, RawLine, TextUnit, UnitRow } from '../records'
-import { charGap, groupIntoWords, isBullet, isLetterSpacedLine, isVisibleCode, medianCharGap, spaceGapThreshold } from '../text'
+import {
+  charGap,
+  groupIntoWords,
+  hasFiguresAlone,
+  isBullet,
+  isLetterSpacedLine,
+  isVisibleCode,
+  medianCharGap,
+  spaceGapThreshold,
+} from '../text'
 
 const COLUMN_GAP_SPACE_MULT = 2
 const COLUMN_GAP_MIN_EMS = 0.9
@@ -22,7 +31,6 @@ const SAME_GAP_EMS = 0.15
 const LENGTHS_MIN_RATIO = 1.5
 const ROW_BASELINE_TOL_RATIO = 0.45
 const BULLET_GAP_MAX_EMS = 4
-const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
 const MAX_PITCH_EMS = 1.4
 /** A share of a line's height. */
 const BELOW_BASELINE = 0.2
@@ -278,7 +286,7 @@ export function areAmounts(units: readonly TextUnit[]): boolean {
 }
 
 export function isAmount({ chars }: TextUnit): boolean {
-  return AMOUNT.test(chars.map(char => char.text).join(''))
+  return hasFiguresAlone(chars.map(char => char.text).join(''))
 }
 
 export function wordCountOf({ chars }: TextUnit): number {
