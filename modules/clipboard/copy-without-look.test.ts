@@ -14,11 +14,11 @@ test('what is copied keeps its structure, whatever part is selected', () => {
   for (const [selector, html] of [
     ['tr', '<table><tbody><tr><td>a</td><td>b</td></tr></tbody></table>'],
     ['li', '<ul><li>☑ done</li></ul>'],
-    ['p', '<p>(a+1)/b=x<sup>2</sup></p>'],
+    ['p', '<p><span>(a+1)/b=x<sup>2</sup></span></p>'],
   ] as const) {
     document.getSelection()!.selectAllChildren(document.querySelector(selector)!)
     const clipboardData = new DataTransfer()
     copyWithoutLook({ clipboardData, preventDefault: () => undefined }, article)
-    expect(clipboardData.getData('text/html')).toBe(html)
+    expect(clipboardData.getData('text/html').replace(/ data-formula="[^"]*"/, '')).toBe(html)
   }
 })

@@ -1,6 +1,6 @@
 // What the user selects in a text of the page and copies.
 
-import { formulaText } from './formula-text'
+import { writeFormulas } from './copied-formula'
 
 /** What only the page can use. */
 const TOOLS = 'button, svg, .footnote-backref'
@@ -24,7 +24,7 @@ export function copyWithoutLook(event: Pick<ClipboardEvent, 'clipboardData' | 'p
     copied.append(outer)
   }
   for (const tool of copied.querySelectorAll(TOOLS)) tool.remove()
-  for (const formula of copied.querySelectorAll('math')) formula.replaceWith(...formulaText(formula))
+  writeFormulas(copied)
   for (const box of copied.querySelectorAll('input')) box.replaceWith(box.checked ? '☑' : '☐')
   event.clipboardData!.setData('text/html', copied.innerHTML)
   event.clipboardData!.setData('text/plain', selection.toString())

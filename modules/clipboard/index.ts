@@ -1,3 +1,4 @@
+export { pastedFormula, writeFormulas } from './copied-formula'
 export { copyWithoutLook } from './copy-without-look'
 export { dataUrlOf, fileOfDataUrl, keptPicture, pngOf, uprightPicture } from './kept-picture'
 export { isPasted, pastedAddress, pastedLook, writeOutCellLooks, type PastedLook } from './pasted-look'

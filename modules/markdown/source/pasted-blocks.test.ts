@@ -30,6 +30,7 @@ test('what is pasted keeps its headings, paragraphs, lists and tables, in their 
       'Plan: ![](data:image/png;base64,AA==) here\n\nb',
     ],
     ['<p><img src="data:image/png;base64,AA==">Plan</p>', '![](data:image/png;base64,AA==)Plan'],
+    ['<p>Due: <span data-formula="<math><mfrac><mi>a</mi><mn>2</mn></mfrac></math>">a/2</span>.</p>', 'Due: $\\frac{a}{2}$.'],
     ['<p>One alone</p>', undefined],
     ['<p>a</p><pre>if x:\n  y</pre>', undefined],
     ['<div>if x:</div><div>&nbsp;&nbsp;y</div>', undefined],

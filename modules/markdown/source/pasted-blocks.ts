@@ -2,7 +2,7 @@
 
 import { isPasted, textOfCell } from '../../clipboard'
 import { writeMarks } from './pasted-marks'
-import { tableLines, writePictures } from './pasted-table'
+import { tableLines, writeFormulas, writePictures } from './pasted-table'
 
 const BLOCKS =
   'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, table, blockquote, pre, dl, dt, dd, section, article, header, footer, figure, figcaption, hr'
@@ -22,14 +22,14 @@ interface Place {
   marker?: string
 }
 
-/** Undefined for a single text without a form or picture, and for code, whose lines and blanks count: plain text says all of these. */
+/** Undefined for a single text without a form, picture or formula, and for code, whose lines and blanks count: plain text says all of these. */
 export function blocksSource(html: string): string | undefined {
   if (!/<(?:p|h[1-6]|li|table)[\s>]/i.test(html)) return undefined
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   if (body.querySelector('pre')) return undefined
   const pieces: Piece[] = []
   read(body, { depth: 0 }, pieces)
-  if (pieces.length < 2 && !pieces[0]?.source.includes('![](')) return undefined
+  if (pieces.length < 2 && !pieces[0]?.source.includes('![](') && !html.includes('data-formula')) return undefined
   return pieces.map(({ source, isItem }, at) => (at === 0 ? '' : isItem && pieces[at - 1]!.isItem ? '\n' : '\n\n') + source).join('')
 }
 
@@ -37,6 +37,7 @@ function read(parent: Element, place: Place, pieces: Piece[]): void {
   let line = parent.ownerDocument.createElement('div')
   const endLine = (): void => {
     const level = HEADING.exec(parent.closest('h1, h2, h3, h4, h5, h6')?.nodeName ?? '')?.[1]
+    writeFormulas(line)
     writeMarks(line, { isHeading: level !== undefined })
     writePictures(line)
     const words = textOfCell(line)

@@ -1,6 +1,7 @@
 // Cells of workbooks, and tables of documents and web pages, as a table of the note.
 
-import { cellsOf, pastedTable, textOfCell } from '../../clipboard'
+import { ommlToLatex } from '../../../main/office-graphics/math'
+import { cellsOf, pastedFormula, pastedTable, textOfCell } from '../../clipboard'
 import { writeMarks } from './pasted-marks'
 
 const PICTURE = /^data:image\/(?:png|jpeg|gif);base64,[\w+/]+=*$/
@@ -30,9 +31,18 @@ function cellSource(cell: HTMLElement, isHeading: boolean): string {
   const copy = cell.cloneNode(true) as HTMLElement
   const texts = copy.ownerDocument.createTreeWalker(copy, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) texts.currentNode.nodeValue = texts.currentNode.nodeValue!.replaceAll(/[\\|*_`<[\]]/g, sign => `\\${sign}`)
+  writeFormulas(copy)
   writeMarks(copy, { isHeading })
   writePictures(copy)
   return textOfCell(copy).replaceAll('\n', '<br>')
+}
+
+/** Between dollar signs, as the note has them. */
+export function writeFormulas(parent: Element): void {
+  for (const formula of parent.querySelectorAll<HTMLElement>('math, [data-formula]')) {
+    const latex = ommlToLatex(pastedFormula(formula) ?? '')?.trim()
+    if (latex) formula.replaceWith(`$${latex}$`)
+  }
 }
 
 /** Puts the source of each picture in its place. Those of other pages stay there. */

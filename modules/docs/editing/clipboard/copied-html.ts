@@ -4,6 +4,7 @@ import { DOMSerializer, type Fragment, type Node } from 'prosemirror-model'
 import { copiedChartHtml } from '../../../../main/charts/edit'
 import type { ParagraphFormat, PassthroughBlock } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
+import { writeFormulas } from '../../../clipboard'
 import type { ShownDocument } from '../../records/messages'
 import type { DocumentLook } from '../../look/document-look'
 import { tabStopsText } from '../../look/tabs'
@@ -115,6 +116,7 @@ export class CopySerializer extends DOMSerializer {
     const whole = isBegun ? fragment.cut(0, fragment.size - fragment.lastChild!.nodeSize) : fragment
     const dom = super.serializeFragment(whole, options, target)
     if (target) return dom
+    writeFormulas(dom)
     groupLists(dom)
     for (const table of dom.querySelectorAll('table')) drawLines(table)
     const [first] = dom.children

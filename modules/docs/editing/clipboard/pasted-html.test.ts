@@ -114,6 +114,10 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     `<p class=MsoListParagraph style='margin-left:36pt;mso-list:l0 level${level} lfo1'><span style='mso-list:Ignore'>${marker}<span>&nbsp;</span></span>${text}</p>`
   const rows: [html: string, expected: unknown[]][] = [
     [
+      '<p>Due: <span data-formula="<math><mi>a</mi></math>">a</span></p>',
+      [['Due: ', { '': { math: { omml: '<m:oMath><m:r><m:t xml:space="preserve">a</m:t></m:r></m:oMath>' } } }]],
+    ],
+    [
       '<p>one <b>two <i>three</i></b></p>\n<p>four</p>',
       [['one ', { 'two ': { bold: true } }, { three: { bold: true, italic: true } }], ['four']],
     ],

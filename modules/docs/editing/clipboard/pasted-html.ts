@@ -4,7 +4,7 @@
 import { readCopiedChart } from '../../../../main/charts/edit'
 import type { CharacterFormat, DocRun, ListReference, ParagraphFormat, TabStop } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
-import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../clipboard'
+import { columnWidths, isPasted, pastedAddress, pastedFormula, pastedLook, trimSpans, writeOutCellLooks } from '../../../clipboard'
 import { TWIPS_PER_PX } from '../../look/lengths'
 import { HIGHLIGHTS } from '../../look/text-css'
 import { linePicture } from '../../model/new-picture'
@@ -144,6 +144,8 @@ class Reader {
     if (highlight) place.format.highlight = highlight
     const note = this.#notes.get(element)
     if (note) return this.#note(element, note, to, place)
+    const omml = pastedFormula(element)
+    if (omml) return this.#piece({ text: '', math: { omml } }, to, place)
     if (name === 'BR') return this.#inline(this.#break(element, place), to, place)
     if (name === 'IMG') return this.#picture(element as HTMLImageElement, to, place)
     if (name === 'TABLE') return this.#table(element as HTMLTableElement, to, place)

@@ -1,6 +1,33 @@
-// A formula of a page as words, roots and fractions in one line: documents that are pasted into know no MathML.
+// Formulas on their way through the clipboard: our own editors take them as formulas, and other programs, which know no MathML there, as
+// words with roots and fractions in one line.
 
-export function formulaText(formula: Element): (string | Node)[] {
+import { mathMLToOmml } from '../../main/office-graphics/math'
+
+/** Longer ones stay words: nobody writes them, and reading them takes time. */
+const MAX_LENGTH = 50_000
+
+/** In the HTML that is copied. */
+export function writeFormulas(copied: ParentNode): void {
+  for (const formula of copied.querySelectorAll('math')) {
+    const written = document.createElement('span')
+    written.dataset.formula = formula.outerHTML
+    written.append(...formulaText(formula))
+    formula.replaceWith(written)
+  }
+}
+
+/** As office math. Nothing for what is no formula. */
+export function pastedFormula(element: HTMLElement): string | undefined {
+  const mathml = element.localName === 'math' ? element.outerHTML : (element.dataset?.formula ?? '')
+  if (!mathml.startsWith('<math') || mathml.length > MAX_LENGTH) return undefined
+  try {
+    return mathMLToOmml(mathml.replaceAll('&nbsp;', '\u00a0'))
+  } catch {
+    return undefined
+  }
+}
+
+function formulaText(formula: Element): (string | Node)[] {
   const [first, second, third] = Array.from(formula.children, formulaText)
   if (!first) return [formula.textContent]
   switch (formula.localName) {
