@@ -3,7 +3,7 @@
 import type { EditorView } from 'prosemirror-view'
 import { useEffect, useRef, useState, type FormEvent } from 'react'
 import { useStrings } from '../../../page/strings'
-import { Button, Menu, MenuItem, TextField } from '../../../page/ui'
+import { Button, Menu, MenuItem, TextField, useWriting } from '../../../page/ui'
 import { DOCS_STRINGS } from '../strings'
 import { CursorPopover } from './CursorPopover'
 import type { DocsDesk } from '../desk/desk'
@@ -117,7 +117,7 @@ interface TextAnswerProps {
   onTab: (direction: 1 | -1) => void
 }
 
-/** Only the escape key gives up what was typed: a press on the next field keeps it, as one beside any text does. */
+/** Only the escape key gives up what was typed: a press on the next field keeps it, and so do saving and closing. */
 function TextAnswer({ editor, field, onAnswer, onFill, onClose, onTab }: TextAnswerProps) {
   const t = useStrings(DOCS_STRINGS)
   // An empty field is as wide as some blanks.
@@ -127,6 +127,7 @@ function TextAnswer({ editor, field, onAnswer, onFill, onClose, onTab }: TextAns
     onClose()
     if (!isGivenUp.current && text !== field.text.trim()) onFill(text || BLANKS)
   }
+  useWriting(leave)
   const onSubmit = (event: FormEvent): void => {
     event.preventDefault()
     onClose()
