@@ -43,8 +43,12 @@ test('what the user has made of cells that go says so, and does not go on with t
     const asked = { allowBlank: true, suppressDropdown: false, showInputMessage: false, showErrorMessage: true }
     const rule = { ...asked, ranges: [parseA1Area('C3:C9')!], ruleType: 'list', formulas: ['Fees!$A$3'] }
     const counting = { ...rule, ranges: [parseA1Area('D3:D9')!], ruleType: 'custom', formulas: ['A3>$A$5'] }
+    const open = [
+      { name: 'Rate', sqref: 'A3' },
+      { name: 'Others', sqref: 'A3 A4:B5' },
+    ]
     editor.edit(workbook => ({
-      ...withFeature(workbook, sheet.id, 'validation', [rule, counting]),
+      ...withFeature(withFeature(workbook, sheet.id, 'validation', [rule, counting]), sheet.id, 'editableRanges', open),
       names: [
         { name: 'Rate', formula: 'Fees!$A$3' },
         { name: 'All', formula: 'Fees!$A$1:$A$5' },
@@ -54,6 +58,7 @@ test('what the user has made of cells that go says so, and does not go on with t
     await deleteSelected(editor, 'rows')
     expect(definedNames(book).map(({ formula }) => formula)).toEqual(['#REF!', 'Fees!$A$1:$A$4'])
     expect(book.feature(editor.sheet, 'validation').flatMap(({ formulas }) => formulas)).toEqual(['#REF!', 'A3>$A$4'])
+    expect(book.feature(editor.sheet, 'editableRanges')).toEqual([{ name: 'Others', sqref: 'A3:B4' }])
   } finally {
     await desk.dispose()
   }

@@ -45,6 +45,8 @@ export interface Follower {
   area: (area: CellArea) => CellArea | undefined
   areas: (areas: readonly CellArea[]) => CellArea[]
   formula: (text: string) => string
+  /** The same with "#REF!" for cells that are gone, which else stay named as they were. */
+  marked: (text: string) => string
   table: (name: string) => string
   /** The formula of a rule, told for the first of the cells that it holds for. */
   ruleFormula: (text: string, areas: readonly CellArea[]) => string
@@ -68,12 +70,13 @@ export function followerOf(steps: readonly Step[], sheetId: string): Follower {
     area,
     areas,
     formula: text => steps.reduce((old, step) => followStep(old, step, sheetId), text),
+    marked: text => steps.reduce((old, step) => followStep(old, step, sheetId, { marksGone: true }), text),
     table: name => steps.reduce((old, step) => (isOfTables(step, sheetId) ? (tablesOf(step).get(old.toLowerCase()) ?? old) : old), name),
     ruleFormula(text, ranges) {
       let formula = text
       let cells = ranges
       for (const step of steps) {
-        formula = followStep(formula, step, sheetId, toSqref(cells))
+        formula = followStep(formula, step, sheetId, { marksGone: true, ruleCells: toSqref(cells) })
         if (step.kind === 'shift') cells = followerOf([step], sheetId).areas(cells)
       }
       return formula
@@ -142,7 +145,12 @@ function withColumnsNamed(formula: string, table: string, names: readonly (reado
 }
 
 /** `ruleCells`: the ranges for whose first cell the formula is told. */
-function followStep(formula: string, step: Step, home: string, ruleCells?: string): string {
+function followStep(
+  formula: string,
+  step: Step,
+  home: string,
+  { marksGone = home === '', ruleCells }: { marksGone?: boolean; ruleCells?: string } = {},
+): string {
   if (step.kind === 'rename') return renameSheetInFormula(formula, new SheetMap([[step.from, step.to]]))
   if (step.kind === 'columns') return withColumnsNamed(formula, step.table, step.names)
   if (step.kind === 'tables') return isOfTables(step, home) ? renameTablesInFormula(formula, tablesOf(step)) : formula
@@ -150,7 +158,7 @@ function followStep(formula: string, step: Step, home: string, ruleCells?: strin
     sheets: new SheetMap([[step.sheetName, toSheetShifts([step.op])]]),
     ...(step.sheetId === home && { home: step.sheetName }),
     onlyFixed: home === '',
-    marksGone: true,
+    marksGone,
   }
   return unlessRefused(formula, () => (ruleCells ? shiftRuleFormula(formula, ruleCells, context) : shiftFormulaText(formula, context)))
 }

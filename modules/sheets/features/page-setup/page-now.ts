@@ -63,7 +63,7 @@ export function pageNow(book: Book, sheet: Sheet): PageNow {
     if (!inFile || !formula) return []
     const copyId = copyIdOf(sheet)
     const own = copyId === undefined ? formula : copyFollower(inFile.record.name, copyId).formula(formula)
-    return areasOf(areasLeft(follower.formula(own)))
+    return areasOf(areasLeft(follower.marked(own)))
   }
   const areas = changed.printArea === undefined ? inRecord('printArea') : areasOf(changed.printArea)
   const titles = inRecord('printTitles')

@@ -11,8 +11,8 @@ export const PAGE_SETUP: Feature<PageChanges> = {
   inFile: () => ({}),
   follow: (page, follower) => ({
     ...page,
-    ...(page.printArea && { printArea: areasLeft(follower.formula(page.printArea)) }),
-    ...(page.printTitles && { printTitles: areasLeft(follower.formula(page.printTitles)) }),
+    ...(page.printArea && { printArea: areasLeft(follower.marked(page.printArea)) }),
+    ...(page.printTitles && { printTitles: areasLeft(follower.marked(page.printTitles)) }),
     ...(page.rowBreaks && { rowBreaks: page.rowBreaks.flatMap(row => follower.place({ row, column: 0 })?.row ?? []) }),
     ...(page.colBreaks && { colBreaks: page.colBreaks.flatMap(column => follower.place({ row: 0, column })?.column ?? []) }),
   }),

@@ -14,7 +14,14 @@ export const PROTECTION: Feature<boolean> = {
 /** What may be changed while the sheet is protected. */
 export const EDITABLE_RANGES: Feature<readonly EditableRange[]> = {
   inFile: ({ protectedRanges }) => protectedRanges,
-  follow: (ranges, follower) => ranges.map(range => ({ ...range, sqref: range.sqref.split(' ').map(follower.formula).join(' ') })),
+  follow: (ranges, follower) =>
+    ranges.flatMap(range => {
+      const left = range.sqref
+        .split(' ')
+        .map(follower.marked)
+        .filter(cells => !cells.includes('#REF!'))
+      return left.length > 0 ? { ...range, sqref: left.join(' ') } : []
+    }),
   save: (ranges, _, sheetId, { protectedRangeStates }) =>
     void protectedRangeStates.push({ sheetId, ranges: ranges.map(({ name, sqref }) => ({ name, sqref })) }),
 }

@@ -9,10 +9,11 @@ export interface SparklineGroup extends WorksheetSparklineGroup {
 export const SPARKLINES: Feature<readonly SparklineGroup[]> = {
   inFile: ({ record }) => record.sparklines,
   follow: (groups, follower) =>
-    groups.map(group => ({
-      ...group,
-      cells: group.cells.map(({ cell, sourceRef }) => ({ cell: follower.formula(cell), sourceRef: follower.formula(sourceRef) })),
-    })),
+    groups.flatMap(group => {
+      const now = group.cells.map(({ cell, sourceRef }) => ({ cell: follower.marked(cell), sourceRef: follower.marked(sourceRef) }))
+      const cells = now.filter(({ cell, sourceRef }) => !`${cell} ${sourceRef}`.includes('#REF!'))
+      return cells.length > 0 ? { ...group, cells } : []
+    }),
   save(groups, _, sheetId, { sparklineAdditions }) {
     for (const { isNew, type, color, cells } of groups)
       if (isNew) sparklineAdditions.push({ sheetId, type, cells, ...(color && { color }) })
