@@ -331,6 +331,62 @@ test('an entry is drawn no larger than its field is high, and else as the form s
   expect((await drawnSize(30, 0, 'The tenant pays the rent. '.repeat(8), true))[0]).toBeLessThan(8)
 })
 
+test('a long entry is on the paper up to its end, and the next one is as large as the form says', async () => {
+  const address = 'Avenida Almirante Reis, n.º 1234, 5.º andar direito, 1150-019 Lisboa'
+  // A form may leave the size to its fields.
+  for (const [formSize, usual] of [
+    [0, 15],
+    [11, 11],
+  ] as const) {
+    const doc = await PDFDocument.create()
+    const [page, form] = [doc.addPage(), doc.getForm()]
+    const place = { x: 10, width: 200, height: 20 }
+    const [text, list] = [form.createTextField('text'), form.createDropdown('list')]
+    list.setOptions(['Porto', address])
+    text.addToPage(page, { ...place, y: 100 })
+    // Another box of the same field, with more room.
+    text.addToPage(page, { ...place, y: 200, width: 500 })
+    list.addToPage(page, { ...place, y: 300 })
+    for (const field of [text, list]) field.setFontSize(formSize)
+    for (const { dict } of text.acroField.getWidgets()) dict.delete(PDFName.of('DA'))
+    let bytes: Uint8Array = await doc.save({ updateFieldAppearances: false })
+    for (const [value, size] of [
+      ['Porto', usual],
+      [address, 6],
+      ['Porto', usual],
+    ] as const) {
+      const formValues = ['text', 'list'].map(name => ({ kind: name === 'text' ? 'text' : 'choice', name, value }) as const)
+      ;({ bytes } = await apply(bytes, { formValues }))
+      const [widgets = []] = await annotationsOf(bytes)
+      const sizes = widgets.map(widget => {
+        const look = (widget.lookup(PDFName.of('AP')) as PDFDict).lookup(PDFName.of('N')) as PDFRawStream
+        return Number(/([\d.]+) Tf/.exec(new TextDecoder().decode(decodePDFRawStream(look).decode()))![1])
+      })
+      expect(sizes, `${formSize}: ${value}`).toEqual([size, usual, size])
+    }
+  }
+})
+
+test('an entry has the size and the colour that the form gives to all of its fields, or to a group of them', async () => {
+  const fields = [
+    '<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[100 100 300 120]>>',
+    '<</T(tenant)/FT/Tx/DA(/Helv 7 Tf 0 0 1 rg)/Kids[8 0 R]>>',
+    '<</Type/Annot/Subtype/Widget/Parent 7 0 R/T(name)/Rect[100 200 300 220]>>',
+  ]
+  const catalog = '/AcroForm<</Fields[6 0 R 7 0 R]/DA(/Helv 9 Tf 1 0 0 rg)>>'
+  const form = pdfBytes([{ content: '', entries: '/Annots[6 0 R 8 0 R]' }], { objects: fields, catalog })
+  const { bytes } = await apply(form, { formValues: ['name', 'tenant.name'].map(name => ({ kind: 'text', name, value: 'Ana' }) as const) })
+  const [widgets = []] = await annotationsOf(bytes)
+  const looks = widgets.map(widget => {
+    const look = (widget.lookup(PDFName.of('AP')) as PDFDict).lookup(PDFName.of('N')) as PDFRawStream
+    return /([\d. ]+ rg)[^]*?([\d.]+ Tf)/.exec(new TextDecoder().decode(decodePDFRawStream(look).decode()))?.slice(1)
+  })
+  expect(looks).toEqual([
+    ['1 0 0 rg', '9 Tf'],
+    ['0 0 1 rg', '7 Tf'],
+  ])
+})
+
 test('a filled field keeps its frame and the lines between its boxes, and readers that draw it anew find its font', async () => {
   const field = '<</Type/Annot/Subtype/Widget/FT/Tx/T(tax)/Ff 16777216/MaxLen 4/MK<</BC[0]>>/DR<<>>/Rect[100 100 140 110]>>'
   const form = pdfBytes([{ content: '', entries: '/Annots[6 0 R]' }], { objects: [field], catalog: '/AcroForm<</Fields[6 0 R]>>' })

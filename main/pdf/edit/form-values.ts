@@ -12,6 +12,7 @@ import {
   StandardFonts,
   adjustDimsForRotation,
   componentsToColor,
+  defaultDropdownAppearanceProvider,
   defaultTextFieldAppearanceProvider,
   lineTo,
   moveTo,
@@ -33,7 +34,7 @@ import { embedEntryFont } from './entry-font'
 import { listBoxes } from './listed-boxes'
 import type { PageFonts } from './page-texts'
 
-const [VALUE, READERS_DRAW] = [PDFName.of('V'), PDFName.of('NeedAppearances')]
+const [VALUE, LOOK, READERS_DRAW] = ['V', 'DA', 'NeedAppearances'].map(name => PDFName.of(name)) as [PDFName, PDFName, PDFName]
 /** In the look of a field. */
 const FONT_SIZE = /[\d.]+(?=\s+Tf\b)/
 /** Of an entry with several lines that decides on its size itself; the library would fill the field with a single word. */
@@ -220,6 +221,7 @@ export async function drawFilled(doc: PDFDocument, fonts: PageFonts, values: rea
 }
 
 function drawField(field: PDFField, font: PDFFont): void {
+  takeLook(field)
   for (const widget of field.acroField.getWidgets()) {
     keepTurn(widget)
     // The library takes a border of which only the colour is known for one without a width.
@@ -228,7 +230,50 @@ function drawField(field: PDFField, font: PDFFont): void {
   }
   if (field instanceof PDFTextField && field.isCombed()) field.updateAppearances(font, drawCombed)
   else if (field instanceof PDFTextField && field.isMultiline()) drawLines(field, font)
+  else if (field instanceof PDFTextField) field.updateAppearances(font, inOneLine(defaultTextFieldAppearanceProvider))
+  else if (field instanceof PDFDropdown) field.updateAppearances(font, inOneLine(defaultDropdownAppearanceProvider))
   else field.defaultUpdateAppearances(font)
+}
+
+/** Colour and size may be told once for the whole form, or for a group of its fields, where the library does not look. */
+function takeLook({ acroField, doc }: PDFField): void {
+  if (acroField.dict.has(LOOK)) return
+  const look = acroField.getInheritableAttribute(LOOK) ?? doc.getForm().acroForm.dict.get(LOOK)
+  if (look) acroField.dict.set(LOOK, look)
+}
+
+type LineField = PDFTextField | PDFDropdown
+
+/**
+ * A long entry gets smaller letters: on paper nobody can scroll to its end. The library would keep the size of this entry for the next one,
+ * and for the field's other boxes.
+ */
+function inOneLine<Field extends LineField>(
+  drawLine: (field: Field, widget: PDFWidgetAnnotation, font: PDFFont) => unknown,
+): (field: Field, widget: PDFWidgetAnnotation, font: PDFFont) => PDFOperator[] {
+  return (field, widget, font) => {
+    const { acroField } = field
+    const wanted = sizeOf(widget) ?? sizeOf(acroField) ?? 0
+    const sizes = [acroField, widget].map(owner => sizeOf(owner) ?? wanted)
+    const write = (owner: SizeOwner, size: number): void => {
+      const look = owner.getDefaultAppearance()
+      if (look) owner.setDefaultAppearance(look.replace(FONT_SIZE, String(size)))
+    }
+    if (font.widthOfTextAtSize(lineOf(field), wanted) > roomIn(widget)) for (const owner of [acroField, widget]) write(owner, 0)
+    const drawn = drawLine(field, widget, font) as PDFOperator[]
+    for (const [at, owner] of [acroField, widget].entries()) write(owner, sizes[at]!)
+    return drawn
+  }
+}
+
+/** Between its frame, where the library leaves a point free on both sides. */
+function roomIn(widget: PDFWidgetAnnotation): number {
+  return boxSize(widget).width - 2 * ((widget.getBorderStyle()?.getWidth() ?? 0) + 1)
+}
+
+function lineOf(field: LineField): string {
+  const text = field instanceof PDFTextField ? field.getText() : field.getSelected()[0]
+  return (text ?? '').replaceAll(/\s/g, ' ')
 }
 
 /** The next entry may be longer, so a field that decides on its size goes on to do so. */
@@ -257,7 +302,9 @@ function drawLines(field: PDFTextField, font: PDFFont): void {
   write(0)
 }
 
-function sizeOf(owner: PDFTextField['acroField'] | PDFWidgetAnnotation): number | undefined {
+type SizeOwner = LineField['acroField'] | PDFWidgetAnnotation
+
+function sizeOf(owner: SizeOwner): number | undefined {
   const size = FONT_SIZE.exec(owner.getDefaultAppearance() ?? '')?.[0]
   return size === undefined ? undefined : Number(size)
 }
@@ -347,11 +394,13 @@ function fitHeight({ acroField }: PDFTextField): void {
   }
 }
 
-/** As the reader of the field sees it. */
 function boxHeight(widget: PDFWidgetAnnotation): number {
-  const { width, height } = widget.getRectangle()
-  const turn = widget.getAppearanceCharacteristics()?.getRotation() ?? 0
-  return turn % 180 === 0 ? height : width
+  return boxSize(widget).height
+}
+
+/** As the reader of the field sees it. */
+function boxSize(widget: PDFWidgetAnnotation): { width: number; height: number } {
+  return adjustDimsForRotation(widget.getRectangle(), reduceRotation(widget.getAppearanceCharacteristics()?.getRotation()))
 }
 
 /** Made when it is not there. */
