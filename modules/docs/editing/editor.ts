@@ -3,7 +3,7 @@
 import { closeHistory } from 'prosemirror-history'
 import type { Node } from 'prosemirror-model'
 import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from 'prosemirror-state'
-import { EditorView, type NodeViewConstructor } from 'prosemirror-view'
+import { EditorView, type EditorProps, type NodeViewConstructor } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
 import type { ParsedDocx, RevisionInfo, SectionEdit } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
@@ -133,7 +133,6 @@ export class DocsEditor {
     this.openedBody = bodyOf(doc)
     const stories = new Stories(this.shown, this.look, () => this.view.state.doc)
     let paged: PagedView | undefined
-    const turnScreen = screenKeys()
     // Some keys let the browser change the text first; the editor then draws it again without a transaction.
     const repair = new Plugin({
       view: () => ({
@@ -186,30 +185,7 @@ export class DocsEditor {
         state,
         nodeViews: nodeViews(),
         handleScrollToSelection: () => true,
-        handleKeyDown: (view, event) => paged !== undefined && turnScreen(view, paged, event),
-        // A block that the page only shows must not give way to a key that was meant for the text.
-        handleTextInput: ({ state, dispatch }, _from, _to, text) =>
-          writeBesideBlock(text)(state, dispatch) ||
-          writeInCells(text)(state, dispatch) ||
-          (state.selection instanceof NodeSelection && state.selection.node.type.name === 'kept'),
-        handleDOMEvents: {
-          keydown: (view, event) => {
-            trustCursor(view)
-            // Who writes without a rest takes back a paragraph, and not all of them.
-            if (event.key === 'Enter') this.#beginsStep = true
-            // Composed letters cannot go on in another line than the one that they have begun in.
-            if (/^(?:Dead|Process)$/.test(event.key)) this.run(writeBesideBlock(''))
-            if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) paged?.bringSelectionNear()
-          },
-          beforeinput: view => {
-            readCursor(view)
-            paged?.bringSelectionNear()
-          },
-          compositionstart: () => {
-            paged?.bringSelectionNear()
-            prepareComposing(this.view, this.#snapshot.isRecording, command => this.run(command))
-          },
-        },
+        ...this.#keyProps(() => paged),
         attributes: () => ({
           class: 'text',
           role: 'textbox',
@@ -234,6 +210,40 @@ export class DocsEditor {
       onPages: (page, pages, isWhole) => this.#changed({ pages: { page, pages, isWhole } }),
     })
     hearPresses(this.view, this.paged, book.pages, this.shown)
+  }
+
+  /** What keys do before the commands of the plugins. The pages are not there yet while the first are laid out. */
+  #keyProps(pages: () => PagedView | undefined): EditorProps {
+    const turnScreen = screenKeys()
+    return {
+      handleKeyDown(view, event) {
+        const paged = pages()
+        return paged !== undefined && turnScreen(view, paged, event)
+      },
+      // A block that the page only shows must not give way to a key that was meant for the text.
+      handleTextInput: ({ state, dispatch }, _from, _to, text) =>
+        writeBesideBlock(text)(state, dispatch) ||
+        writeInCells(text)(state, dispatch) ||
+        (state.selection instanceof NodeSelection && state.selection.node.type.name === 'kept'),
+      handleDOMEvents: {
+        keydown: (view, event) => {
+          trustCursor(view)
+          // Who writes without a rest takes back a paragraph, and not all of them.
+          if (event.key === 'Enter') this.#beginsStep = true
+          // Composed letters cannot go on in another line than the one that they have begun in.
+          if (/^(?:Dead|Process)$/.test(event.key)) this.run(writeBesideBlock(''))
+          if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) pages()?.bringSelectionNear()
+        },
+        beforeinput: view => {
+          readCursor(view)
+          pages()?.bringSelectionNear()
+        },
+        compositionstart: () => {
+          pages()?.bringSelectionNear()
+          prepareComposing(this.view, this.#snapshot.isRecording, command => this.run(command))
+        },
+      },
+    }
   }
 
   /** `paged` is not there yet while it lays out its first pages. */

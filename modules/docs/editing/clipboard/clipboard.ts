@@ -105,25 +105,12 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const { slice: pasted, comments } = isTracked
           ? withMovedComments(own, view.state.doc, options.shown.comments)
           : { slice: own ? withoutComments(own, view.state.doc) : given }
-        const put = (tr: Transaction): void => {
-          if (comments) tr.setDocAttribute('comments', comments)
-          view.dispatch(tr.scrollIntoView().setMeta('paste', true))
-        }
         const isWhole = isOwn ? copied!.isWhole : html.includes(' data-whole-paragraphs=') || isTextAbove(html, pasted, view.state)
-        const paragraphs = isWhole && wholeOf(pasted)
-        const tr = paragraphs && pasteParagraphs(view.state, paragraphs)
-        if (tr) {
-          put(tr)
-          return true
-        }
-        const slice = endingLike(pasted, view.state.selection.$to)
-        const whole = withLineBelow(withFirstLook(slice, view.state, isOwn), view.state, isOwn ? copied!.table : undefined)
-        const place = endsInText(slice) ? withoutLastEnd(view.state) : undefined
-        if (isOwn || whole !== given || place) {
-          put((place ?? view.state.tr).replaceSelection(whole))
-          return true
-        }
-        return html === '' && pasteFiles(view, event.clipboardData?.files)
+        const tr = pasteSlice(view.state, pasted, { given, isWhole, isOwn, table: isOwn ? copied!.table : undefined })
+        if (!tr) return html === '' && pasteFiles(view, event.clipboardData?.files)
+        if (comments) tr.setDocAttribute('comments', comments)
+        view.dispatch(tr.scrollIntoView().setMeta('paste', true))
+        return true
       },
       handleDrop(view, event, dropped, isMoved) {
         const { state } = view
@@ -146,6 +133,25 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       },
     },
   })
+}
+
+interface Pasting {
+  /** What the editor would paste by itself. */
+  given: Slice
+  isWhole: boolean
+  isOwn: boolean
+  table: ReturnType<typeof tableOfCells>
+}
+
+/** Nothing where the editor's own way does the same. */
+function pasteSlice(state: EditorState, pasted: Slice, { given, isWhole, isOwn, table }: Pasting): Transaction | undefined {
+  const paragraphs = isWhole && wholeOf(pasted)
+  const tr = paragraphs && pasteParagraphs(state, paragraphs)
+  if (tr) return tr
+  const slice = endingLike(pasted, state.selection.$to)
+  const whole = withLineBelow(withFirstLook(slice, state, isOwn), state, table)
+  const place = endsInText(slice) ? withoutLastEnd(state) : undefined
+  return isOwn || whole !== given || place ? (place ?? state.tr).replaceSelection(whole) : undefined
 }
 
 /** Beside a chart or picture without any text in sight, the browser tells the whole page of the clipboard instead of the editor. */

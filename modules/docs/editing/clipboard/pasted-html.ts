@@ -163,31 +163,44 @@ class Reader {
       const tabs = tabsOf(element)
       return tabs ? this.#tabs(tabs, to, place) : this.read(element, to, place)
     }
-    const level = /^H([1-6])$/.exec(name)
-    if (level) place.heading = Number(level[1])
-    place.align = alignOf(element) ?? place.align
-    place.isQuote = name === 'BLOCKQUOTE' || place.isQuote
-    place.isPre = name === 'PRE' || /pre/.test(element.style.whiteSpace) || place.isPre
+    this.#textBlock(element, to, this.#placeIn(element, place))
+  }
+
+  /** What holds in a paragraph, an item of a list, or a block around some. */
+  #placeIn(element: HTMLElement, outer: Place): Place {
+    const { tagName: name, dataset } = element
     const item = this.#items.get(element)
-    if (item) place.list = { sort: item.sort, ilvl: item.ilvl, item }
-    place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
+    const level = /^H([1-6])$/.exec(name)
+    const place: Place = {
+      ...outer,
+      ...(level && { heading: Number(level[1]) }),
+      align: alignOf(element) ?? outer.align,
+      isQuote: name === 'BLOCKQUOTE' || outer.isQuote,
+      isPre: name === 'PRE' || /pre/.test(element.style.whiteSpace) || outer.isPre,
+      own: dataset.style ? this.#target.styleNamed(dataset.style) : undefined,
+      ownFormat: ownFormatOf(dataset.format ?? ''),
+      bookmarks: namesOf(element).filter(bookmark => this.#bookmarks.has(bookmark)),
+    }
     // Files of other programs often have no style for it.
     if (level && !place.own && !this.#headingStyle(place)) place.format = { bold: true, ...place.format }
-    if (PARAGRAPH.test(name) && (!place.own || element.dataset.placed !== undefined))
+    if (PARAGRAPH.test(name) && (!place.own || dataset.placed !== undefined))
       place.places = { ...this.#indentsOf(element), ...tabStopsOf(element) }
-    place.ownFormat = ownFormatOf(element.dataset.format ?? '')
-    place.bookmarks = namesOf(element).filter(bookmark => this.#bookmarks.has(bookmark))
-    const number = element.querySelector(':scope > [data-number]')
-    const { clause } = element.dataset
-    if (clause !== undefined) place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(clause) ? Number(clause) : 0, item }
+    if (dataset.clause !== undefined)
+      place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(dataset.clause) ? Number(dataset.clause) : 0, item }
+    else if (item) place.list = { sort: item.sort, ilvl: item.ilvl, item }
     if (name === 'LI' && place.list && !item) place.list = { ...place.list, entry: { isBegun: false } }
-    if (place.own?.list || clause !== undefined || item) number?.remove()
+    return place
+  }
+
+  #textBlock(element: HTMLElement, to: HTMLElement, place: Place): void {
+    const name = element.tagName
+    const isNumbered = this.#items.has(element) || element.dataset.clause !== undefined
+    if (place.own?.list || isNumbered) element.querySelector(':scope > [data-number]')?.remove()
     else if (name !== 'LI') place.own &&= { styleId: place.own.styleId }
     this.#block(() => {
       const before = to.childElementCount
       this.read(element, to, place)
       // Word processors fill an empty line with a blank that does not break. Cells may have nothing but their number.
-      const isNumbered = item !== undefined || clause !== undefined
       const isLine = isNumbered || element.childElementCount === 0 || element.textContent === '\u00a0'
       if (isLine && to.childElementCount === before && /^(?:P|LI|H\d)$/.test(name)) this.#open(to, place)
     })
