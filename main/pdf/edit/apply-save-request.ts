@@ -4,6 +4,7 @@ import { degrees, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
 import { UnsoundFileError, errorCode, errorText } from '../../../common'
 import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, forgetAnnotations, type WrittenNotes } from './annotations'
 import { arrangePages, placeOf } from './pages'
+import { followHeadings } from './changed-headings'
 import type { PdfDrawing, PdfFormCut, PdfSaveRequest, PdfSkips } from './channels'
 import { withEditableTexts } from './editable-texts'
 import { editContent, hasContentEdits, verifyContent, withoutPages, type PdfTools } from './edit-content'
@@ -78,6 +79,7 @@ async function applyTo(given: Uint8Array, { original, request, origin, tools }: 
       numbers: new Set(marks.flatMap(({ fate, number }) => (fate === 'gone' ? number : []))),
     }))
     forgetWordsOf(doc, (page, number) => number !== undefined && changed.some(one => one.page === page && one.numbers.has(number)))
+    followHeadings(doc, content)
   }
   let cutFormValues: PdfFormCut[] = []
   if (formValues.length > 0) {

@@ -8,6 +8,7 @@ import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, listP
 import type { PdfAnnotColor, PdfAnnotDelete, PdfColor, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
 import { drawWholePage } from './page-pictures'
 import { readPageText } from './page-texts'
+import { readBookmarks, type Bookmark } from './pages/bookmarks'
 import { rectOf } from './saved-annotations'
 
 const tools = await testPdfTools()
@@ -609,6 +610,38 @@ test('what was written over is not told by the words that stand for it in a tagg
       true,
     ])
   }
+})
+
+test('the outline says what a changed heading says, and no longer what it said', async () => {
+  const titlesOf = async (drawn: string, title: string, more: Partial<PdfTextEdit>): Promise<string[]> => {
+    const book = pdfBytes([`${text(60, 715, 'Annex:')}${text(60, 700, drawn)}${text(60, 600, 'Rent')}`], {
+      objects: [
+        '<</First 7 0 R/Last 9 0 R/Count 3>>',
+        `<</Title(${title})/Parent 6 0 R/Dest[10 0 R/Fit]/Next 9 0 R/First 8 0 R/Last 8 0 R/Count -1>>`,
+        '<</Title(Below)/Parent 7 0 R/Dest[10 0 R/Fit]>>',
+        '<</Title(Rent)/Parent 6 0 R/Dest[10 0 R/Fit]/Prev 7 0 R>>',
+      ],
+      catalog: '/Outlines 6 0 R',
+    })
+    const { bytes } = await apply(book, { textEdits: [edit(drawn, '', { rect: [58, 698, 300, 709], ...more })] })
+    const titles = (bookmarks: readonly Bookmark[]): string[] => bookmarks.flatMap(one => [one.title, ...titles(one.children)])
+    return titles(readBookmarks(await PDFDocument.load(bytes)))
+  }
+  for (const [drawn, title, newText, wanted] of [
+    ['Lease with Maria', 'Lease with Maria', 'Lease with M.', 'Lease with M.'],
+    // The capitals are the font's, and the number stands only on the page.
+    ['2. LEASE WITH MARIA', 'Lease with Maria', '2. LEASE', 'LEASE'],
+    // One line of a longer heading.
+    ['Lease with Maria', 'Annex: Lease with Maria', 'Lease with M.', 'Annex: Lease with M.'],
+    // A heading that the change leaves alone.
+    ['Lease with Maria', 'Lease', 'Lease with M.', 'Lease'],
+    // A heading that is no text, beside a number of something else.
+    ['1', 'Clause 1', '2', 'Clause 1'],
+    ['Lease with Maria', 'Lease with Maria', '', undefined],
+  ] as const) {
+    expect(await titlesOf(drawn, title, { newText }), drawn).toEqual([wanted ?? [], 'Below', 'Rent'].flat())
+  }
+  expect(await titlesOf('Lease', 'Lease', { translate: [0, 50] })).toEqual(['Lease', 'Below', 'Rent'])
 })
 
 test('a changed text keeps its place in a tagged document, whatever its tag is called', async () => {

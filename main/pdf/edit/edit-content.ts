@@ -29,6 +29,8 @@ export interface EditedContent {
   texts: readonly PdfTextEdit[]
   inserts: readonly PdfTextInsert[]
   images: readonly PdfImageEdit[]
+  /** Of pages with changed texts, before and after that. None of a document without an outline. */
+  words: readonly [before: PageWords, after: PageWords]
   /** The numbers of their objects. */
   deletedAnnotations: readonly number[]
   /** What is not in the bytes yet. */
@@ -37,6 +39,9 @@ export interface EditedContent {
   sheets?: Uint8Array
   skips: PdfSkips
 }
+
+/** By the indexes of their pages. */
+export type PageWords = ReadonlyMap<number, string>
 
 const EDITS = ['annotDeletes', 'annotColors', 'textEdits', 'textInserts', 'imageEdits'] as const
 
@@ -52,12 +57,14 @@ export function editContent({ pdfium, fonts }: PdfTools, bytes: Uint8Array, requ
   })
   const made = withPdfDocument(pdfium, marked.bytes, doc =>
     withChangedPages({ pdfium, doc }, (document, changed): EditedContent | UnreadText[] => {
+      const before = wordsBeside(document, request.textEdits)
       const { left, ...edited } = editDrawings(document, fonts, request)
       const unwritten = unwrittenTexts(document, edited.texts, left)
       if (unwritten.length > 0) return unwritten
+      const words = [before, wordsBeside(document, edited.texts)] as const
       const changes = changed.take()
       const hasNew = changes.some(({ added }) => added.length > 0)
-      return { ...marked, ...edited, changes, ...(hasNew && { sheets: savePdfDocument(pdfium, doc) }) }
+      return { ...marked, ...edited, words, changes, ...(hasNew && { sheets: savePdfDocument(pdfium, doc) }) }
     }),
   )
   if (!Array.isArray(made)) return made
@@ -66,6 +73,12 @@ export function editContent({ pdfium, fonts }: PdfTools, bytes: Uint8Array, requ
   const isRead = ({ rect }: PdfTextEdit): boolean => !made.some(({ edit }) => edit.rect === rect)
   const content = editContent({ pdfium, fonts }, bytes, { ...others, textEdits: textEdits.filter(isRead) })
   return { ...content, skips: { ...content.skips, skippedTextEdits: [...(content.skips.skippedTextEdits ?? []), ...made.map(skipOf)] } }
+}
+
+function wordsBeside(document: OpenDocument, edits: readonly PdfTextEdit[] = []): PageWords {
+  const hasOutline = document.pdfium.FPDFBookmark_GetFirstChild(document.doc, 0) !== 0
+  const pages = hasOutline ? new Set(edits.map(({ pageIndex }) => pageIndex)) : []
+  return new Map(Array.from(pages, page => [page, readPageText(document, page).text]))
 }
 
 interface UnreadText {

@@ -14,6 +14,7 @@ export interface Bookmark {
 }
 
 const OUTLINES = PDFName.of('Outlines')
+const TITLE = PDFName.of('Title')
 const FIRST = PDFName.of('First')
 const LAST = PDFName.of('Last')
 const NEXT = PDFName.of('Next')
@@ -37,7 +38,7 @@ export function readBookmarks(doc: PDFDocument): Bookmark[] {
       : entriesOf(parent, seen).map(ref => {
           const entry = doc.context.lookup(ref, PDFDict)
           const [page, ...view] = placeOf(entry)?.asArray() ?? []
-          const title = readText(entry.lookup(PDFName.of('Title')))
+          const title = readText(entry.lookup(TITLE))
           return { title, ...(page instanceof PDFRef && { page }), view, children: read(entry, level + 1) }
         })
   const outline = doc.catalog.lookup(OUTLINES)
@@ -58,22 +59,41 @@ export function addBookmarks(doc: PDFDocument, bookmarks: readonly Bookmark[], a
 /** Leaves out those that lead to these pages, unless others below them stay. */
 export function dropBookmarks(doc: PDFDocument, pages: ReadonlySet<PDFObject>): void {
   const placeOf = placesOf(doc)
+  exchangeEntries(doc, (ref, entry, below) => {
+    const page = placeOf(entry)?.get(0)
+    return below.length > 0 || !page || !pages.has(page) ? [ref] : []
+  })
+}
+
+/** Where nothing is left of a title, those below it take its place. */
+export function renameBookmarks(doc: PDFDocument, titleFor: (title: string, page: PDFObject) => string): void {
+  const placeOf = placesOf(doc)
+  exchangeEntries(doc, (ref, entry, below) => {
+    const [title, page] = [readText(entry.lookup(TITLE)), placeOf(entry)?.get(0)]
+    const wanted = page ? titleFor(title, page) : title
+    if (wanted === title) return [ref]
+    entry.set(TITLE, pdfText(wanted))
+    return wanted === '' ? below : [ref]
+  })
+}
+
+/** `left` answers what stands in the place of an entry. It is asked for those below first. */
+function exchangeEntries(doc: PDFDocument, left: (ref: PDFRef, entry: PDFDict, below: readonly PDFRef[]) => readonly PDFRef[]): void {
   const seen = new Set<PDFRef>()
   const changed = new Set<PDFRef>()
-  const prune = (parent: PDFRef, level: number): boolean => {
+  const exchange = (parent: PDFRef, level: number): readonly PDFRef[] => {
     const entries = level === MOST_LEVELS ? [] : entriesOf(doc.context.lookup(parent, PDFDict), seen)
-    const kept = entries.filter(ref => {
-      const hasOthers = prune(ref, level + 1)
-      const page = placeOf(doc.context.lookup(ref, PDFDict))?.get(0)
-      return hasOthers || !page || !pages.has(page)
+    const kept = entries.flatMap(ref => {
+      const below = exchange(ref, level + 1)
+      return left(ref, doc.context.lookup(ref, PDFDict), below)
     })
-    if (kept.length < entries.length || kept.some(ref => changed.has(ref))) {
+    if (kept.length !== entries.length || kept.some((ref, at) => ref !== entries[at] || changed.has(ref))) {
       chain(doc, parent, kept)
       changed.add(parent)
     }
-    return kept.length > 0
+    return kept
   }
-  if (doc.catalog.has(OUTLINES)) prune(outlineOf(doc), 0)
+  if (doc.catalog.has(OUTLINES)) exchange(outlineOf(doc), 0)
 }
 
 /** What the outline has so far goes below one entry. */

@@ -1,5 +1,6 @@
 export { ObjectCopier } from './object-copier'
 export { arrangePages, placeOf } from './arrange-pages'
+export { renameBookmarks } from './bookmarks'
 export {
   extractPages,
   insertBlankPage,
