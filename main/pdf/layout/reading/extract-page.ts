@@ -56,45 +56,16 @@ export function readEdgeText(open: OpenPage, depthPt: number): Pick<ExtractedPag
   return { heightPt: whole.y1, chars, degraded: assessQuality(chars, [], whole).degraded }
 }
 
-export function extractPage(open: OpenPage, { renderScale, cellData = false, isSlide = false }: ExtractOptions = {}): ExtractedPage {
-  const { pdfium, page, index } = open
+export function extractPage(open: OpenPage, options: ExtractOptions = {}): ExtractedPage {
+  const { renderScale, cellData = false, isSlide = false } = options
   if (isCrowded(open)) return crowdedPage(open, renderScale)
-  let { whole } = open
   const text = readText(open)
-  const visibleChars = text.chars.filter(isVisibleText).length
   // Cells have no gradients.
-  const patterns = cellData ? new Set<number>() : findPatternFills(pdfium, page)
+  const patterns = cellData ? new Set<number>() : findPatternFills(open.pdfium, open.page)
   const ground = findGround(open, text, patterns)
-  let chars = text.chars.filter(char => !ground.hides(char))
-  let { images, paths } = readDrawings(open, ground.stackCount, patterns, isSlide)
-  if (text.isRevivedScan) images = groupTiles(images).flatMap(tiles => (covers(boxOfTiles(tiles), whole) ? [] : tiles))
-  chars = chars.filter(char => reachesPage(char.box, whole))
-  images = images.filter(image => reachesPage(image.box, whole))
-  paths = paths.filter(({ subpaths }) => subpaths.some(({ points }) => reachesPage(rectAround(points)!, whole)))
-
-  if (cellData) uprightText(chars)
-  let quality = assessQuality(chars, groupTiles(images).map(boxOfTiles), whole)
-  if (text.isGraphicsScan) quality = { ...quality, scanned: true }
-  // Some turned texts keep their places on a slide like others; a table of them is better a picture.
-  if (isSlide && quality.degradedReason === 'vertical-text' && chars.filter(isTurned).length <= MOST_TURNED_CHARS)
-    quality = { scanned: false, degraded: false, badUnicodeRatio: quality.badUnicodeRatio }
-  let rotatedDropped = 0
-  if (cellData && quality.degradedReason === 'vertical-text') {
-    quality = { scanned: quality.scanned, degraded: false, badUnicodeRatio: quality.badUnicodeRatio }
-    const turn = turnOfText(chars, whole)
-    if (turn) {
-      turnChars(turn, chars)
-      turnImages(turn, images)
-      turnPaths(turn, paths)
-      whole = { x0: 0, y0: 0, x1: whole.y1, y1: whole.x1 }
-    }
-    const upright = chars.filter(char => char.isGenerated || isSlantOf(char.angle, 0))
-    rotatedDropped = chars.length - upright.length
-    chars = upright
-  }
-
+  const { whole, chars, images, paths, quality, rotatedDropped = 0 } = readContent(open, text, { ground, patterns }, options)
   const result: ExtractedPage = {
-    index,
+    index: open.index,
     widthPt: whole.x1,
     heightPt: whole.y1,
     chars,
@@ -112,32 +83,14 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false, isS
   }
   // A page that is given as a picture needs nothing else, and what a scan holds would fill the memory.
   if (quality.scanned || quality.degraded) {
-    const render = renderPagePng(pdfium, page, renderScale)
+    const render = renderPagePng(open.pdfium, open.page, renderScale)
     return { ...result, paths: [], ...(render && { render }) }
   }
   // PDFium marks the hyphen at the end of a line by a control code.
   result.chars = chars.filter(char => char.isGenerated || char.isHyphen || !isControlCode(char.code))
-  const bgRender = cellData ? undefined : ground.render()
-  if (bgRender) result.bgRender = bgRender
-  if (isSlide) {
-    const { outlines, rest } = takeOutlines(paths)
-    if (outlines.length > 0) result.outlines = outlines
-    result.paths = [...rest]
-  }
-  const shadings = placeShadings(open, ground.stackCount, patterns)
-  const regions = cellData ? [] : drawVectorArt(open, result, [...images, ...shadings], renderScale)
-  result.images = [
-    ...groupTiles(images.filter(isOutside(result.vectorRegions))).flatMap(tiles => drawPicture(open, tiles, cellData)),
-    ...regions,
-  ]
-  const isTextLost = visibleChars >= TEXT_LOST_MIN_CHARS && !result.chars.some(isVisibleText) && regions.length === 0 && !bgRender
-  if (isTextLost) result.textLost = true
-  const isDrawn = ({ box }: PlacedShading) => result.vectorRegions.some(region => holdsCenterOf(region, box))
-  const pictures = [...images.map(({ z }) => z), ...shadings.flatMap(({ objects }) => objects)]
-  const { drawings, rest } = isSlide ? takeDrawings(result.paths, pictures) : { drawings: [], rest: result.paths }
-  result.paths = [...rest]
-  const decorImages = drawShadings(open, [...shadings.filter(shading => !isDrawn(shading)), ...drawings])
-  if (decorImages.length > 0) result.decorImages = decorImages
+  addPictures(open, result, images, { ground, patterns, renderScale })
+  const hadText = text.chars.filter(isVisibleText).length >= TEXT_LOST_MIN_CHARS
+  if (hadText && !result.chars.some(isVisibleText) && result.vectorRegions.length === 0 && !result.bgRender) result.textLost = true
   return result
 }
 
@@ -225,6 +178,62 @@ function findGround(open: OpenPage, text: PageText, patterns: ReadonlySet<number
   }
 }
 
+/** What lies on the page, in its own place. */
+interface Content {
+  whole: Rect
+  chars: ExtractedChar[]
+  images: PlacedImage[]
+  paths: ExtractedPath[]
+  quality: ReturnType<typeof assessQuality>
+  /** How many characters were left out, because they run in other directions than the rest. */
+  rotatedDropped?: number
+}
+
+/** What has been told already, and is no part of the content. */
+interface Behind {
+  ground: Ground
+  patterns: ReadonlySet<number>
+}
+
+function readContent(open: OpenPage, text: PageText, { ground, patterns }: Behind, options: ExtractOptions): Content {
+  const { whole } = open
+  const drawn = readDrawings(open, ground.stackCount, patterns, options.isSlide === true)
+  const { isRevivedScan, isGraphicsScan } = text
+  const own = isRevivedScan ? groupTiles(drawn.images).flatMap(tiles => (covers(boxOfTiles(tiles), whole) ? [] : tiles)) : drawn.images
+  const chars = text.chars.filter(char => !ground.hides(char) && reachesPage(char.box, whole))
+  const images = own.filter(image => reachesPage(image.box, whole))
+  const paths = drawn.paths.filter(({ subpaths }) => subpaths.some(({ points }) => reachesPage(rectAround(points)!, whole)))
+  if (options.cellData) uprightText(chars)
+  const quality = assessQuality(chars, groupTiles(images).map(boxOfTiles), whole)
+  return settleTurned({ whole, chars, images, paths, quality: isGraphicsScan ? { ...quality, scanned: true } : quality }, options)
+}
+
+/** A page whose text runs up or down would be a picture. The cells of a workbook get it upright, and lose what is turned otherwise. */
+function settleTurned(content: Content, { cellData, isSlide }: ExtractOptions): Content {
+  const { whole, chars, images, paths, quality } = content
+  if (quality.degradedReason !== 'vertical-text') return content
+  const { scanned, badUnicodeRatio } = quality
+  // Some turned texts keep their places on a slide like others; a table of them is better a picture.
+  if (isSlide && chars.filter(isTurned).length <= MOST_TURNED_CHARS)
+    return { ...content, quality: { scanned: false, degraded: false, badUnicodeRatio } }
+  if (!cellData) return content
+  const turn = turnOfText(chars, whole)
+  if (turn) {
+    turnChars(turn, chars)
+    turnImages(turn, images)
+    turnPaths(turn, paths)
+  }
+  const upright = chars.filter(char => char.isGenerated || isSlantOf(char.angle, 0))
+  return {
+    whole: turn ? { x0: 0, y0: 0, x1: whole.y1, y1: whole.x1 } : whole,
+    chars: upright,
+    images,
+    paths,
+    quality: { scanned, degraded: false, badUnicodeRatio },
+    rotatedDropped: chars.length - upright.length,
+  }
+}
+
 function readDrawings(
   { pdfium, page, toDisplay }: OpenPage,
   skipped: number,
@@ -270,6 +279,35 @@ function turnOfText(chars: readonly ExtractedChar[], whole: Rect): PageTurn | un
   const [up, down] = [Math.PI / 2, -Math.PI / 2].map(angle => text.filter(char => isSlantOf(char.angle, angle)).length) as [number, number]
   if (text.length < BAD_UNICODE_MIN_CHARS || Math.max(up, down) <= QUARTER_TURN_RATIO * text.length) return undefined
   return quarterTurns(up >= down ? 3 : 1, whole.y1, whole.x1)
+}
+
+/** Pictures, and drawings that no document can hold piece by piece: these go from the page's paths. */
+function addPictures(
+  open: OpenPage,
+  result: ExtractedPage,
+  images: readonly PlacedImage[],
+  { ground, patterns, renderScale }: Behind & Pick<ExtractOptions, 'renderScale'>,
+): void {
+  const { cellData = false, isSlide = false } = result
+  const bgRender = cellData ? undefined : ground.render()
+  if (bgRender) result.bgRender = bgRender
+  if (isSlide) {
+    const { outlines, rest } = takeOutlines(result.paths)
+    if (outlines.length > 0) result.outlines = outlines
+    result.paths = [...rest]
+  }
+  const shadings = placeShadings(open, ground.stackCount, patterns)
+  const regions = cellData ? [] : drawVectorArt(open, result, [...images, ...shadings], renderScale)
+  result.images = [
+    ...groupTiles(images.filter(isOutside(result.vectorRegions))).flatMap(tiles => drawPicture(open, tiles, cellData)),
+    ...regions,
+  ]
+  const isDrawn = ({ box }: PlacedShading) => result.vectorRegions.some(region => holdsCenterOf(region, box))
+  const pictures = [...images.map(({ z }) => z), ...shadings.flatMap(({ objects }) => objects)]
+  const { drawings, rest } = isSlide ? takeDrawings(result.paths, pictures) : { drawings: [], rest: result.paths }
+  result.paths = [...rest]
+  const decorImages = drawShadings(open, [...shadings.filter(shading => !isDrawn(shading)), ...drawings])
+  if (decorImages.length > 0) result.decorImages = decorImages
 }
 
 /** Vector art becomes pictures, and what they show goes from the page's characters and paths. */
