@@ -885,6 +885,34 @@ test('lines of contents stand as their style wants', async () => {
   expect(places).toEqual(Array(2).fill([places[0]![0], places[0]![0]! + 48]))
 })
 
+test('a picture that is alone in its paragraph stands where that begins, or in its middle', async () => {
+  const picture = pictureParagraphXml({ mime: 'image/png', base64: '', widthPx: 100, heightPx: 20 }, 'rId1', 1)
+  const like = (properties: string): string => picture.replace(/<w:p>(?:<w:pPr>.*?<\/w:pPr>)?/, `<w:p><w:pPr>${properties}</w:pPr>`)
+  const styles = `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:pPr><w:ind w:left="600"/></w:pPr></w:style><w:style w:type="paragraph" w:styleId="Figure"><w:pPr><w:ind w:left="0"/><w:jc w:val="center"/></w:pPr></w:style>`
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+  const formats = [
+    '',
+    '<w:ind w:left="1500" w:hanging="300"/>',
+    '<w:pStyle w:val="Figure"/>',
+    '<w:pStyle w:val="Figure"/><w:jc w:val="left"/>',
+  ]
+  const bytes = await docxBytes(formats.map(like).join('') + CLAUSE, {
+    'word/styles.xml': `<w:styles>${styles}</w:styles>`,
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}/image" Target="media/a.png"/><Relationship Id="rId2" Type="${type}/styles" Target="styles.xml"/></Relationships>`,
+    'word/media/a.png': Buffer.from('iVBORw0KGgo=', 'base64'),
+  })
+  const [room, ...places] = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const { left, width } = editor.view.dom.getBoundingClientRect()
+      const pictures = editor.view.dom.querySelectorAll('.picture-block img')
+      return [width, ...Array.from(pictures, image => Math.round(image.getBoundingClientRect().left - left))]
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  const middle = expect.closeTo((room! - 100) / 2, 0)
+  expect(places).toEqual([40, 80, middle, 0])
+})
+
 test('a picture behind the text takes no more room than the line of its paragraph', async () => {
   const image = { mime: 'image/png', base64: '', widthPx: 600, heightPx: 20, wrap: 'behind', posOffsetEmu: { x: 0, y: 0 } } as const
   const picture = (lineTwips?: number): string =>

@@ -1,7 +1,7 @@
 // What draws everything that the page shows without editing its inside: pictures, notes' numbers, fields, equations, shapes, charts.
 
 import type { Node } from 'prosemirror-model'
-import type { DocTextbox, DrawingDisplay, FieldDisplay, PassthroughBlock, RunImage } from '../../../main/docx'
+import type { DocTextbox, DrawingDisplay, FieldDisplay, ParagraphFormat, PassthroughBlock, RunImage } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { ommlToMathML } from '../../../main/office-graphics/math'
 import type { ShownBlock } from '../records/messages'
@@ -132,7 +132,10 @@ function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
     ...turnCss({ rotDeg: fields.imageRotDeg ?? 0, flipH: fields.imageFlipH ?? false, flipV: fields.imageFlipV ?? false }),
     border: fields.imageBorder && `${fields.imageBorder.widthPt}pt solid ${colour(fields.imageBorder.color) ?? '#000000'}`,
   })
-  frame.style.cssText = cssText({ 'text-align': fields.imageAlign ?? fields.format?.align })
+  const align = fields.imageAlign ?? fields.format?.align
+  if (!place.wrap) standAsParagraph(frame, { ...fields.strayFormat, ...fields.format }, fields.strayStyleId, look)
+  // Who moves a picture to the left takes the paragraph's own alignment away.
+  if (align || fields.strayFormat?.align) frame.style.textAlign = align ?? ''
   if (place.wrap === 'topBottom') putBesideText(frame, place)
   else if (place.wrap) {
     // The picture's paragraph has a line of its own.
@@ -144,6 +147,12 @@ function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
   }
   frame.append(picture)
   return frame
+}
+
+/** The picture is all that the paragraph's first line holds. */
+function standAsParagraph(frame: HTMLElement, format: ParagraphFormat, styleId: string | undefined, look: DocumentLook): void {
+  const { marginLeft, marginRight, textAlign, textIndent, direction } = drawnParagraph({ ...format, runs: [], styleId }, look).style
+  Object.assign(frame.style, { marginLeft, marginRight, textAlign, textIndent, direction })
 }
 
 type PicturePlace = Pick<
