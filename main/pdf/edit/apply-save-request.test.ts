@@ -335,8 +335,8 @@ test('a long entry is on the paper up to its end, and the next one is as large a
   const address = 'Avenida Almirante Reis, n.º 1234, 5.º andar direito, 1150-019 Lisboa'
   // A form may leave the size to its fields.
   for (const [formSize, usual] of [
-    [0, 15],
-    [11, 11],
+    [0, 11],
+    [9, 9],
   ] as const) {
     const doc = await PDFDocument.create()
     const [page, form] = [doc.addPage(), doc.getForm()]

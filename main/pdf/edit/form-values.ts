@@ -37,8 +37,8 @@ import type { PageFonts } from './page-texts'
 const [VALUE, LOOK, READERS_DRAW] = ['V', 'DA', 'NeedAppearances'].map(name => PDFName.of(name)) as [PDFName, PDFName, PDFName]
 /** In the look of a field. */
 const FONT_SIZE = /[\d.]+(?=\s+Tf\b)/
-/** Of an entry with several lines that decides on its size itself; the library would fill the field with a single word. */
-const LINES_PT = 11
+/** Of an entry that decides on its size itself, as the page shows it while it is written. The library would fill the field with a single word. */
+const USUAL_PT = 11
 
 /** As they are shown. Answers which did not fit. Fails for a field that the form does not have, or that is of another kind. */
 export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): PdfFormCut[] {
@@ -197,7 +197,6 @@ export async function drawFilled(doc: PDFDocument, fonts: PageFonts, values: rea
   const form = doc.getForm()
   const font = form.getDefaultFont()
   const draw = async (field: PDFField): Promise<boolean> => {
-    if (field instanceof PDFTextField && !field.isMultiline()) fitHeight(field)
     try {
       drawField(field, font)
       return true
@@ -228,7 +227,7 @@ function drawField(field: PDFField, font: PDFFont): void {
     const width = widget.getBorderStyle() ? 0 : borderWidth(widget)
     if (width > 0) widget.getOrCreateBorderStyle().setWidth(width)
   }
-  if (field instanceof PDFTextField && field.isCombed()) field.updateAppearances(font, drawCombed)
+  if (field instanceof PDFTextField && field.isCombed()) field.updateAppearances(font, inOneLine(drawCombed))
   else if (field instanceof PDFTextField && field.isMultiline()) drawLines(field, font)
   else if (field instanceof PDFTextField) field.updateAppearances(font, inOneLine(defaultTextFieldAppearanceProvider))
   else if (field instanceof PDFDropdown) field.updateAppearances(font, inOneLine(defaultDropdownAppearanceProvider))
@@ -255,13 +254,11 @@ function inOneLine<Field extends LineField>(
     const { acroField } = field
     const wanted = sizeOf(widget) ?? sizeOf(acroField) ?? 0
     const sizes = [acroField, widget].map(owner => sizeOf(owner) ?? wanted)
-    const write = (owner: SizeOwner, size: number): void => {
-      const look = owner.getDefaultAppearance()
-      if (look) owner.setDefaultAppearance(look.replace(FONT_SIZE, String(size)))
-    }
-    if (font.widthOfTextAtSize(lineOf(field), wanted) > roomIn(widget)) for (const owner of [acroField, widget]) write(owner, 0)
+    const usual = wanted || USUAL_PT
+    const hasRoom = usual <= boxHeight(widget) && font.widthOfTextAtSize(lineOf(field), usual) <= roomIn(widget)
+    for (const owner of [acroField, widget]) writeSize(owner, hasRoom ? usual : 0)
     const drawn = drawLine(field, widget, font) as PDFOperator[]
-    for (const [at, owner] of [acroField, widget].entries()) write(owner, sizes[at]!)
+    for (const [at, owner] of [acroField, widget].entries()) writeSize(owner, sizes[at]!)
     return drawn
   }
 }
@@ -284,19 +281,16 @@ function drawLines(field: PDFTextField, font: PDFFont): void {
   const isFixed = widgets.every(widget => {
     const size = sizeOf(widget) ?? sizeOf(acroField) ?? 0
     // Letters of which no two lines fit were meant for a single word, or for none.
-    return size > 0 && size <= Math.max(2 * LINES_PT, boxHeight(widget) / 2)
+    return size > 0 && size <= Math.max(2 * USUAL_PT, boxHeight(widget) / 2)
   })
   if (isFixed) return field.defaultUpdateAppearances(font)
   const write = (size: number): void => {
-    for (const owner of owners) {
-      const look = owner.getDefaultAppearance()
-      if (look) owner.setDefaultAppearance(look.replace(FONT_SIZE, String(size)))
-    }
+    for (const owner of owners) writeSize(owner, size)
   }
   write(0)
   field.defaultUpdateAppearances(font)
-  if (owners.some(owner => (sizeOf(owner) ?? 0) > LINES_PT)) {
-    write(LINES_PT)
+  if (owners.some(owner => (sizeOf(owner) ?? 0) > USUAL_PT)) {
+    write(USUAL_PT)
     field.defaultUpdateAppearances(font)
   }
   write(0)
@@ -307,6 +301,11 @@ type SizeOwner = LineField['acroField'] | PDFWidgetAnnotation
 function sizeOf(owner: SizeOwner): number | undefined {
   const size = FONT_SIZE.exec(owner.getDefaultAppearance() ?? '')?.[0]
   return size === undefined ? undefined : Number(size)
+}
+
+function writeSize(owner: SizeOwner, size: number): void {
+  const look = owner.getDefaultAppearance()
+  if (look) owner.setDefaultAppearance(look.replace(FONT_SIZE, String(size)))
 }
 
 /** A program that has turned a page may have turned only the looks of its fields. New ones have to be told. */
@@ -382,16 +381,6 @@ async function drawInOtherFont(doc: PDFDocument, field: PDFField, fonts: PageFon
 function shownText(field: PDFField): string {
   if (field instanceof PDFTextField) return field.getText() ?? ''
   return isChoice(field) ? [...field.getOptions(), ...field.getSelected()].join('') : ''
-}
-
-/** Letters that are larger than their field would be cut off: the field decides on their size then. */
-function fitHeight({ acroField }: PDFTextField): void {
-  const widgets = acroField.getWidgets()
-  const height = Math.min(...widgets.map(widget => boxHeight(widget)))
-  for (const owner of [acroField, ...widgets]) {
-    const look = owner.getDefaultAppearance() ?? ''
-    if ((sizeOf(owner) ?? 0) > height) owner.setDefaultAppearance(look.replace(FONT_SIZE, '0'))
-  }
 }
 
 function boxHeight(widget: PDFWidgetAnnotation): number {
