@@ -31,11 +31,33 @@ function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay[
   element.className = 'text-box'
   const isLine = /^line|Connector/.test(box.prst ?? '')
   const outline = isLine ? undefined : outlineOf(box)
+  element.style.cssText = cssText(boxCss(box, { isLine, outline, align }))
+  if (box.floating && (box.pageRelV || box.pagePinned || box.pageYEmu !== undefined)) element.dataset.anchored = ''
+  if (box.fillImageDataUrl) {
+    const picture = drawnTiles(box) ?? drawnPicture({ url: box.fillImageDataUrl, widthPx: box.widthPx, heightPx: box.heightPx })
+    picture.classList.add('fill')
+    // Inside of the lines, which belong to the size of the box.
+    picture.style.width = picture.style.height = '100%'
+    element.append(picture)
+  }
+  if (isLine) element.append(drawnLine(box))
+  else if (outline) element.append(drawnOutline(box, outline))
+  element.append(...drawnParagraphs(box, look))
+  return element
+}
+
+interface BoxKind {
+  isLine: boolean
+  outline: ReturnType<typeof outlineOf>
+  align: DrawingDisplay['boxAlign']
+}
+
+function boxCss(box: DocTextbox, { isLine, outline, align }: BoxKind): Css {
   const line =
     box.borderColor || box.borderWidthPx
       ? `${box.borderWidthPx ?? 1}px ${box.borderDash ?? 'solid'} ${colour(box.borderColor) ?? '#000000'}`
       : undefined
-  const css: Css = {
+  return {
     width: box.widthPx && `${box.widthPx}px`,
     height: box.heightPx && `${box.heightPx}px`,
     'min-height': box.minHeightPx && `${box.minHeightPx}px`,
@@ -61,17 +83,9 @@ function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay[
     ...(align && !box.floating && { 'margin-left': 'auto', 'margin-right': align === 'center' && 'auto' }),
     ...placeOf(box),
   }
-  element.style.cssText = cssText(css)
-  if (box.floating && (box.pageRelV || box.pagePinned || box.pageYEmu !== undefined)) element.dataset.anchored = ''
-  if (box.fillImageDataUrl) {
-    const picture = drawnTiles(box) ?? drawnPicture({ url: box.fillImageDataUrl, widthPx: box.widthPx, heightPx: box.heightPx })
-    picture.classList.add('fill')
-    // Inside of the lines, which belong to the size of the box.
-    picture.style.width = picture.style.height = '100%'
-    element.append(picture)
-  }
-  if (isLine) element.append(drawnLine(box))
-  else if (outline) element.append(drawnOutline(box, outline))
+}
+
+function drawnParagraphs(box: DocTextbox, look: DocumentLook): HTMLElement[] {
   // Space that the paragraphs leave to the program stands between them, not at the edges of the box, nor between items of a list.
   const isTight = (index: number, next: number): boolean => !box.paras[next] || Boolean(box.paras[index]!.list && box.paras[next].list)
   const isClose = (index: number, next: number): boolean => {
@@ -87,8 +101,7 @@ function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay[
     ...(isClose(index, index - 1) && { spaceBeforeAuto: false, spaceBefore: 0 }),
     ...(isClose(index, index + 1) && { spaceAfterAuto: false, spaceAfter: 0 }),
   }))
-  element.append(...paragraphs.map(paragraph => drawnParagraph(paragraph, look)))
-  return element
+  return paragraphs.map(paragraph => drawnParagraph(paragraph, look))
 }
 
 /** A picture that is repeated, as large as its file says. */

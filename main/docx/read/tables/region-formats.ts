@@ -34,21 +34,26 @@ export function applyTableStyleDisplay(rows: readonly TableCellModel[][], proper
         ...cell.borders,
       }
       if (Object.keys(borders).length > 0) cell.borders = borders
-      const fill = cell.fill ?? regions.find(region => region.fill)?.fill ?? bandFill ?? display.fill
-      const color = cell.color ?? regions.find(region => region.color)?.color ?? display.wholeTable?.color
-      if (fill) cell.fill = fill
-      if (color) cell.color = color
-      if (cell.bold === undefined && [...regions, display.wholeTable].some(region => region?.bold)) cell.bold = true
-      const size = regions.find(region => region.sizeHalfPoints)?.sizeHalfPoints ?? display.wholeTable?.sizeHalfPoints
-      if (size) cell.sizeHalfPoints = size
-      if ([...regions, display.wholeTable].some(region => region?.italic)) cell.italic = true
-      const paraJc = regions.find(region => region.paraJc)?.paraJc
-      if (paraJc) cell.paraJc = paraJc
-      const paraIndent = regions.find(region => region.paraIndent)?.paraIndent
-      if (paraIndent) cell.paraIndent = paraIndent
+      addLook(cell, bandFill ? [...regions, { fill: bandFill }] : regions, display)
       column = end
     }
   })
+}
+
+/** The first region that says something of a cell counts, and the whole table last. */
+function addLook(cell: TableCellModel, regions: readonly TableRegionDisplay[], { fill, wholeTable }: TableStyleDisplay): void {
+  const said = <Name extends keyof TableRegionDisplay>(name: Name): TableRegionDisplay[Name] => regions.find(region => region[name])?.[name]
+  const isSaid = (name: 'bold' | 'italic'): boolean => Boolean(said(name) ?? wholeTable?.[name])
+  const look = present({
+    fill: (cell.fill ?? said('fill') ?? fill) || undefined,
+    color: (cell.color ?? said('color') ?? wholeTable?.color) || undefined,
+    sizeHalfPoints: said('sizeHalfPoints') ?? (wholeTable?.sizeHalfPoints || undefined),
+    paraJc: said('paraJc'),
+    paraIndent: said('paraIndent'),
+    bold: (cell.bold === undefined && isSaid('bold')) || undefined,
+    italic: isSaid('italic') || undefined,
+  })
+  Object.assign(cell, look)
 }
 
 function linesInRow(region: TableRegionDisplay | undefined | false, isFirst: boolean, isLast: boolean): BorderLines {
