@@ -225,6 +225,52 @@ test('a removed sheet takes along what only it uses, and its names', async () =>
   expect(saved.replaced.get('[Content_Types].xml')).toBe('<Types><Override PartName="/xl/worksheets/sheet2.xml"/></Types>')
 })
 
+test('a sheet goes with its pivot tables, and with what these remember unless others need it', async () => {
+  const caches = (...numbers: number[]): string =>
+    `<pivotCaches>${numbers.map(number => `<pivotCache cacheId="${number}" r:id="rIdP${number}"/>`).join('')}</pivotCaches>`
+  const table = (number: number): [string, string] => [
+    `xl/pivotTables/_rels/pivotTable${number}.xml.rels`,
+    relationshipsXml(
+      ...[1, 2]
+        .slice(number - 1)
+        .map((cache): [string, string, string] => [
+          `rId${cache}`,
+          'pivotCacheDefinition',
+          `../pivotCache/pivotCacheDefinition${cache}.xml`,
+        ]),
+    ),
+  ]
+  const sheet = (...numbers: number[]): string =>
+    relationshipsXml(
+      ...numbers.map((number): [string, string, string] => [`rId${number}`, 'pivotTable', `../pivotTables/pivotTable${number}.xml`]),
+    )
+  const entries = testWorkbook({ Data: { rels: sheet(1) }, Other: { rels: sheet(2) } }, caches(1, 2), {
+    'xl/pivotTables/pivotTable1.xml': '',
+    'xl/pivotTables/pivotTable2.xml': '',
+    ...Object.fromEntries([table(1), table(2)]),
+    'xl/pivotCache/pivotCacheDefinition1.xml': '<p><worksheetSource sheet="Data"/></p>',
+    'xl/pivotCache/_rels/pivotCacheDefinition1.xml.rels': relationshipsXml(['rId1', 'pivotCacheRecords', 'pivotCacheRecords1.xml']),
+    'xl/pivotCache/pivotCacheRecords1.xml': '',
+    'xl/pivotCache/pivotCacheDefinition2.xml': '<p><worksheetSource sheet="Other"/></p>',
+  })
+  entries['xl/_rels/workbook.xml.rels'] = relationshipsXml(
+    ['rId1', 'worksheet', 'worksheets/sheet1.xml'],
+    ['rId2', 'worksheet', 'worksheets/sheet2.xml'],
+    ['rIdP1', 'pivotCacheDefinition', 'pivotCache/pivotCacheDefinition1.xml'],
+    ['rIdP2', 'pivotCacheDefinition', 'pivotCache/pivotCacheDefinition2.xml'],
+  )
+  const saved = await save(entries, { removals: ['Data'], order: ['Other'] })
+  expect(saved.removedEntries.filter(path => path.includes('pivot'))).toEqual([
+    'xl/pivotCache/_rels/pivotCacheDefinition1.xml.rels',
+    'xl/pivotCache/pivotCacheDefinition1.xml',
+    'xl/pivotCache/pivotCacheRecords1.xml',
+    'xl/pivotTables/_rels/pivotTable1.xml.rels',
+    'xl/pivotTables/pivotTable1.xml',
+  ])
+  expect(saved.replaced.get('xl/workbook.xml')).toContain(caches(2))
+  expect(saved.replaced.get('xl/_rels/workbook.xml.rels')).not.toContain('rIdP1')
+})
+
 test('what would break the workbook is refused before anything is written', async () => {
   const book = (other: string, extra: Record<string, string> = {}, rels?: string, workbook = ''): Record<string, string> =>
     testWorkbook({ Data: { rels }, Other: { rows: other } }, workbook, extra)
@@ -256,7 +302,7 @@ test('what would break the workbook is refused before anything is written', asyn
       `A workbook defined name uses table "Sales" on "Data"`,
     ],
     [book('', table, relationshipsXml(['rId1', 'table', '../tables/table1.xml']), nameFor('Other!Sales')), removal, undefined],
-    [book('', {}, relationshipsXml(['rId1', 'pivotTable', 'x'])), removal, 'carries a pivot table'],
+    [book('', { 'xl/slicerCaches/s.xml': '' }, relationshipsXml(['rId1', 'pivotTable', 'x'])), removal, 'carries a pivot table'],
     [book('', {}, relationshipsXml(['rId1', 'slicer', 'x'])), removal, 'carries a part this build cannot delete safely'],
     [book(''), { removals: ['Data', 'Other'] }, 'A workbook needs at least one visible sheet.'],
     [book(''), { removals: ['Data'], ...rename('Data', 'X'), order: ['Other'] }, 'cannot be renamed and removed in one save'],
