@@ -136,7 +136,12 @@ export async function withoutSheetNamed(editor: SheetsEditor, gone: Sheet): Prom
   const orphans = await rewrittenFormulas(editor, (formula, home) => (home.id === gone.id ? formula : rewrite(formula, home)))
   return workbook => {
     const named = withRewrittenNames(book, withFormulas(workbook, orphans), rewrite)
-    return withRewrittenFeatures(book, named, rewrite, (home, name) => home.id !== gone.id && home.features[name] !== undefined)
+    return withRewrittenFeatures(
+      book,
+      named,
+      rewrite,
+      (home, name) => home.id !== gone.id && (name === 'drawings' || home.features[name] !== undefined),
+    )
   }
 }
 

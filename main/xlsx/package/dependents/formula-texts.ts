@@ -4,11 +4,13 @@
 import { decodeXmlEntities, escapeXmlAttr, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
 import { ElementFinder, findAttr } from '../../../office-graphics/markup'
 
-export type FormulaPart = 'worksheet' | 'chart' | 'table' | 'workbook' | 'drawing' | 'control'
+export type FormulaPart = 'worksheet' | 'rules' | 'chart' | 'table' | 'workbook' | 'drawing' | 'control'
 
 /** Elements, and after a "@" the attribute that is the formula. Some programs write charts and drawings without a prefix. */
 const FORMULA_PLACES: Record<FormulaPart, readonly string[]> = {
   worksheet: ['f', 'formula', 'formula1', 'formula2', 'xm:f'],
+  // Those of a worksheet that stand in no cell.
+  rules: ['formula', 'formula1', 'formula2', 'xm:f'],
   chart: ['c:f', 'f', 'c15:f', 'c15:sqref', 'cx:f'],
   table: ['calculatedColumnFormula', 'totalsRowFormula'],
   workbook: ['definedName'],

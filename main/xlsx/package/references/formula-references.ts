@@ -91,6 +91,14 @@ export function shiftFormula(formula: ParsedFormula, { sheets, home, onlyFixed, 
   })
 }
 
+/** With "#REF!" for the cells of a sheet that goes. Its names and tables stay named. */
+export function withoutCellsOfSheet(text: string, gone: string): string {
+  const qualifiers = new Map<number, number>()
+  for (const { kind, from, to } of formulaWords(text)) if (kind === 'sheet') qualifiers.set(to, from)
+  const named = parseFormula(text).references.filter(({ sheet }) => sheet?.toLowerCase() === gone.toLowerCase())
+  return named.reduceRight((left, { from, to }) => `${left.slice(0, qualifiers.get(from))}#REF!${left.slice(to)}`, text)
+}
+
 /** Moves a range as attributes hold it, written without "$". Null when nothing of it is left; other texts stay. */
 export function moveRefRange(reference: string, shifts: SheetShifts): string | null {
   const corners = cornersOf(reference.replaceAll('$', ''))

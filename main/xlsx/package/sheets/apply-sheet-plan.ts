@@ -6,7 +6,7 @@ import { isPivotCacheDefinition } from '../dependents/pivots'
 import { WORKBOOK_PATH, WORKSHEET_CONTENT_TYPE } from '../workbook-parts'
 import { SheetMap, type SheetRenames } from '../references/sheet-names'
 import { SheetEditError } from './errors'
-import { partsOfRemovedSheets, refuseIfStillRead, withoutTheirPivotCaches, type RemovedSheet } from './removed-sheets'
+import { markRemovedSheets, partsOfRemovedSheets, refuseIfStillRead, withoutTheirPivotCaches, type RemovedSheet } from './removed-sheets'
 import { parseSheetElements, resolveWorksheetPath } from './sheet-elements'
 import { renameSheetInPivotCacheSource, renameSheetReferences, searchableName } from './sheet-mentions'
 import { renamesOf, standInsOf, validateSheetPlan, type AddedSheet, type SheetPlan } from './sheet-plan'
@@ -22,10 +22,14 @@ export async function applySheetPlanToPackage(
   validateSheetPlan(oldWorkbookXml, plan)
   const removedSheets: RemovedSheet[] = []
   for (const name of new Set(plan.removals)) removedSheets.push({ name, path: await resolveWorksheetPath(editor, name) })
-  const workbookXml = await withoutTheirPivotCaches(editor, removedSheets, oldWorkbookXml)
-  const removedParts = removedSheets.length > 0 ? await partsOfRemovedSheets(editor, removedSheets) : new Set<string>()
-  if (removedSheets.length > 0) await refuseIfStillRead(editor, workbookXml, removedSheets, removedParts)
-  await editor.removeParts(removedParts)
+  let workbookXml = oldWorkbookXml
+  if (removedSheets.length > 0) {
+    workbookXml = await withoutTheirPivotCaches(editor, removedSheets, workbookXml)
+    const removedParts = await partsOfRemovedSheets(editor, removedSheets)
+    workbookXml = await markRemovedSheets(editor, workbookXml, removedSheets, removedParts)
+    await refuseIfStillRead(editor, workbookXml, removedSheets, removedParts)
+    await editor.removeParts(removedParts)
+  }
 
   const fromStandIns = standInsOf(plan).map(([name, standIn]) => [standIn, name] as const)
   // What a copied sheet shows of itself, in its charts and names.

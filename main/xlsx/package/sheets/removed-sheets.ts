@@ -10,11 +10,12 @@ import {
   type Relationship,
 } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
-import { formulaPartOf } from '../dependents/formula-texts'
+import { formulaPartOf, rewriteFormulas } from '../dependents/formula-texts'
 import { isPivotCacheDefinition } from '../dependents/pivots'
 import { ElementFinder, element, findElements, rawAttr } from '../../../office-graphics/markup'
 import { editWorkbookChild } from '../markup/part-children'
 import { WORKBOOK_PATH } from '../workbook-parts'
+import { withoutCellsOfSheet } from '../references/formula-references'
 import { formulaReferencesSheet } from '../references/sheet-names'
 import { SheetEditError } from './errors'
 import { parseSheetElements } from './sheet-elements'
@@ -86,6 +87,22 @@ export async function partsOfRemovedSheets(editor: PackageEditor, sheets: readon
   const hasPivotFilters = editor.paths().some(path => PIVOT_FILTERS.test(path))
   for (const { name, path } of sheets) owned.push(...ownedTargets(path, await editor.relationshipsOf(path), name, hasPivotFilters))
   return new Set([...(await findUnusedParts(editor, owned, undefined, paths)), ...paths])
+}
+
+/** Charts, rules and names say so when their cells go with a sheet, and keep nobody from deleting it. Answers the new workbook part. */
+export async function markRemovedSheets(
+  editor: PackageEditor,
+  workbookXml: string,
+  sheets: readonly RemovedSheet[],
+  removedParts: ReadonlySet<string>,
+): Promise<string> {
+  const marked = (formula: string): string => sheets.reduce((left, { name }) => withoutCellsOfSheet(left, name), formula)
+  for (const path of editor.paths()) {
+    const part = formulaPartOf(path)
+    if ((part !== 'chart' && part !== 'worksheet') || removedParts.has(path) || !editor.canPatch(path)) continue
+    await editor.change(path, xml => rewriteFormulas(xml, part === 'chart' ? part : 'rules', marked))
+  }
+  return rewriteFormulas(workbookXml, 'workbook', marked)
 }
 
 /** `removedParts` go too, so what they read does not count. */

@@ -271,6 +271,23 @@ test('a sheet goes with its pivot tables, and with what these remember unless ot
   expect(saved.replaced.get('xl/_rels/workbook.xml.rels')).not.toContain('rIdP1')
 })
 
+test('charts, rules and names say so when the sheet goes that they read', async () => {
+  const rule = (formula: string): string => `<conditionalFormatting><cfRule><formula>${formula}</formula></cfRule></conditionalFormatting>`
+  const names = (formula: string): string => `<definedNames><definedName name="x">${formula}</definedName></definedNames>`
+  const chart = (formula: string): string => `<c:chartSpace><c:f>${formula}</c:f></c:chartSpace>`
+  const entries = testWorkbook(
+    { 'My Data': {}, Other: { after: rule("'my data'!$A$1&gt;Other!$A$1") } },
+    names("SUM('My Data'!$A$1:$B$2,Other!$A$1)"),
+    {
+      'xl/charts/chart1.xml': chart("'My Data'!$A$1:$A$3"),
+    },
+  )
+  const saved = await save(entries, { removals: ['My Data'], order: ['Other'] })
+  expect(saved.replaced.get('xl/worksheets/sheet2.xml')).toContain(rule('#REF!&gt;Other!$A$1'))
+  expect(saved.replaced.get('xl/workbook.xml')).toContain(names('SUM(#REF!,Other!$A$1)'))
+  expect(saved.replaced.get('xl/charts/chart1.xml')).toBe(chart('#REF!'))
+})
+
 test('what would break the workbook is refused before anything is written', async () => {
   const book = (other: string, extra: Record<string, string> = {}, rels?: string, workbook = ''): Record<string, string> =>
     testWorkbook({ Data: { rels }, Other: { rows: other } }, workbook, extra)
@@ -280,12 +297,6 @@ test('what would break the workbook is refused before anything is written', asyn
   for (const [entries, sheetPlan, message] of [
     [book(formulaRow('A1', 'SUM(Data!A:A)')), removal, `Another sheet's formulas reference "Data" — deleting it is not allowed.`],
     [book(formulaRow('A1', '"Data!A1"')), removal, undefined],
-    [
-      book('', { 'xl/charts/chart1.xml': '<c:chartSpace><c:f>Data!A1</c:f></c:chartSpace>' }),
-      removal,
-      'A chart reads its data from "Data"',
-    ],
-    [book('', {}, undefined, nameFor('Data!A1')), removal, 'A workbook defined name references "Data"'],
     [
       book('', { 'pivotCache/pivotCacheDefinition1.xml': '<p><worksheetSource sheet="data"/></p>' }),
       removal,
