@@ -2,13 +2,16 @@
 
 import { isPasted, textOfCell } from '../../clipboard'
 import { writeMarks } from './pasted-marks'
-import { tableLines, writeFormulas, writePictures } from './pasted-table'
+import { escapeSigns, tableLines, writeFormulas, writePictures } from './pasted-table'
 
 const BLOCKS =
   'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, table, blockquote, pre, dl, dt, dd, section, article, header, footer, figure, figcaption, hr'
 const HEADING = /^H([1-6])$/
 /** An inner list begins behind the number of the outer one, and four blanks are enough for each. */
 const INDENT = '    '
+
+/** Those of "5*3*2" and "\\server\cases", which the note would not show. Others read well without a mark before them. */
+const LOST_SIGNS = /(?<=[\p{L}\p{N}])\*(?=[\p{L}\p{N}])|\\(?=[!-/:-@[-`{-~])/gu
 
 interface Piece {
   source: string
@@ -37,6 +40,7 @@ function read(parent: Element, place: Place, pieces: Piece[]): void {
   let line = parent.ownerDocument.createElement('div')
   const endLine = (): void => {
     const level = HEADING.exec(parent.closest('h1, h2, h3, h4, h5, h6')?.nodeName ?? '')?.[1]
+    escapeSigns(line, LOST_SIGNS)
     writeFormulas(line)
     writeMarks(line, { isHeading: level !== undefined })
     writePictures(line)

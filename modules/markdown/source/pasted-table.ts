@@ -29,12 +29,17 @@ export function tableLines(table: HTMLTableElement): string | undefined {
 /** A cell has one line, and ends at the next bar. */
 function cellSource(cell: HTMLElement, isHeading: boolean): string {
   const copy = cell.cloneNode(true) as HTMLElement
-  const texts = copy.ownerDocument.createTreeWalker(copy, NodeFilter.SHOW_TEXT)
-  while (texts.nextNode()) texts.currentNode.nodeValue = texts.currentNode.nodeValue!.replaceAll(/[\\|*_`<[\]]/g, sign => `\\${sign}`)
+  escapeSigns(copy, /[\\|*_`<[\]]/g)
   writeFormulas(copy)
   writeMarks(copy, { isHeading })
   writePictures(copy)
   return textOfCell(copy).replaceAll('\n', '<br>')
+}
+
+/** So that they are read as they were. */
+export function escapeSigns(parent: Element, signs: RegExp): void {
+  const texts = parent.ownerDocument.createTreeWalker(parent, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) texts.currentNode.nodeValue = texts.currentNode.nodeValue!.replaceAll(signs, sign => `\\${sign}`)
 }
 
 /** Between dollar signs, as the note has them. */
