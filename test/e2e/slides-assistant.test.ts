@@ -12,7 +12,10 @@ let provider: FakeProvider
 let program: StartedProgram
 
 beforeAll(async () => {
-  assisted = await startAssisted('pitch.pptx', await pptxBytes({ slides: [shapeXml({ id: 2, placeholder: 'type="title"' })] }))
+  assisted = await startAssisted(
+    'pitch.pptx',
+    await pptxBytes({ slides: [shapeXml({ id: 2, placeholder: 'type="title"', text: '<a:p><a:r><a:t>Pitch</a:t></a:r></a:p>' })] }),
+  )
   ;({ provider, program } = assisted)
 })
 
@@ -142,4 +145,49 @@ test('a deck of another shape gets slides of that shape, and the model hears num
   await assisted.ask(page, 'Copy the circle')
   await page.getByText('Copied.').waitFor()
   await expect.poll(() => page.locator('.changed-slides').last().locator('.ui-thumbnail').count()).toBe(1)
+})
+
+test('a new slide has a title and points where its layout has them, and an unknown layout is refused with those that there are', async () => {
+  const page = await program.page('slides')
+  const call = (input: object) => ({ id: 'a', name: 'add_slide', input })
+  const slides = () => page.getByText(/^Slide \d+ of \d+$/).textContent()
+  const before = await slides()
+  provider.sayInTurn(
+    { toolCalls: [call({ title: 'Risks', layout: 'Agenda' })] },
+    { toolCalls: [call({ title: 'Risks', text: '- The lease ends\n\t- in 2027\n- A claim', number: 1 }), call({ title: 'Fees' })] },
+    { toolCalls: [{ id: 'r', name: 'read_slides', input: { from: 1 } }] },
+    { text: ['Two more.'] },
+  )
+  await assisted.ask(page, 'Add the risks and our fees')
+  await page.getByText('Two more.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  const [refused, , withRoom, read] = messages
+    .slice(messages.findLastIndex(({ role }) => role === 'user'))
+    .flatMap(({ role, content }) => (role === 'tool' ? content : []))
+  expect(refused).toContain('there is no layout "Agenda". There are: ')
+  expect(refused).toContain('Title and Content')
+  expect(withRoom).toContain('"slide":')
+  const told = JSON.parse(read!) as { slides: { elements: { place?: string; text?: string; levels?: number[] }[] }[] }
+  expect(told.slides[0]!.elements).toMatchObject([
+    { place: 'title', text: 'Risks' },
+    { place: 'body', text: 'The lease ends\nin 2027\nA claim', levels: [0, 1, 0] },
+  ])
+  expect(told.slides.at(-1)!.elements).toMatchObject([{ place: 'title', text: 'Fees' }])
+  await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await expect.poll(async () => (await slides())?.split(' of ')[1]).toBe(before?.split(' of ')[1])
+
+  // The empty slide with which a deck begins gives way.
+  const count = Number(before!.split(' of ')[1])
+  const ops = [
+    { op: 'addBlankSlide', target: { slide: count } },
+    ...Array.from({ length: count }, () => ({ op: 'deleteSlide', target: { slide: 1 } })),
+  ]
+  provider.sayInTurn(
+    { toolCalls: [{ id: 'e', name: 'edit_slides', input: { ops } }] },
+    { toolCalls: [call({ title: 'Our pitch' })] },
+    { text: ['It begins anew.'] },
+  )
+  await assisted.ask(page, 'Begin anew')
+  await page.getByText('It begins anew.').waitFor()
+  expect(await slides()).toBe('Slide 1 of 1')
 })

@@ -1,7 +1,7 @@
 // Numbers of a chart as people write them.
 
 import { getUiLang, numberSeparators } from '../../../common'
-import { readValue, valueWriting } from '../../xlsx/number-format'
+import { SIGNS_OF_MONEY, readValue, valueWriting } from '../../xlsx/number-format'
 import { isShareFormat } from '../parts'
 
 /** "P-001" is the number of a case, and so is what begins with zeros. */
@@ -21,6 +21,13 @@ export function formatTyped(...texts: readonly string[]): string | undefined {
   const amounts = formats.filter(format => format.includes('#,##0') && !isShareFormat(format))
   // That with a currency, and with decimals.
   return amounts.toSorted((one, other) => other.length - one.length)[0]
+}
+
+/** The sign of the money that a format writes. "[$-816]" only names a language. */
+export function moneyIn(format = ''): string | undefined {
+  const named = /\[\$([^\]-]+)/.exec(format)?.[1]
+  const plain = format.replaceAll(/\[[^\]]*\]/g, '')
+  return named?.trim() ?? SIGNS_OF_MONEY.find(sign => plain.includes(sign))
 }
 
 /** As it can be typed again. */

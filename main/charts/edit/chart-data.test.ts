@@ -98,6 +98,15 @@ test('amounts are written as they were typed, where their series has no format y
   // Cents that come later are seen, and a format of somebody else stays.
   expect(typed(whole, '950,75')).toContain('<c:formatCode>#,##0.00 "€"</c:formatCode>')
   expect(typed(combined(), '2.300 €')).not.toContain('€')
+  // But dollars do not become euros by their number alone.
+  for (const dollars of ['"$"#,##0', '[$$-409]#,##0', '\\$#,##0']) {
+    const other = typed(
+      combined().replaceAll('>0.0<', () => `>${dollars}<`),
+      '2.300 €',
+    )
+    expect(readAnyChart(other, undefined)!.valAxis!.numFmt, dollars).toBe('#,##0 "€"')
+  }
+  expect(typed(combined().replaceAll('>0.0<', '>[$€-816] #,##0.0<'), '2.300 €')).toContain('[$€-816] #,##0.0<')
   setUiLang('en')
 })
 

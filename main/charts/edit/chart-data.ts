@@ -14,6 +14,7 @@ import {
   writeCellRun,
   withUsualPrefix,
 } from '../parts'
+import { moneyIn } from './amounts'
 import { withAxisFormats } from './axis-formats'
 import { chartTable, seriesOf, type ChartColumn, type ChartData } from './chart-table'
 import { ChartEditError } from './elements'
@@ -120,7 +121,9 @@ function wantedFormat(xml: string, list: PointList, { values, areShares, typedFo
   const { format, length } = list
   if (areShares) return isShareFormat(format) ? format : shareFormat(values)
   if (areShares === false && isShareFormat(format)) return typedFormat ?? 'General'
-  const wanted = !format || format === 'General' ? typedFormat : format
+  // "$1,500" would be another amount than the "1.500 €" that somebody has written.
+  const isOtherMoney = [format, typedFormat].every(moneyIn) && moneyIn(format) !== moneyIn(typedFormat)
+  const wanted = !format || format === 'General' || isOtherMoney ? typedFormat : format
   // Cents that somebody types are seen.
   const old = textsAt(xml, list, Math.max(length, values.length)).map(numberOf)
   const hasNewCents = values.some((value, at) => value !== null && value !== old[at] && !Number.isInteger(value))

@@ -17,7 +17,8 @@ const ELEMENT = { slide: TEXT, el: TEXT }
 
 const CHART =
   'Only what is to change: {kind?, barDir?: "col"|"bar", title?, categories?: […], series?: [{name, values: […], ' +
-  'areShares?: true where 0.4 is shown as 40 %, false where amounts take the place of such values}], ' +
+  'areShares?: true where 0.4 is shown as 40 %, false where amounts take the place of such values, ' +
+  'typedFormat?: \'#,##0 "€"\' where they are of other money than "valuesFormat" tells}], ' +
   'legendPos?: "b"|"l"|"r"|"t"|"none", dataLabels?, gridlines?, catAxisTitle?, valAxisTitle?, gapWidthPct?, switchRowCol?, ' +
   'colorScheme?: ["#RRGGBB", …]}'
 const TABLE_STYLE =

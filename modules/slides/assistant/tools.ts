@@ -17,6 +17,7 @@ import { finishWork } from '../editing/open-deck'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 import { ChangedSlides } from './ChangedSlides'
+import { addSlideTool, emptyStart, toldLayout } from './add-slide'
 import { DeckAnswer } from './deck-answer'
 import { elementTools } from './element-tools'
 import { withSlideNumbers } from './slide-numbers'
@@ -27,7 +28,7 @@ const MOST_SLIDES = 20
 const MOST_CATEGORIES = 200
 
 const PAGE =
-  'Makes a slide of its own design, for new slides and for those that are to look quite different. ' +
+  'Makes a slide of its own design, where no layout of the presentation does, or the user wants a look of its own. ' +
   'page = {background?: colour, elements: […]} with at most 48 elements, the lowest first. Each has type, x, y, w, h. ' +
   'type "text": paragraphs, valign? top|middle|bottom. type "shape": shape (rect, roundRect, ellipse, triangle, rightArrow, leftArrow, ' +
   'upArrow, downArrow, chevron, diamond, parallelogram, trapezoid, hexagon, pentagon, pie, donut, star5, heart, cloud, line, lineArrow), ' +
@@ -83,7 +84,8 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
         const slides = (await editor.readAll()).slice(start, start + MOST_SLIDES)
         const { size, slides: all } = editor.snapshot.deck
         const described = await Promise.all(slides.map((slide, index) => describe(api, slide, start + index + 1)))
-        return JSON.stringify({ count: all.length, size, slides: described })
+        const layouts = (await api.readLayouts()).map(layout => toldLayout(layout, t))
+        return JSON.stringify({ count: all.length, size, layouts, slides: described })
       },
     },
     {
@@ -104,6 +106,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       },
       run: ({ ops }, running) => answer.edit(offeredOnly(ops as EditOp[], operations), running),
     },
+    addSlideTool(desk, answer, t),
     ...elementTools(desk, answer, t),
     {
       name: 'make_slide',
@@ -123,12 +126,13 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       },
       async run({ page, number, replaces }, running) {
         const step = await answer.begin(running)
-        const at = typeof number === 'number' ? Math.max(0, Math.floor(number) - 1) : undefined
+        const isInStart = number === undefined && (await emptyStart(editor)) !== undefined
+        const at = isInStart ? 0 : typeof number === 'number' ? Math.max(0, Math.floor(number) - 1) : undefined
         const made = await api.addGeneratedPage({
           spec: JSON.stringify(page),
           pictures: await picturesOf(page, api),
           at,
-          replaces: replaces === true && at !== undefined,
+          replaces: isInStart || (replaces === true && at !== undefined),
           step,
         })
         if (!made.ok) throw new Error(`${made.error}. ${HOW_TEXTS_STAND}`)
@@ -225,6 +229,6 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
 }
 
 async function chartData(api: SlidesApi, slideId: string, name: string): Promise<object> {
-  const { kind, title, categories = [], series } = (await api.readChart(slideId, name)) ?? {}
-  return { kind, title, ...(categories.length <= MOST_CATEGORIES && { categories, series }) }
+  const { kind, title, categories = [], series, valuesFormat } = (await api.readChart(slideId, name)) ?? {}
+  return { kind, title, ...(valuesFormat && { valuesFormat }), ...(categories.length <= MOST_CATEGORIES && { categories, series }) }
 }

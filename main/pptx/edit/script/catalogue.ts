@@ -62,7 +62,7 @@ const DOCS = {
   addTable: { group: 'insert', sig: '{rows,cols,offset:{x,y,cx,cy}}' },
   addChart: {
     group: 'insert',
-    sig: `{kind:${CHART_KINDS.map(kind => `"${kind}"`).join('|')},categories:[…],series:[{name,values:[…]}],offset,title?}`,
+    sig: `{kind:${CHART_KINDS.map(kind => `"${kind}"`).join('|')},categories:[…],series:[{name,values:[…],areShares?,typedFormat?:'#,##0 "€"'}],offset,title?}`,
   },
   addSmartArt: { group: 'insert', sig: '{layout,items:[…],offset}' },
   addMedia: { group: 'insert', sig: '{kind:"video"|"audio",bytes:base64|dataURL,ext,offset}', aiCallable: false },

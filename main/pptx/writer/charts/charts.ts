@@ -26,6 +26,8 @@ export interface ChartElementData {
   arePlaces?: boolean
   /** Null stands for a gap. */
   series: { name: string; values: (number | null)[]; areShares?: boolean }[]
+  /** As its axis writes them; missing for plain numbers. */
+  valuesFormat?: string
   seriesColors: (string | undefined)[]
   pointColors: ((string | null)[] | undefined)[]
 }
@@ -139,12 +141,14 @@ export function getChartElementData(slide: Slide, elementId: string): ChartEleme
     })),
   )
   const seriesAt = (column: number) => chart.series[Math.floor((column * chart.series.length) / series.length)]!
+  const valuesFormat = chart.valAxis?.numFmt
   return {
     kind: chart.kind,
     title: chart.title ?? '',
     categories: [...categories],
     ...(arePlaces && { arePlaces }),
     series: series.map(one => ({ ...one, values: [...one.values] })),
+    ...(valuesFormat && valuesFormat !== 'General' && { valuesFormat }),
     seriesColors: series.map((_, column) => seriesAt(column).color),
     pointColors: series.map((_, column) => seriesAt(column).pointColors?.slice()),
   }
