@@ -1,5 +1,6 @@
 // Programs for text recognition do not tell which words are bold: their strokes do.
 
+import { groupedBy } from '../../../../common'
 import type { RgbaImage } from '../../pdfium'
 import type { ExtractedChar } from '../records'
 
@@ -8,7 +9,13 @@ const BOLD = 700
 const ALONE = 1.3
 const TOGETHER = 1.18
 const BESIDE = 1.25
-const LETTER = /[\p{L}\p{N}]/u
+/** All words of a line, such as a heading. */
+const IN_LINE = 1.14
+/** A share of the usual size of letters. */
+const LEAST_SIZE = 0.95
+/** One or two letters have too few strokes to tell anything by themselves. */
+const TELLING_LETTERS = 3
+const LETTERS = /[\p{L}\p{N}]/gu
 /** A share of a letter's size: longer ones lie across, such as the bar of a T. */
 const LONGEST = 0.35
 
@@ -34,16 +41,43 @@ export function setBoldWords(
         }
       }
     }
-    return { word, thickness: strokes.reduce((sum, stroke) => sum + stroke, 0) / Math.max(1, strokes.length) / fontSize }
+    const thickness = strokes.reduce((sum, stroke) => sum + stroke, 0) / Math.max(1, strokes.length) / fontSize
+    return {
+      word,
+      thickness,
+      letters:
+        word
+          .map(({ text }) => text)
+          .join('')
+          .match(LETTERS)?.length ?? 0,
+    }
   })
-  const all = words.flatMap(({ word, thickness }) => word.map(() => thickness)).toSorted((a, b) => a - b)
-  const usual = all[all.length >> 1] ?? 0
+  const usual = middleOf(words.flatMap(({ word, thickness }) => word.map(() => thickness)))
+  const usualSize = middleOf(words.flatMap(({ word }) => word.map(({ fontSize }) => fontSize)))
   const isThick = (index: number, times: number): boolean =>
-    words[index] !== undefined && words[index].thickness >= times * usual && words[index].word.some(({ text }) => LETTER.test(text))
-  for (const [index, { word }] of words.entries()) {
-    const isBold = isThick(index, ALONE) || (isThick(index, TOGETHER) && (isThick(index - 1, BESIDE) || isThick(index + 1, BESIDE)))
-    if (isBold) for (const char of word) char.fontWeight = BOLD
+    words[index] !== undefined && words[index].letters >= TELLING_LETTERS && words[index].thickness >= times * usual
+  const boldLines = new Set<number>()
+  for (const [originY, line] of groupedBy(words, ({ word }) => word[0]!.originY)) {
+    const letters = line.reduce((sum, word) => sum + word.letters, 0)
+    const thickness = line.reduce((sum, word) => sum + word.letters * word.thickness, 0) / letters
+    // Small print is blurred, and looks thicker than it is.
+    const isSmall = line[0]!.word[0]!.fontSize < LEAST_SIZE * usualSize
+    if (letters >= TELLING_LETTERS && !isSmall && thickness >= IN_LINE * usual) boldLines.add(originY)
   }
+  const areBold = words.map(
+    ({ word }, index) =>
+      boldLines.has(word[0]!.originY) ||
+      isThick(index, ALONE) ||
+      (isThick(index, TOGETHER) && (isThick(index - 1, BESIDE) || isThick(index + 1, BESIDE))),
+  )
+  for (const [index, { word, letters }] of words.entries()) {
+    const isBetween = letters < TELLING_LETTERS && areBold[index - 1] && areBold[index + 1]
+    if (areBold[index] || isBetween) for (const char of word) char.fontWeight = BOLD
+  }
+}
+
+function middleOf(numbers: readonly number[]): number {
+  return numbers.toSorted((a, b) => a - b)[numbers.length >> 1] ?? 0
 }
 
 function wordsOf(chars: readonly ExtractedChar[]): ExtractedChar[][] {

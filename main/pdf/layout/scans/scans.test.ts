@@ -39,7 +39,9 @@ async function scanOf(
   const lines: OcrLine[] = []
   draw(pen, (words, x, y, confidence = 0.95) => {
     pen.fillText(words, x, y)
-    const box = { x0: x / WIDTH, x1: (x + pen.measureText(words).width) / WIDTH, y0: 1 - (y + 5.3) / HEIGHT, y1: 1 - (y - 11.4) / HEIGHT }
+    const size = Number(/(\d+)px/.exec(pen.font)![1]) / 12
+    const [y0, y1] = [y + 5.3 * size, y - 11.4 * size].map(edge => 1 - edge / HEIGHT) as [number, number]
+    const box = { x0: x / WIDTH, x1: (x + pen.measureText(words).width) / WIDTH, y0, y1 }
     lines.push({ text: words, confidence, box })
   })
   const { data, width, height } = pen.getImageData(0, 0, canvas.width, canvas.height)
@@ -109,14 +111,21 @@ test('signatures and stamps stay in their places, also when they were taken for 
   }
 })
 
-test('bold words are bold', async () => {
+test('bold words are bold, short ones go with their neighbours, and headings are bold as a whole', async () => {
   const found = await scanOf((pen, write) => {
-    write('The landlord lets the flat to the tenant', 60, 100)
+    write('The landlord lets the flat to the tenant, e a o, for a term of one year', 60, 100)
+    write('and is paid on the first day of each month, in advance, as agreed', 60, 120)
     pen.font = 'bold 12px Liberation Serif'
-    write('Term and renewal', 60, 150)
+    write('Term and renewal of a lease', 60, 150)
+    pen.font = 'bold 18px Liberation Serif'
+    write('Clause 2.ª (Rent)', 60, 190)
+    pen.font = '18px Liberation Serif'
+    write('Annex to the lease', 60, 230)
+    pen.font = '8px Liberation Serif'
+    write('The small print of a lease that nobody reads before the end', 60, 270)
   })
   const weights = found!.page.blocks.flatMap(block =>
-    block.kind === 'text' ? block.lines.flatMap(({ spans }) => spans.map(({ bold }) => bold)) : [],
+    block.kind === 'text' ? block.lines.map(({ spans }) => [...new Set(spans.map(({ bold }) => bold))].join()) : [],
   )
-  expect(weights).toEqual([false, true])
+  expect(weights).toEqual(['false', 'false', 'true', 'true', 'false', 'false'])
 })
