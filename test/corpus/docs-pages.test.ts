@@ -497,6 +497,21 @@ test('the last line of a page needs no room for what its spacing adds', async ()
   expect(found).toEqual([8, 10, 16, 7, 9, 15])
 })
 
+test('notes stand as far from each other as other paragraphs', async () => {
+  const note = (spacing: string): string => `<w:p><w:pPr><w:spacing ${spacing}/></w:pPr><w:r><w:t>See there.</w:t></w:r></w:p>`
+  const mark = (id: number): string => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`
+  const notes = ['w:after="300"', 'w:before="150" w:after="0"', 'w:before="150"'].map(note)
+  const bytes = await withNotes(`<w:p>${[1, 2, 3].map(mark).join('')}</w:p>`, notes)
+  const gaps = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showAllPages(text)
+      const boxes = Array.from(editor.book.querySelectorAll('.notes .story-copy p'), shown => shown.getBoundingClientRect())
+      return boxes.slice(1).map(({ top }, index) => Math.round(top - boxes[index]!.bottom))
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(gaps).toEqual([20, 10])
+})
+
 test('notes leave the text all the room that they do not need, and three lines stay together whatever their size', async () => {
   const size = '<w:sectPr><w:pgSz w:w="12000" w:h="6880"/><w:pgMar w:top="1440" w:bottom="1440" w:left="1440" w:right="1440"/></w:sectPr>'
   /** Ten of them fill a page. */

@@ -64,6 +64,13 @@ export class BlockDom {
     return (this.#neighbour(doc.child(index))?.look.after ?? 0) / 20
   }
 
+  /** What the space above the first block grows by when it stands below the last one of another story, in points. */
+  spaceBehind(story: Node, doc: Node): number {
+    const [above, below] = [story.lastChild, doc.firstChild].map(block => (block ? this.#neighbour(block) : undefined))
+    const space = below ? spaceBetween(above, below, this.#look.addsSpaces) - spaceBetween(undefined, below) : (above?.look.after ?? 0)
+    return space / 20
+  }
+
   /** Drawn by hand; it stands where its paragraph begins, and moves along. */
   inks(doc: Node, index: number): HTMLElement[] {
     const { source, inks = [] } = doc.child(index).attrs as { source: string | null; inks?: readonly NewInk[] }

@@ -118,8 +118,9 @@ export class Notes {
     element.className = 'notes'
     element.toggleAttribute('data-goes-on', skipPx > 0)
     element.append(drawnParagraph({ runs: [], spaceBefore: 0, spaceAfter: 0, lineRule: 'auto', lineSpacing: 1 }, this.#look))
-    for (const { key, number, hasOwnMark } of notes) {
+    for (const [index, { key, number, hasOwnMark }] of notes.entries()) {
       const note = this.#stories.element(key)
+      if (index > 0) note.style.marginTop = `${this.#stories.spaceBehind(notes[index - 1]!.key, key)}pt`
       // A note may begin with a table.
       const first = note.querySelector<HTMLElement>(':scope > p') ?? note
       if (!hasOwnMark) {

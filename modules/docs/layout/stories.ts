@@ -47,6 +47,12 @@ export class Stories {
     return element
   }
 
+  /** What stands between two notes beyond the space above the second, in points. */
+  spaceBehind(above: PartKey, key: PartKey): number {
+    const [before, node] = [this.node(above), this.node(key)]
+    return before && node ? this.blocks(key).spaceBehind(before, node) : 0
+  }
+
   /** Below the last paragraph, in points. */
   spaceBelow(key: PartKey): number {
     const node = this.node(key)
