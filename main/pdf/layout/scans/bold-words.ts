@@ -15,7 +15,7 @@ const IN_LINE = 1.14
 const LEAST_SIZE = 0.95
 /** One or two letters have too few strokes to tell anything by themselves. */
 const TELLING_LETTERS = 3
-const LETTERS = /[\p{L}\p{N}]/gu
+const LETTER = /[\p{L}\p{N}]/u
 /** A share of a letter's size: longer ones lie across, such as the bar of a T. */
 const LONGEST = 0.35
 
@@ -42,15 +42,7 @@ export function setBoldWords(
       }
     }
     const thickness = strokes.reduce((sum, stroke) => sum + stroke, 0) / Math.max(1, strokes.length) / fontSize
-    return {
-      word,
-      thickness,
-      letters:
-        word
-          .map(({ text }) => text)
-          .join('')
-          .match(LETTERS)?.length ?? 0,
-    }
+    return { word, thickness, letters: word.filter(({ text }) => LETTER.test(text)).length }
   })
   const usual = middleOf(words.flatMap(({ word, thickness }) => word.map(() => thickness)))
   const usualSize = middleOf(words.flatMap(({ word }) => word.map(({ fontSize }) => fontSize)))
