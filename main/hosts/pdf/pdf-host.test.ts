@@ -236,8 +236,10 @@ test('pages of another file are there for further changes, and in the file with 
     [Buffer.from('Annex'), 'The file is damaged, or it is not a PDF.'],
   ] as const) {
     writeFileSync(other, picked)
-    runtime.answers.open.push([other])
+    runtime.answers.open.push([other], [path, other])
     expect(await insert()).toEqual({ ok: false, error })
+    // Of several files, the user has to know which.
+    expect(await ask(page, 'makePdf', marked(), { do: 'merge' })).toEqual({ ok: false, error: `other: ${error}` })
   }
 })
 

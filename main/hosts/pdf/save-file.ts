@@ -1,7 +1,7 @@
 // Applies the page's changes to the document as the page read it, and puts the result on disk in one step.
 
 import { basename } from 'node:path'
-import { ToldError, errorCode, forReading, type ReadonlyBytes } from '../../../common'
+import { CodedError, ToldError, errorCode, forReading, type ReadonlyBytes } from '../../../common'
 import { workerCaller, type WorkerCaller } from '../../files'
 import { askToOverwrite, tFiles, type LongTask } from '../shared'
 import type { AppliedRequest } from '../../pdf/edit'
@@ -105,6 +105,7 @@ export async function answering<Done>(work: () => Promise<Done>): Promise<Done |
 function failureText(error: unknown): string {
   const code = errorCode(error) ?? ''
   const text = FILE_FAILURES.get(code)
-  if (text) return tPdf(text)
+  const name = error instanceof CodedError ? error.about : undefined
+  if (text) return name === undefined ? tPdf(text) : `${name}: ${tPdf(text)}`
   return SYSTEM_FAILURE.test(code) ? writeFailureText(error) : tFiles('errUnsound')
 }

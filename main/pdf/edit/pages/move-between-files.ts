@@ -1,7 +1,7 @@
 // Pages go from one file to another, and take along what they are drawn with.
 
 import { PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
-import { CodedError } from '../../../../common'
+import { CodedError, errorCode, errorText } from '../../../../common'
 import type { Pdfium } from '../../pdfium'
 import { movedFills, readStaticFormFills, writeStaticFormFills } from '../form-fills'
 import { openDocument } from '../open-document'
@@ -68,7 +68,11 @@ export async function mergePdfs(
   gatherBookmarks(doc, name)
   let inserted = 0
   for (const [index, other] of others.entries()) {
-    inserted += (await insertAll(pdfium, doc, other.bytes, doc.getPageCount(), { name: other.name })).length
+    const pages = await insertAll(pdfium, doc, other.bytes, doc.getPageCount(), { name: other.name }).catch((error: unknown) => {
+      // One of many: the user has to know which.
+      throw new CodedError(errorCode(error) ?? 'failed', errorText(error), { about: other.name, cause: error })
+    })
+    inserted += pages.length
     onFile?.(index + 1, others.length)
   }
   settleAttachments(doc, doc.getPages())
