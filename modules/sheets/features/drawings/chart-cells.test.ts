@@ -5,6 +5,7 @@ import { buildXlsx } from '../../../../test/fakes/xlsx'
 import { LAST_COLUMN } from '../../../../main/xlsx/contract'
 import { parseA1Area } from '../../../../main/xlsx/package'
 import { deleteSelected } from '../../editing/rows-columns'
+import { deleteSheet } from '../../editing/sheets'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells } from '../../model/edits/cells'
 import { withFeature } from '../../model/edits/features'
@@ -30,7 +31,7 @@ const START = { fromRow: 8, fromColumn: 1, fromRowOffset: 0, fromColumnOffset: 0
 const ANCHOR = { ...START, toRow: 14, toColumn: 4, toRowOffset: 0, toColumnOffset: 0 }
 
 async function withChartOf(name: string, cells: string): Promise<{ editor: SheetsEditor; path: string }> {
-  const path = desk.file(name, await buildXlsx({ sheets: { Data: '' } }))
+  const path = desk.file(name, await buildXlsx({ sheets: { Data: '', Other: '' } }))
   const editor = await openSheetsEditor(desk, path)
   const written = ROWS.flatMap((values, row) => values.map((value, column) => ({ row, column, content: { value } })))
   editor.edit(workbook => editCells(workbook, editor.sheet.id, written))
@@ -108,6 +109,23 @@ test('a chart that was deleted keeps nobody from deleting its cells', async () =
   expect(refusals).toEqual([])
   const again = await openSheetsEditor(desk, path)
   expect(again.book.feature(again.sheet, 'drawings')).toEqual([])
+  for (const one of [saved, again]) one.close()
+})
+
+test('a chart stays when the sheet goes that it reads, without its numbers', async () => {
+  const { editor, path } = await withChartOf('sheet.xlsx', 'A1:B3')
+  const [data, other] = editor.snapshot.workbook.sheets.map(({ id }) => id) as [string, string]
+  const moved = editor.book.feature(editor.sheet, 'drawings').map(drawing => ({ ...drawing, sheetId: other }))
+  editor.edit(workbook => withFeature(withFeature(workbook, other, 'drawings', moved), data, 'drawings', []))
+  await saveSheetsEditor(editor)
+  editor.close()
+  const refusals: string[] = []
+  const saved = await openSheetsEditor(desk, path, code => refusals.push(code))
+  await deleteSheet(saved, saved.book.sheet(data))
+  await saved.calculation.accepted()
+  await saveSheetsEditor(saved)
+  const again = await openSheetsEditor(desk, path)
+  expect([await shownBy(saved), await shownBy(again), refusals]).toEqual([['Fees', 'Fees: '], ['Fees', 'Fees: '], []])
   for (const one of [saved, again]) one.close()
 })
 
