@@ -4,6 +4,7 @@
 import type { PackageEditor } from '../../../office-graphics/package'
 import { applySplices, cutOut, decodeXmlEntities, escapeXmlText, type Splice } from '../../../office-graphics/xml'
 import { formulaPartOf, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
+import { withoutRemovedPivots } from '../dependents/pivot-caches'
 import { isPivotCacheDefinition, shiftPivotSource } from '../dependents/pivots'
 import { shiftAnchoredSheetParts, withoutTableParts } from '../dependents/sheet-parts'
 import { applyStructuralOps, shiftWorksheet } from '../grid/apply-structural-ops'
@@ -28,7 +29,7 @@ export async function changeRowsAndColumns(
   editor: PackageEditor,
   sheets: WorkingSheets,
   structuralOps: NonNullable<WorkbookChanges['structuralOps']>,
-  workbookXml: string,
+  oldWorkbookXml: string,
   overwritten: (sheetName: string) => Overwritten,
   resolveStyle?: StyleResolver,
 ): Promise<string> {
@@ -37,6 +38,8 @@ export async function changeRowsAndColumns(
   const shifted = Array.from(opsBySheet, ([name, ops]) => [name, toSheetShifts(ops.filter(isShifting))] as const)
   const context: ShiftContext = { sheets: new SheetMap(shifted.filter(([, { row, column }]) => row.length + column.length > 0)) }
 
+  let workbookXml = oldWorkbookXml
+  for (const [name, shifts] of shifted) workbookXml = await withoutRemovedPivots(editor, await sheets.pathOf(name), shifts, workbookXml)
   // Each sheet once, whether it changes by itself or only names others: a second time would move its references again.
   for (const name of sheets.names()) {
     const ops = opsBySheet.get(name) ?? []

@@ -2,8 +2,6 @@
 
 import {
   findUnusedParts,
-  partPathForRels,
-  relationshipIdOf,
   relationshipKind,
   resolveRelTarget,
   type PackageEditor,
@@ -11,10 +9,9 @@ import {
 } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { formulaPartOf, rewriteFormulas } from '../dependents/formula-texts'
+import { hasPivotFilters, pivotTablesOf, withoutPivotCaches } from '../dependents/pivot-caches'
 import { isPivotCacheDefinition } from '../dependents/pivots'
-import { ElementFinder, element, findElements, rawAttr } from '../../../office-graphics/markup'
-import { editWorkbookChild } from '../markup/part-children'
-import { WORKBOOK_PATH } from '../workbook-parts'
+import { ElementFinder, rawAttr } from '../../../office-graphics/markup'
 import { withoutCellsOfSheet } from '../references/formula-references'
 import { formulaReferencesSheet } from '../references/sheet-names'
 import { SheetEditError } from './errors'
@@ -32,60 +29,29 @@ const OWNED_SHEET_RELATIONSHIP_TYPES = new Set([
   'printerSettings',
   'pivotTable',
 ])
-/** Buttons that filter pivot tables, which they name in a way of their own. */
-const PIVOT_FILTERS = /^xl\/(?:slicer|timeline)Caches\//
 
 export interface RemovedSheet {
   name: string
   path: string
 }
 
-/**
- * What a pivot table remembers of its source is a part of the workbook, which several may share: it goes with the last of them. Answers the
- * new workbook part.
- */
+/** Answers the new workbook part. */
 export async function withoutTheirPivotCaches(
   editor: PackageEditor,
   sheets: readonly RemovedSheet[],
   workbookXml: string,
 ): Promise<string> {
-  const tables = new Set<string>()
-  for (const { path } of sheets) {
-    for (const { type, target, external } of await editor.relationshipsOf(path))
-      if (relationshipKind(type) === 'pivotTable' && !external) tables.add(editor.partAt(path, target))
-  }
-  if (tables.size === 0) return workbookXml
-  const used = new Set<string>()
-  for (const path of editor.paths()) {
-    const owner = path.endsWith('.rels') ? partPathForRels(path) : undefined
-    if (owner === undefined || owner === WORKBOOK_PATH || tables.has(owner)) continue
-    for (const target of await editor.targetsOf(owner)) used.add(target)
-  }
-  const lost = new Set<string>()
-  for (const { id, type, target } of await editor.relationshipsOf(WORKBOOK_PATH)) {
-    const cache = relationshipKind(type) === 'pivotCacheDefinition' ? editor.partAt(WORKBOOK_PATH, target) : undefined
-    if (id !== undefined && cache !== undefined && !used.has(cache) && (await isReadBy(editor, cache, tables))) lost.add(id)
-  }
-  if (lost.size === 0) return workbookXml
-  await editor.removeRelationships(WORKBOOK_PATH, ({ id }) => id !== undefined && lost.has(id))
-  return editWorkbookChild(workbookXml, 'pivotCaches', (caches = '') => {
-    const all = findElements(caches, 'pivotCache').map(({ from, to }) => caches.slice(from, to))
-    const left = all.filter(cache => !lost.has(relationshipIdOf(cache) ?? ''))
-    return left.length > 0 ? element('pivotCaches', {}, left.join('')) : undefined
-  })
-}
-
-async function isReadBy(editor: PackageEditor, cache: string, tables: ReadonlySet<string>): Promise<boolean> {
-  for (const table of tables) if ((await editor.targetsOf(table)).includes(cache)) return true
-  return false
+  const tables: string[] = []
+  for (const { path } of sheets) tables.push(...(await pivotTablesOf(editor, path)))
+  return withoutPivotCaches(editor, new Set(tables), workbookXml)
 }
 
 /** Every part that goes with the sheets: their own and those that only these use. Relationships go with their parts. */
 export async function partsOfRemovedSheets(editor: PackageEditor, sheets: readonly RemovedSheet[]): Promise<Set<string>> {
   const paths = new Set(sheets.map(({ path }) => path))
   const owned: string[] = []
-  const hasPivotFilters = editor.paths().some(path => PIVOT_FILTERS.test(path))
-  for (const { name, path } of sheets) owned.push(...ownedTargets(path, await editor.relationshipsOf(path), name, hasPivotFilters))
+  const areFiltered = hasPivotFilters(editor)
+  for (const { name, path } of sheets) owned.push(...ownedTargets(path, await editor.relationshipsOf(path), name, areFiltered))
   return new Set([...(await findUnusedParts(editor, owned, undefined, paths)), ...paths])
 }
 
@@ -150,11 +116,11 @@ interface OwnedTable {
   sheet: string
 }
 
-function ownedTargets(owner: string, relationships: readonly Relationship[], sheet: string, hasPivotFilters: boolean): string[] {
+function ownedTargets(owner: string, relationships: readonly Relationship[], sheet: string, areFiltered: boolean): string[] {
   return relationships.flatMap(({ type, target, external }) => {
     const kind = relationshipKind(type)
     if (external || kind === 'hyperlink') return []
-    if (kind === 'pivotTable' && hasPivotFilters)
+    if (kind === 'pivotTable' && areFiltered)
       throw new SheetEditError(`Sheet "${sheet}" carries a pivot table that may have slicers — deleting it is not supported yet.`, {
         code: 'sheet-kept',
         about: sheet,

@@ -1,8 +1,13 @@
+import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
 import { buildXlsx, readXlsxPart } from '../../../../test/fakes/xlsx'
 import type { Desk } from '../../desk/desk'
+import { LAST_COLUMN } from '../../../../main/xlsx/contract'
+import { deleteSelected } from '../../editing/rows-columns'
+import { deleteSheet } from '../../editing/sheets'
+import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells } from '../../model/edits/cells'
 import { insertLines, removeLines } from '../../model/edits/lines'
 import type { Sheet, Workbook } from '../../model/workbook'
@@ -148,6 +153,32 @@ test('a pivot table of the file is saved with the columns that its source has by
     await saveSheetsEditor(editor)
     expect(await readXlsxPart(path, 'xl/pivotCache/pivotCacheDefinition1.xml')).toContain(`<worksheetSource ref="${columns}"`)
     editor.close()
+  }
+})
+
+test('a pivot table goes with all of its rows, or with its sheet, and nothing remembers its source', async () => {
+  const { editor: first, path: stored } = await pivotOfList()
+  await saveSheetsEditor(first)
+  first.close()
+  for (const [at, remove] of [
+    (editor: SheetsEditor) => {
+      editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow: 20, startColumn: 0, endColumn: LAST_COLUMN }] })
+      return deleteSelected(editor)
+    },
+    (editor: SheetsEditor) => deleteSheet(editor, editor.sheet),
+  ].entries()) {
+    const path = desk.file(`gone${at}.xlsx`, readFileSync(stored))
+    const refusals: string[] = []
+    const editor = await openSheetsEditor(desk, path, code => refusals.push(code))
+    editor.showSheet(editor.snapshot.workbook.sheets[1]!.id)
+    expect(editor.book.feature(editor.sheet, 'pivotTables')).toHaveLength(1)
+    await remove(editor)
+    await editor.calculation.accepted()
+    await saveSheetsEditor(editor)
+    const again = await openSheetsEditor(desk, path)
+    for (const { book } of [editor, again]) expect(book.workbook.sheets.flatMap(sheet => book.feature(sheet, 'pivotTables'))).toEqual([])
+    expect([refusals, await readXlsxPart(path, 'xl/pivotCache/pivotCacheDefinition1.xml')]).toEqual([[], ''])
+    for (const one of [editor, again]) one.close()
   }
 })
 

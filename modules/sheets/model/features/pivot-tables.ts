@@ -40,11 +40,15 @@ export interface PivotSource {
 export const PIVOT_TABLES: Feature<readonly SheetPivot[]> = {
   inFile: ({ record }) => record.pivotTables.map(pivot => ({ record: pivot })),
   follow: (pivots, follower) =>
-    pivots.map(({ record, made, mustRefresh }) => ({
-      ...(mustRefresh && { mustRefresh }),
-      record: { ...record, outputRef: follower.formula(record.outputRef) },
-      ...(made && { made: { ...made, source: { ...made.source, reference: follower.formula(made.source.reference) } } }),
-    })),
+    pivots.flatMap(({ record, made, mustRefresh }) => {
+      const outputRef = follower.marked(record.outputRef)
+      if (outputRef.includes('#REF!')) return []
+      return {
+        ...(mustRefresh && { mustRefresh }),
+        record: { ...record, outputRef },
+        ...(made && { made: { ...made, source: { ...made.source, reference: follower.formula(made.source.reference) } } }),
+      }
+    }),
   save(pivots, _, sheetId, { pivotAdditions, pivotRefreshUpdates, pivotCacheRefreshPaths }) {
     for (const { record, made, mustRefresh } of pivots) {
       if (mustRefresh && record.cachePath?.startsWith('xl/')) pivotCacheRefreshPaths.push(record.cachePath)
