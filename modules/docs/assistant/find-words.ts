@@ -5,7 +5,8 @@ import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
 import { isInBox } from '../model/stories'
 import { placesOf } from '../proofread/corrections'
-import { alignedLines } from './aligned-lines'
+import { isSame, newWords, toldBefore, withoutNumber } from './given-numbers'
+import { isInClause, isWithin, isWithinCalled } from './named-clause'
 import { clausePathAt, numbersOf, typedNumber } from './clause-paths'
 import { noteBefore, numbersBefore, toldClause, wordsIn, type ToldDocument } from './told-text'
 
@@ -75,125 +76,6 @@ export function otherForms({ view }: ToldDocument, old: string, now: string): Re
     return false
   })
   return forms
-}
-
-/**
- * Whole paragraphs that follow each other, as a model copies a clause to replace or remove it, and the empty lines between them that go.
- * Nothing where the words are none.
- */
-export function findParagraphs(document: ToldDocument, old: string, now: string | undefined, clause?: string): FoundWords[] | undefined {
-  const wanted = linesIn(old)
-  if (wanted.length < 2) return undefined
-  const { doc } = document.view.state
-  const wordsOf = wordsIn(doc)
-  const all: { node: Node; at: number; lines: string[]; numbers: string[]; emptyBefore: { node: Node; at: number }[] }[] = []
-  let empty: { node: Node; at: number }[] = []
-  doc.descendants((node, at) => {
-    if (!node.isTextblock) {
-      empty = []
-      return !node.attrs.isLocked
-    }
-    const [lines, numbers] = [linesIn(liveText(node, wordsOf).text), numbersBefore(document, node, at)]
-    const isNumberAlone = lines.length === 0 && wanted.some(line => numbers.length > 0 && isSame('', line, numbers))
-    if (lines.length > 0 || isNumberAlone) {
-      all.push({ node, at, lines: isNumberAlone ? [''] : lines, numbers, emptyBefore: empty })
-      empty = []
-    } else if (numbers.length === 0 && node.attrs.change?.kind !== 'del') empty.push({ node, at })
-    return false
-  })
-  const everywhere = all.flatMap((_, start) => {
-    let line = 0
-    let end = start
-    for (; end < all.length && line < wanted.length; end++) {
-      const { lines, numbers } = all[end]!
-      if (!lines.every((own, index) => isSame(own, wanted[line + index] ?? '', numbers))) return []
-      line += lines.length
-    }
-    return line === wanted.length ? [all.slice(start, end)] : []
-  })
-  const found = outsideBoxes(doc, everywhere, ([first]) => first!)
-  const meant = clause
-    ? found.filter(([first]) =>
-        isInClause(
-          document,
-          first!.at,
-          clause,
-          found.map(([one]) => one!),
-        ),
-      )
-    : found
-  if (meant.length !== 1) return undefined
-  if (now === undefined) return meant[0]!.map(({ node, at }) => ({ node, at, old: '', now }))
-  const news = linesIn(now)
-  const [oldGaps, newGaps] = [gapsIn(old), gapsIn(now)]
-  const [only, ...others] = meant[0]!
-  if (news.length > 0 && news.length !== wanted.length && others.length === 0) {
-    // An address is often one paragraph of several lines.
-    return [{ node: only!.node, at: only!.at, old: liveText(only!.node, wordsOf).text.trim(), now: news.join('\n') }]
-  }
-  if (news.length > 0 && news.length !== wanted.length) {
-    // Models also put empty lines between paragraphs where there are none.
-    const gaps = meant[0]!.slice(1).map(({ emptyBefore }) => emptyBefore.length)
-    const hasOwnGaps = gaps.some(gap => gap > 0) && gaps.join() === oldGaps.slice(1).join()
-    const places = meant[0]!.flatMap(({ node, at, numbers, emptyBefore }, index) => [
-      ...(hasOwnGaps && index > 0 ? emptyBefore.map(one => ({ ...one, line: '', numbers: [] })) : []),
-      { node, at, line: wanted[index]!, numbers },
-    ])
-    const aligned = alignedLines(
-      places.map(({ line }) => line),
-      hasOwnGaps ? now.trim().split('\n') : news,
-    )
-    if (!aligned || meant[0]!.some(({ lines }) => lines.length > 1)) {
-      throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
-    }
-    return aligned.map(({ now: line, follow }, index) => {
-      const { node, at, line: was, numbers } = places[index]!
-      const words = line && withoutNumber(was, numbers) !== was ? newWords(was, line, numbers) : line
-      return {
-        node,
-        at,
-        old: liveText(node, wordsOf).text.trim(),
-        now: was === '' && line === '' ? undefined : (words?.trim() ?? ''),
-        follow,
-      }
-    })
-  }
-  let line = 0
-  return meant[0]!.flatMap(({ node, at, lines, numbers, emptyBefore }, index) => {
-    const surplus = news.length === 0 ? emptyBefore.length : Math.max(oldGaps[line]! - newGaps[line]!, 0)
-    const gone = index > 0 && surplus > 0 ? emptyBefore.slice(-surplus) : []
-    const [was, own] = [wanted.slice(line, line + lines.length), news.slice(line, line + lines.length)]
-    line += lines.length
-    const bare = own
-      .map((words, index) => (withoutNumber(was[index]!, numbers) === was[index] ? words : (newWords(was[index]!, words, numbers) ?? '')))
-      .join('\n')
-    return [
-      ...gone.map(one => ({ ...one, old: '', now: '' })),
-      { node, at, old: liveText(node, wordsOf).text.trim(), now: own.length > 0 && bare === '' ? undefined : bare },
-    ]
-  })
-}
-
-/** How many empty lines stand before each of the others. */
-function gapsIn(text: string): number[] {
-  const gaps: number[] = []
-  let gap = 0
-  for (const line of text.split('\n')) {
-    if (line.trim()) gaps.push(gap)
-    gap = line.trim() ? 0 : gap + 1
-  }
-  return gaps
-}
-
-function linesIn(text: string): string[] {
-  return text
-    .split('\n')
-    .map(line => line.trim())
-    .filter(Boolean)
-}
-
-function isSame(own: string, wanted: string, numbers: readonly string[]): boolean {
-  return [wanted, withoutNumber(wanted, numbers)].some(words => loosely(words) === loosely(own))
 }
 
 /** The next one of several paragraphs with these words: they look alike. */
@@ -329,7 +211,7 @@ function paragraphsWith(document: ToldDocument, old: string, now: string | undef
 }
 
 /** A model is told that it changes no text boxes, which often repeat what the text says. */
-function outsideBoxes<Found>(doc: Node, found: readonly Found[], placeOf: (one: Found) => { at: number }): Found[] {
+export function outsideBoxes<Found>(doc: Node, found: readonly Found[], placeOf: (one: Found) => { at: number }): Found[] {
   const others = found.filter(one => !isInBox(doc.resolve(placeOf(one).at)))
   return others.length > 0 ? others : [...found]
 }
@@ -345,59 +227,4 @@ function finderOf(words: string): (text: string) => string | undefined {
     const there = found && text.slice(found.index, found.index + found[0].length)
     return there && placesOf(text, there).length > 0 ? there : undefined
   }
-}
-
-/** The bullet or number with which a text begins: "-", "4.2(a)", "Cláusula 2.ª 1". */
-function toldBefore(words: string): string | undefined {
-  const { kind, label = '' } = typedNumber(words) ?? {}
-  const heading = kind === 'clause' ? label : ''
-  const own = /^\s*(?:-|\(?[\d.]+\)?(?:\(?\p{L}{1,4}\))?|\(?\p{L}{1,4}\))(?=\s)/u.exec(words.slice(heading.length))?.[0] ?? ''
-  return heading + own || undefined
-}
-
-/** "12 months" in clause 1 does not begin with its number. */
-export function withoutNumber(words: string, numbers: readonly string[]): string {
-  const number = numbers.find(
-    one => one && loosely(words).startsWith(loosely(one)) && !/^(?:[\p{L}\p{N}]|[.,]\p{N})/u.test(words.slice(one.length)),
-  )
-  return number === undefined ? words : words.slice(number.length).replace(/^[.):\s]+/, '')
-}
-
-/** Numbers come by themselves, whichever a model gives. Nothing changes where no words are left. */
-function newWords(old: string, now: string | undefined, numbers: readonly string[]): string | undefined {
-  if (!now) return now
-  // The number of a list comes without its point.
-  const kinds = [old, ...numbers.flatMap(number => [`${number} `, `${number}. `])].map(words => typedNumber(words)?.kind)
-  const given = typedNumber(now)
-  const cited = /^\d+(?:\.\d+)*\(\p{L}{1,4}\)(?=\s)/u.exec(now)?.[0]
-  const others = [given && kinds.includes(given.kind) ? given.label : undefined, cited].filter(label => label !== undefined)
-  return withoutNumber(now, [...numbers, ...others]) || undefined
-}
-
-/** By its name, by its numbers alone, or within the clause: the closest way in which any of the places fits. */
-function isInClause(document: ToldDocument, at: number, clause: string, others: readonly { at: number }[]): boolean {
-  const wanted = numbersOf(clause)
-  const isCalled = (_: ToldDocument, place: number): boolean =>
-    lettersOf(clausePathAt(document, place).labels.join(' ')) === lettersOf(clause)
-  const has = (_: ToldDocument, place: number): boolean => clausePathAt(document, place).numbers.join() === wanted.join()
-  const ways = wanted.length > 0 ? [isCalled, has, isWithin, isWithinCalled] : [isCalled, isWithinCalled]
-  return ways.find(fits => others.some(one => fits(document, one.at, clause)))?.(document, at, clause) ?? false
-}
-
-function isWithin(document: ToldDocument, at: number, clause: string): boolean {
-  const { numbers } = clausePathAt(document, at)
-  const wanted = numbersOf(clause)
-  return wanted.length > 0 && wanted.every((part, index) => part === numbers[index])
-}
-
-function isWithinCalled(document: ToldDocument, at: number, clause: string): boolean {
-  const { labels } = clausePathAt(document, at)
-  return labels.some((_, index) => lettersOf(labels.slice(0, index + 1).join(' ')) === lettersOf(clause))
-}
-
-function lettersOf(number: string): string {
-  return number
-    .replace(/^clause /i, '')
-    .replaceAll(/[^\p{L}\p{N}]/gu, '')
-    .toLowerCase()
 }

@@ -4,7 +4,8 @@ import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
 import { writtenText } from '../editing/words-in-place'
 import { liveText, liveWords } from '../model/live-text'
-import { NotFound, withoutNumber, type FoundWords } from './find-words'
+import { NotFound, type FoundWords } from './find-words'
+import { withoutNumber } from './given-numbers'
 import { filledCells, isDeletedRow, numbersBefore, toldRow, wordsIn, type ToldDocument } from './told-text'
 
 interface Line {

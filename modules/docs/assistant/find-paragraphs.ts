@@ -1,0 +1,138 @@
+// Finds whole paragraphs that follow each other, as a model copies a clause to replace or remove it.
+
+import type { Node } from 'prosemirror-model'
+import { liveText } from '../model/live-text'
+import { alignedLines } from './aligned-lines'
+import { NotFound, outsideBoxes, type FoundWords } from './find-words'
+import { isSame, newWords, withoutNumber } from './given-numbers'
+import { isInClause } from './named-clause'
+import { numbersBefore, wordsIn, type ToldDocument } from './told-text'
+
+interface Paragraph {
+  node: Node
+  at: number
+  /** Trimmed, with the fields and notes as they are told. */
+  text: string
+  lines: string[]
+  numbers: readonly string[]
+  emptyBefore: readonly { node: Node; at: number }[]
+}
+
+/** With the empty lines between them that go. Nothing where the words are none. */
+export function findParagraphs(document: ToldDocument, old: string, now: string | undefined, clause?: string): FoundWords[] | undefined {
+  const wanted = linesIn(old)
+  if (wanted.length < 2) return undefined
+  const meant = meantParagraphs(document, wanted, clause)
+  if (!meant) return undefined
+  if (now === undefined) return meant.map(({ node, at }) => ({ node, at, old: '', now }))
+  const news = linesIn(now)
+  if (news.length === 0 || news.length === wanted.length) return lineByLine(meant, old, now)
+  const [first, ...others] = meant
+  // An address is often one paragraph of several lines.
+  if (others.length === 0) return [{ node: first!.node, at: first!.at, old: first!.text, now: news.join('\n') }]
+  return moreOrFewer(meant, old, now)
+}
+
+/** The only ones that say this. */
+function meantParagraphs(document: ToldDocument, wanted: readonly string[], clause: string | undefined): Paragraph[] | undefined {
+  const all = paragraphsOf(document, wanted)
+  const everywhere = all.flatMap((_, start) => {
+    let line = 0
+    let end = start
+    for (; end < all.length && line < wanted.length; end++) {
+      const { lines, numbers } = all[end]!
+      if (!lines.every((own, index) => isSame(own, wanted[line + index] ?? '', numbers))) return []
+      line += lines.length
+    }
+    return line === wanted.length ? [all.slice(start, end)] : []
+  })
+  const found = outsideBoxes(document.view.state.doc, everywhere, ([first]) => first!)
+  const starts = found.map(([first]) => first!)
+  const named = clause ? found.filter(([first]) => isInClause(document, first!.at, clause, starts)) : found
+  return named.length === 1 ? named[0] : undefined
+}
+
+/** Those with words, and those with a number alone that is looked for. */
+function paragraphsOf(document: ToldDocument, wanted: readonly string[]): Paragraph[] {
+  const { doc } = document.view.state
+  const wordsOf = wordsIn(doc)
+  const all: Paragraph[] = []
+  let empty: { node: Node; at: number }[] = []
+  doc.descendants((node, at) => {
+    if (!node.isTextblock) {
+      empty = []
+      return !node.attrs.isLocked
+    }
+    const text = liveText(node, wordsOf).text.trim()
+    const [lines, numbers] = [linesIn(text), numbersBefore(document, node, at)]
+    const isNumberAlone = lines.length === 0 && wanted.some(line => numbers.length > 0 && isSame('', line, numbers))
+    if (lines.length > 0 || isNumberAlone) {
+      all.push({ node, at, text, lines: isNumberAlone ? [''] : lines, numbers, emptyBefore: empty })
+      empty = []
+    } else if (numbers.length === 0 && node.attrs.change?.kind !== 'del') empty.push({ node, at })
+    return false
+  })
+  return all
+}
+
+/** Each new line takes the place of an old one, or all of them go. */
+function lineByLine(meant: readonly Paragraph[], old: string, now: string): FoundWords[] {
+  const [wanted, news] = [linesIn(old), linesIn(now)]
+  const [oldGaps, newGaps] = [gapsIn(old), gapsIn(now)]
+  let line = 0
+  return meant.flatMap(({ node, at, text, lines, numbers, emptyBefore }, index) => {
+    const surplus = news.length === 0 ? emptyBefore.length : Math.max(oldGaps[line]! - newGaps[line]!, 0)
+    const gone = index > 0 && surplus > 0 ? emptyBefore.slice(-surplus) : []
+    const [was, own] = [wanted.slice(line, line + lines.length), news.slice(line, line + lines.length)]
+    line += lines.length
+    const bare = own
+      .map((words, index) => (withoutNumber(was[index]!, numbers) === was[index] ? words : (newWords(was[index]!, words, numbers) ?? '')))
+      .join('\n')
+    return [
+      ...gone.map(one => ({ ...one, old: '', now: '' })),
+      { node, at, old: text, now: own.length > 0 && bare === '' ? undefined : bare },
+    ]
+  })
+}
+
+/** Lines that are alike stay, and the others go or come between them. */
+function moreOrFewer(meant: readonly Paragraph[], old: string, now: string): FoundWords[] {
+  const wanted = linesIn(old)
+  // Models also put empty lines between paragraphs where there are none.
+  const gaps = meant.slice(1).map(({ emptyBefore }) => emptyBefore.length)
+  const hasOwnGaps = gaps.some(gap => gap > 0) && gaps.join() === gapsIn(old).slice(1).join()
+  const places = meant.flatMap(({ node, at, text, numbers, emptyBefore }, index) => [
+    ...(hasOwnGaps && index > 0 ? emptyBefore.map(one => ({ ...one, text: '', line: '', numbers: [] })) : []),
+    { node, at, text, line: wanted[index]!, numbers },
+  ])
+  const aligned = alignedLines(
+    places.map(({ line }) => line),
+    hasOwnGaps ? now.trim().split('\n') : linesIn(now),
+  )
+  if (!aligned || meant.some(({ lines }) => lines.length > 1)) {
+    throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
+  }
+  return aligned.map(({ now: line, follow }, index) => {
+    const { node, at, text, line: was, numbers } = places[index]!
+    const words = line && withoutNumber(was, numbers) !== was ? newWords(was, line, numbers) : line
+    return { node, at, old: text, now: was === '' && line === '' ? undefined : (words?.trim() ?? ''), follow }
+  })
+}
+
+/** How many empty lines stand before each of the others. */
+function gapsIn(text: string): number[] {
+  const gaps: number[] = []
+  let gap = 0
+  for (const line of text.split('\n')) {
+    if (line.trim()) gaps.push(gap)
+    gap = line.trim() ? 0 : gap + 1
+  }
+  return gaps
+}
+
+function linesIn(text: string): string[] {
+  return text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+}
