@@ -64,113 +64,130 @@ interface Known {
 }
 
 function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, style }: Known, t: Texts<SlidesKey>): AssistantTool[] {
-  const { api, editor } = desk
-  const styled = style === undefined ? '' : `\nThe user wants this style:\n${style}`
   return [
-    {
-      name: 'read_slides',
-      label: t('readingSlides'),
-      description:
-        'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text (a paragraph a line, with their levels in the list) or data, and box in EMU. ' +
-        `At most ${MOST_SLIDES} slides at once. Call it before you change slides.`,
-      inputSchema: {
-        type: 'object',
-        properties: { from: { type: 'integer', description: 'The number of the first slide, counted from 1' } },
-        required: ['from'],
-      },
-      async run({ from }) {
-        await finishWork(desk)
-        const start = Math.max(0, Math.floor(Number(from) || 1) - 1)
-        const slides = (await editor.readAll()).slice(start, start + MOST_SLIDES)
-        const { size, slides: all } = editor.snapshot.deck
-        const described = await Promise.all(slides.map((slide, index) => describe(api, slide, start + index + 1)))
-        const layouts = (await api.readLayouts()).map(layout => toldLayout(layout, t))
-        return JSON.stringify({ count: all.length, size, layouts, slides: described })
-      },
-    },
-    {
-      name: 'edit_slides',
-      label: t('changingSlides'),
-      description:
-        'Changes the presentation by a list of operations, all or none. Each is {"op": name, "target": {"slide": id, "el": id}, …fields}. ' +
-        'Lengths are EMU. Paragraphs of setText also take "level", where 0 is a main point; without it lines keep theirs. ' +
-        'Each looks like the old line in its place, or like that whose place, counted from 0, it gives as "srcPara": where "looks" tells headings ' +
-        'from points, give it for each. ' +
-        'Rows and columns of tables are counted from 0, and tableStructure inserts behind the one at "index", or in its place by "before": true. ' +
-        'findReplace also finds "Rent" by "rent", and writes "replace" just as it is given: take matchCase, and an operation ' +
-        `for each form of a word.\n${withSlideNumbers(operations.join('\n'))}`,
-      inputSchema: {
-        type: 'object',
-        properties: { ops: { type: 'array', items: { type: 'object' }, description: 'The operations in their order' } },
-        required: ['ops'],
-      },
-      run: ({ ops }, running) => answer.edit(offeredOnly(ops as EditOp[], operations), running),
-    },
+    readSlidesTool(desk, t),
+    editSlidesTool(answer, operations, t),
     addSlideTool(desk, answer, t),
     ...elementTools(desk, answer, t),
-    {
-      name: 'make_slide',
-      label: t('makingSlide'),
-      get description() {
-        const { cx, cy } = editor.snapshot.deck.size
-        return `${PAGE} The canvas has ${SPEC_CANVAS_W} × ${Math.round((SPEC_CANVAS_W * cy) / cx)} pixels.${styled}`
-      },
-      inputSchema: {
-        type: 'object',
-        properties: {
-          page: { type: 'object', description: 'The description of the slide' },
-          number: { type: 'integer', description: 'The number that the slide gets, counted from 1. Without it the slide comes last' },
-          replaces: { type: 'boolean', description: 'The slide that has this number goes. Its notes and comments stay' },
-        },
-        required: ['page'],
-      },
-      async run({ page, number, replaces }, running) {
-        const step = await answer.begin(running)
-        const isInStart = number === undefined && (await emptyStart(editor)) !== undefined
-        const at = isInStart ? 0 : typeof number === 'number' ? Math.max(0, Math.floor(number) - 1) : undefined
-        const made = await api.addGeneratedPage({
-          spec: JSON.stringify(page),
-          pictures: await picturesOf(page, api),
-          at,
-          replaces: isInStart || (replaces === true && at !== undefined),
-          step,
-        })
-        if (!made.ok) throw new Error(`${made.error}. ${HOW_TEXTS_STAND}`)
-        answer.touch([made.slideId])
-        editor.showSlide(made.slideId)
-        const missing = made.imageFailures.length > 0 ? ` These pictures could not be had: ${made.imageFailures.join(', ')}` : ''
-        const others = made.warnings.length > 0 ? ` It is not as described: ${made.warnings.join('; ')}. ${HOW_TEXTS_STAND}` : ''
-        const room = await answer.roomOn(made.slideId, 'px')
-        const unfit = room.length > 0 ? ` Mend this, by making it anew with "replaces": ${room.join('; ')}.` : ''
-        return `The slide is there, with the id ${made.slideId}.${missing}${others}${unfit}`
-      },
-    },
-    {
-      name: 'save_slide_style',
-      label: t('savingStyle'),
-      description: 'Keeps the style of this presentation, for slides of other ones. Only when the user asks for it.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          name: { type: 'string', description: 'A short name for the list of styles' },
-          topic: { type: 'string', description: 'What such presentations are for' },
-          style: {
-            type: 'string',
-            description:
-              'For a designer who makes slides in this style: fonts and sizes, colours as #RRGGBB, edges, how titles, texts and figures stand',
-          },
-        },
-        required: ['name', 'style'],
-      },
-      async run({ name, topic, style: description }) {
-        const template = { name: textOf(name).trim(), topic: textOf(topic), styleSkill: textOf(description).trim() }
-        if (!template.name || !template.styleSkill) throw new Error('A style needs a name and a description')
-        const isKept = await api.saveStyleTemplate({ ...template, createdAt: new Date().toISOString() })
-        if (!isKept) throw new Error('The user does not want to keep this style')
-        return 'The style is kept'
-      },
-    },
+    makeSlideTool(desk, answer, style, t),
+    saveStyleTool(desk, t),
   ]
+}
+
+function readSlidesTool(desk: SlidesDesk, t: Texts<SlidesKey>): AssistantTool {
+  const { api, editor } = desk
+  return {
+    name: 'read_slides',
+    label: t('readingSlides'),
+    description:
+      'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text (a paragraph a line, with their levels in the list) or data, and box in EMU. ' +
+      `At most ${MOST_SLIDES} slides at once. Call it before you change slides.`,
+    inputSchema: {
+      type: 'object',
+      properties: { from: { type: 'integer', description: 'The number of the first slide, counted from 1' } },
+      required: ['from'],
+    },
+    async run({ from }) {
+      await finishWork(desk)
+      const start = Math.max(0, Math.floor(Number(from) || 1) - 1)
+      const slides = (await editor.readAll()).slice(start, start + MOST_SLIDES)
+      const { size, slides: all } = editor.snapshot.deck
+      const described = await Promise.all(slides.map((slide, index) => describe(api, slide, start + index + 1)))
+      const layouts = (await api.readLayouts()).map(layout => toldLayout(layout, t))
+      return JSON.stringify({ count: all.length, size, layouts, slides: described })
+    },
+  }
+}
+
+function editSlidesTool(answer: DeckAnswer, operations: readonly string[], t: Texts<SlidesKey>): AssistantTool {
+  return {
+    name: 'edit_slides',
+    label: t('changingSlides'),
+    description:
+      'Changes the presentation by a list of operations, all or none. Each is {"op": name, "target": {"slide": id, "el": id}, …fields}. ' +
+      'Lengths are EMU. Paragraphs of setText also take "level", where 0 is a main point; without it lines keep theirs. ' +
+      'Each looks like the old line in its place, or like that whose place, counted from 0, it gives as "srcPara": where "looks" tells headings ' +
+      'from points, give it for each. ' +
+      'Rows and columns of tables are counted from 0, and tableStructure inserts behind the one at "index", or in its place by "before": true. ' +
+      'findReplace also finds "Rent" by "rent", and writes "replace" just as it is given: take matchCase, and an operation ' +
+      `for each form of a word.\n${withSlideNumbers(operations.join('\n'))}`,
+    inputSchema: {
+      type: 'object',
+      properties: { ops: { type: 'array', items: { type: 'object' }, description: 'The operations in their order' } },
+      required: ['ops'],
+    },
+    run: ({ ops }, running) => answer.edit(offeredOnly(ops as EditOp[], operations), running),
+  }
+}
+
+/** `style`: how the user wants new slides. */
+function makeSlideTool({ api, editor }: SlidesDesk, answer: DeckAnswer, style: string | undefined, t: Texts<SlidesKey>): AssistantTool {
+  const styled = style === undefined ? '' : `\nThe user wants this style:\n${style}`
+  return {
+    name: 'make_slide',
+    label: t('makingSlide'),
+    get description() {
+      const { cx, cy } = editor.snapshot.deck.size
+      return `${PAGE} The canvas has ${SPEC_CANVAS_W} × ${Math.round((SPEC_CANVAS_W * cy) / cx)} pixels.${styled}`
+    },
+    inputSchema: {
+      type: 'object',
+      properties: {
+        page: { type: 'object', description: 'The description of the slide' },
+        number: { type: 'integer', description: 'The number that the slide gets, counted from 1. Without it the slide comes last' },
+        replaces: { type: 'boolean', description: 'The slide that has this number goes. Its notes and comments stay' },
+      },
+      required: ['page'],
+    },
+    async run({ page, number, replaces }, running) {
+      const step = await answer.begin(running)
+      const isInStart = number === undefined && (await emptyStart(editor)) !== undefined
+      const at = isInStart ? 0 : typeof number === 'number' ? Math.max(0, Math.floor(number) - 1) : undefined
+      const made = await api.addGeneratedPage({
+        spec: JSON.stringify(page),
+        pictures: await picturesOf(page, api),
+        at,
+        replaces: isInStart || (replaces === true && at !== undefined),
+        step,
+      })
+      if (!made.ok) throw new Error(`${made.error}. ${HOW_TEXTS_STAND}`)
+      answer.touch([made.slideId])
+      editor.showSlide(made.slideId)
+      const missing = made.imageFailures.length > 0 ? ` These pictures could not be had: ${made.imageFailures.join(', ')}` : ''
+      const others = made.warnings.length > 0 ? ` It is not as described: ${made.warnings.join('; ')}. ${HOW_TEXTS_STAND}` : ''
+      const room = await answer.roomOn(made.slideId, 'px')
+      const unfit = room.length > 0 ? ` Mend this, by making it anew with "replaces": ${room.join('; ')}.` : ''
+      return `The slide is there, with the id ${made.slideId}.${missing}${others}${unfit}`
+    },
+  }
+}
+
+function saveStyleTool({ api }: SlidesDesk, t: Texts<SlidesKey>): AssistantTool {
+  return {
+    name: 'save_slide_style',
+    label: t('savingStyle'),
+    description: 'Keeps the style of this presentation, for slides of other ones. Only when the user asks for it.',
+    inputSchema: {
+      type: 'object',
+      properties: {
+        name: { type: 'string', description: 'A short name for the list of styles' },
+        topic: { type: 'string', description: 'What such presentations are for' },
+        style: {
+          type: 'string',
+          description:
+            'For a designer who makes slides in this style: fonts and sizes, colours as #RRGGBB, edges, how titles, texts and figures stand',
+        },
+      },
+      required: ['name', 'style'],
+    },
+    async run({ name, topic, style: description }) {
+      const template = { name: textOf(name).trim(), topic: textOf(topic), styleSkill: textOf(description).trim() }
+      if (!template.name || !template.styleSkill) throw new Error('A style needs a name and a description')
+      const isKept = await api.saveStyleTemplate({ ...template, createdAt: new Date().toISOString() })
+      if (!isKept) throw new Error('The user does not want to keep this style')
+      return 'The style is kept'
+    },
+  }
 }
 
 /**
