@@ -29,27 +29,14 @@ const REST_MS = 1_000
 /** True when the key had a use here. */
 export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
   const { editor, text, canvas } = desk
-  const { key, shiftKey } = event
+  const { key } = event
   const isCommand = event.ctrlKey || event.metaKey
-  if (text.focus) {
-    if (key === 'Escape') text.close()
-    else if (isCommand && key.toLowerCase() === 'a') text.edit(selectAll)
-    else if (key === 'Tab' && text.focus.cell) toNextCell(desk, shiftKey ? -1 : 1)
-    else if (key === 'Enter' && isCommand) toNextPlace(desk, 1)
-    else if (key === 'Tab' && isInTitle(desk)) toNextPlace(desk, shiftKey ? -1 : 1)
-    else {
-      const across = keyAcross(key, writtenLayout(desk)?.vert)
-      const edit = editOfKey({ key: across, shiftKey, ctrlKey: event.ctrlKey, metaKey: event.metaKey, altKey: event.altKey })
-      if (!edit) return false
-      const mayLeave = text.focus.cell !== undefined && ARROWS[key] !== undefined && !shiftKey && !isCommand && !event.altKey
-      text.edit(mayLeave ? leavingCell(desk, across, edit) : edit)
-    }
-    return true
-  }
+  const isPlain = !isCommand && !event.altKey
+  if (text.focus) return pressInText(desk, event)
   const range = selectedCells(desk) && canvas.snapshot.cells
-  if (range && (key === 'Tab' || ARROWS[key]) && !isCommand && !event.altKey) {
+  if (range && (key === 'Tab' || ARROWS[key]) && isPlain) {
     void text.open(nameOf(editor.selection[0]!.node), range.head)
-    if (key === 'Tab') toNextCell(desk, shiftKey ? -1 : 1)
+    if (key === 'Tab') toNextCell(desk, event.shiftKey ? -1 : 1)
     return true
   }
   if (canvas.snapshot.crop && (key === 'Enter' || key === 'Escape')) {
@@ -57,14 +44,38 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
     else canvas.change({ crop: undefined })
     return true
   }
-  const { shown, selection } = editor
+  const { shown } = editor
   if (!shown) return false
+  const names = ownNodes(shown.slide).map(nameOf)
   if (isCommand && key.toLowerCase() === 'a') {
-    editor.select(ownNodes(shown.slide).map(nameOf))
+    editor.select(names)
     return true
   }
-  if (isCommand || event.altKey) return false
-  const names = ownNodes(shown.slide).map(nameOf)
+  return isPlain && pressOnSlide(desk, event, names)
+}
+
+function pressInText(desk: SlidesDesk, { key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  const { text } = desk
+  const isCommand = ctrlKey || metaKey
+  if (key === 'Escape') text.close()
+  else if (isCommand && key.toLowerCase() === 'a') text.edit(selectAll)
+  else if (key === 'Tab' && text.focus!.cell) toNextCell(desk, shiftKey ? -1 : 1)
+  else if (key === 'Enter' && isCommand) toNextPlace(desk, 1)
+  else if (key === 'Tab' && isInTitle(desk)) toNextPlace(desk, shiftKey ? -1 : 1)
+  else {
+    const across = keyAcross(key, writtenLayout(desk)?.vert)
+    const edit = editOfKey({ key: across, shiftKey, ctrlKey, metaKey, altKey })
+    if (!edit) return false
+    const mayLeave = text.focus!.cell !== undefined && ARROWS[key] !== undefined && !shiftKey && !isCommand && !altKey
+    text.edit(mayLeave ? leavingCell(desk, across, edit) : edit)
+  }
+  return true
+}
+
+/** `names` are those of the slide's elements, in their order. */
+function pressOnSlide(desk: SlidesDesk, { key, shiftKey }: KeyboardEvent, names: readonly string[]): boolean {
+  const { editor, canvas } = desk
+  const { selection } = editor
   switch (key) {
     case 'Escape': {
       if (canvas.snapshot.tool) canvas.change({ tool: undefined })
