@@ -85,6 +85,9 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     // People do not write all in the same way.
     ['01.02.1980;28.2.1975\n15.3.1990;2026-04-01', 'dd.mm.yyyy', date('A1', 29_252) + date('B1', 27_453, 2), 'd.m.yyyy'],
     ['2026-12-31,2026-02-30', 'yyyy-mm-dd', date('A1', 46387) + text('B1', '2026-02-30')],
+    // Hearings have a time.
+    ['2026-12-31 09:30,2026-12-31 24:00', 'yyyy-mm-dd hh:mm', date('A1', 46387 + 9.5 / 24) + text('B1', '2026-12-31 24:00')],
+    ['31/12/2026 9:30:00', 'dd/mm/yyyy h:mm:ss', date('A1', 46387 + 9.5 / 24)],
     // Where neither a day beyond 12 nor a decimal comma tells, the user's own writing does.
     ['05/02/2026;1,5', 'dd/mm/yyyy', date('A1', 46058)],
     ['05/02/2026,1.5', 'dd/mm/yyyy', date('A1', 46058), 'd.m.yyyy'],
@@ -184,6 +187,7 @@ test('only what was changed differs in the file', () => {
       { cells: [{ ...cell(1, 0, false), number: 46_175 }, cell(1, 1), { ...cell(1, 2, false), number: 46_175 }] },
       '15/04/2026;a\n02/06/2026;6/2/2026;02/06/2026\n',
     ],
+    ['2026-04-15 09:30\n', '15/06/2026 14:00', { cells: [{ ...cell(0, 0, false), number: 46_188 + 14 / 24 }] }, '2026-06-15 14:00\n'],
     ['4/15/2026\n', '02/06/2026', { cells: [{ ...cell(0, 0, false), number: 46_175 }] }, '6/2/2026\n'],
     ['4/15/2026\n', '02/06/2026', { fills: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: 0, value: 46_175 }] }, '6/2/2026\n'],
     // So does the day that a formula gives: first a new formula, then those that a save has left in the sheet, with new results and old ones.

@@ -12,7 +12,9 @@ export interface DateWriting {
   days: 'dmy' | 'mdy' | undefined
 }
 
-const DATE = /^(?:\d{1,2}([-/.])\d{1,2}\1\d{4}|\d{4}([-/.])\d{1,2}\2\d{1,2})$/
+/** Hearings and entries of a log have a time, too. */
+const DATE =
+  /^(?<day>\d{1,2}([-/.])\d{1,2}\2\d{4}|\d{4}([-/.])\d{1,2}\3\d{1,2})(?:(?<between>[ T])(?<time>(?:[01]?\d|2[0-3]):[0-5]\d(?::[0-5]\d)?))?$/
 const YEAR_FIRST = /^\d{4}/
 /** 1 March 1900. Programs count the days before it differently. */
 const FIRST_SURE_SERIAL = 61
@@ -23,7 +25,12 @@ const FIRST_SURE_SERIAL = 61
  */
 export function dateWritingsOf(rows: readonly (readonly string[])[], usualOrder: 'dmy' | 'mdy' | undefined): (DateWriting | undefined)[] {
   const columns: string[][] = []
-  for (const fields of rows) for (const [column, field] of fields.entries()) if (DATE.test(field)) (columns[column] ??= []).push(field)
+  for (const fields of rows) {
+    for (const [column, field] of fields.entries()) {
+      const day = DATE.exec(field)?.groups!.day
+      if (day !== undefined) (columns[column] ??= []).push(day)
+    }
+  }
   const order = orderOf(columns.flat(), usualOrder)
   return Array.from(columns, dates => dates && writingOf(dates, order))
 }
@@ -53,6 +60,14 @@ function codeOf(part: string, isPadded: boolean): string {
   return part === 'y' ? 'yyyy' : isPadded ? part + part : part
 }
 
+/** What follows the format of the day in that of this date. */
+export function timeFormatOf(field: string): string {
+  const { between, time } = DATE.exec(field)?.groups ?? {}
+  if (time === undefined) return ''
+  const [hours, , seconds] = time.split(':')
+  return `${between === 'T' ? '"T"' : ' '}${hours!.length > 1 ? 'hh' : 'h'}:mm${seconds === undefined ? '' : ':ss'}`
+}
+
 /** In numbers, with all its year. */
 export function isDate(field: string): boolean {
   return DATE.test(field)
@@ -60,15 +75,17 @@ export function isDate(field: string): boolean {
 
 /** With the format that shows it as the file writes it. Undefined for what is no date. */
 export function dateIn(field: string, { isPadded, days }: DateWriting): { serial: number; format: string } | undefined {
-  const order = DATE.test(field) ? (YEAR_FIRST.test(field) ? 'ymd' : days) : undefined
-  if (!order) return undefined
-  const sign = /\D/.exec(field)![0]
-  const parts = field.split(sign)
+  const { day: date, time = '0' } = DATE.exec(field)?.groups ?? {}
+  const order = date && YEAR_FIRST.test(date) ? 'ymd' : days
+  if (date === undefined || !order) return undefined
+  const sign = /\D/.exec(date)![0]
+  const parts = date.split(sign)
   const [year, month, day] = ['y', 'm', 'd'].map(part => Number(parts[order.indexOf(part)]))
   const serial = serialOfDay(year!, month!, day!)
   if (serial === undefined || serial < FIRST_SURE_SERIAL) return undefined
   const codes = parts.map((part, at) => codeOf(order[at]!, part.startsWith('0') || (part.length > 1 && isPadded)))
-  return { serial, format: codes.join(sign) }
+  const [hours = 0, minutes = 0, seconds = 0] = time.split(':').map(Number)
+  return { serial: serial + (hours * 3600 + minutes * 60 + seconds) / 86_400, format: codes.join(sign) + timeFormatOf(field) }
 }
 
 /** Undefined for a year that comes first: what ends with one is no date of that writing. */

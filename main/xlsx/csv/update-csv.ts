@@ -6,7 +6,7 @@ import type { CellArea, CellScalar } from '../contract'
 import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
 import { formatValue } from '../number-format'
 import { decodeCsvBuffer, encodeCsv } from './charset'
-import { dateFormatOf, dateWritingsOf, isDate } from './dates'
+import { dateFormatOf, dateWritingsOf, isDate, timeFormatOf } from './dates'
 import { isNumericCell, numberColumnsOf, numberIn } from './numbers'
 import { SAMPLE_ROWS, fieldText, parseCsv, partCsv, splitCsv, type CsvRow } from './parse-csv'
 
@@ -164,7 +164,7 @@ function fieldWriter(
   const inFile = (value: string, column: number, number: number | undefined): string => {
     if (isNumericCell(value)) return numberText(value, column)
     const date = dateOf[column] ?? usualDate
-    return date && number !== undefined && isDate(value) ? formatValue(number, dateFormatOf(date)) : value
+    return date && number !== undefined && isDate(value) ? formatValue(number, dateFormatOf(date) + timeFormatOf(value)) : value
   }
   return (value, column = -1, { isText, number } = { isText: false }) => {
     const text = isText ? value : inFile(value, column, number)

@@ -162,7 +162,7 @@ function columnWidths(rows: readonly (readonly string[])[], numbers = PLAIN_NUMB
   const widths: number[] = []
   for (const fields of rows) {
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
-      const isNumber = /^[-\d.,/]+$/.test(field) || numberIn(field, column, numbers) !== undefined
+      const isNumber = /^[-\d.,/]+(?:[ T][\d:]+)?$/.test(field) || numberIn(field, column, numbers) !== undefined
       if (!isNumber && !fields[column + 1]) continue
       widths[column] = Math.max(widths[column] ?? 0, Math.ceil(field.length * (isNumber ? FIGURE_WIDTH : LETTER_WIDTH)))
     }
