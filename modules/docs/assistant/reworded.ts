@@ -1,11 +1,12 @@
 // New words in the place of old ones: only what differs is changed, and references, fields and notes stay whole.
 
+import { Mark, type Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { notOffered, questionBehind } from '../editing/input/controls'
 import { wordsInPlace, writtenText } from '../editing/words-in-place'
 import { liveText } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
-import { wordChanges, type WordChange } from '../records/word-changes'
+import { inPhrases, wordChanges, type WordChange } from '../records/word-changes'
 import { apartFromPieces, type ChangedReference } from './changed-references'
 import { areAllWords, NotFound, wordsAt, type FoundWords } from './find-words'
 import { wordingOf } from './since-told'
@@ -41,7 +42,12 @@ export function reword(
   const all = wordChanges(text.slice(start, start + old.length), now, wordingOf({ hasOtherBlanks })).map(change =>
     besidePieces(text.slice(start, start + old.length), change, (from, to) => isWhole(start + from, start + to)),
   )
-  const { changes, references } = apartFromPieces(node, live, start, all)
+  const { changes: apart, references } = apartFromPieces(node, live, start, all)
+  const looksAlike = (from: number, to: number): boolean => {
+    const range = rangeOf(start + from, start + to)
+    return isOneLook(tr.doc, at + range.from, at + range.to)
+  }
+  const changes = inPhrases(text.slice(start, start + old.length), apart, looksAlike)
   if (changes.some(({ from, to }) => !isWhole(start + from, start + to))) {
     throw new NotFound('a part of these words is a reference or a field, which changes by itself. Leave it as it is')
   }
@@ -58,6 +64,15 @@ export function reword(
   const other = notOffered(tr.doc, at).find(({ text }) => !before.some(one => one.text === text))
   if (other) throw new NotFound(`"${other.text}" is none of what this field offers: ${other.items.map(item => `"${item}"`).join(', ')}`)
   return references.map(({ offset, text: says }) => ({ doc: view.state.doc, at: at + 1 + offset, text: says }))
+}
+
+/** Plain words without fields, notes, or others that look otherwise. */
+function isOneLook(doc: Node, from: number, to: number): boolean {
+  const looks: Node[] = []
+  doc.nodesBetween(from, to, node => {
+    if (node.isInline) looks.push(node)
+  })
+  return looks.every(({ isText, marks }) => isText && Mark.sameSet(marks, looks[0]!.marks))
 }
 
 const BLANK = /[ \u00a0]/

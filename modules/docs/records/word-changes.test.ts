@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
-import { wordChanges, type WordChange } from './word-changes'
+import { inPhrases, wordChanges, type WordChange } from './word-changes'
 
 const shown = (before: string, after: string): string[] =>
   wordChanges(before, after).map(({ from, to, text }) => `${before.slice(from, to)}>${text}`)
@@ -22,6 +22,19 @@ test('only words that differ are changed, and neighbours that are all replaced a
   ] as const) {
     expect(shown(before, after), after).toEqual(expected)
   }
+})
+
+test('a phrase that is replaced is not broken up by small words that both happen to have', () => {
+  const phrases = (before: string, after: string, mayJoin = true): string[] =>
+    inPhrases(before, wordChanges(before, after), () => mayJoin).map(({ from, to, text }) => `${before.slice(from, to)}>${text}`)
+  const [long, short] = ['any claim made against the Supplier by a third party or its staff', 'the negligence of the Buyer']
+  expect(phrases(long, short)).toEqual([`${long}>${short}`])
+  expect(phrases(long, short, false).length).toBeGreaterThan(1)
+  // Whoever reads that two parties change places wants to see only them.
+  expect(phrases('from the Supplier to the Customer', 'from the Customer to the Supplier')).toEqual([
+    'Supplier>Customer',
+    'Customer>Supplier',
+  ])
 })
 
 test('the changes make the new wording of the old one', () => {

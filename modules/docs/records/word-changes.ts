@@ -74,6 +74,29 @@ function joinedOverBlanks(before: string, changes: readonly WordChange[]): WordC
   return joined
 }
 
+/** "of the", which any two sentences have in common. */
+const SMALL_WORDS = /^\s*\p{Ll}{1,3}(?:\s+\p{Ll}{1,3}){0,2}\s*$/u
+const WORDS_OF_A_PHRASE = 3
+const TIMES_LONGER = 5
+
+/**
+ * Changes as somebody reads them: between phrases that are replaced, a lone "or" that both wordings happen to have would make a riddle of
+ * them. `mayJoin`: not over what would lose its look.
+ */
+export function inPhrases(before: string, changes: readonly WordChange[], mayJoin: (from: number, to: number) => boolean): WordChange[] {
+  const joined: WordChange[] = []
+  for (const change of changes) {
+    const last = joined.at(-1)
+    const between = last ? before.slice(last.to, change.from) : ''
+    const sides = last ? [last, change].flatMap(({ from, to, text }) => [before.slice(from, to), text]) : []
+    const arePhrases = sides.some(side => side.trim().split(/\s+/).length >= WORDS_OF_A_PHRASE)
+    const isLost = SMALL_WORDS.test(between) && arePhrases && sides.join('').length >= TIMES_LONGER * between.trim().length
+    if (last && isLost && mayJoin(last.from, change.to)) Object.assign(last, { to: change.to, text: last.text + between + change.text })
+    else joined.push({ ...change })
+  }
+  return joined
+}
+
 function lengthOf(pieces: readonly string[]): number {
   return pieces.reduce((sum, { length }) => sum + length, 0)
 }

@@ -9,6 +9,7 @@ import type { Book } from '../book/book'
 import { filteredOut, rowsHiddenInFile, shownRowsFrom } from '../book/filters-now'
 import { readEntered, readRows } from '../book/read-cells'
 import { pasteForeign } from '../editing/clipboard'
+import { continueFormulas } from '../editing/continued-formulas'
 import { applyStyle } from '../editing/formats'
 import { wideningFor } from '../editing/grown-lines'
 import { refusalOf, sheetRefusal, type Refusal } from '../editing/guard'
@@ -218,11 +219,20 @@ function assistantTools(desk: Desk, asPart: AsPart, places: KnownPlaces): Assist
         const { formulas: lost, others } = await contentsUnder(desk, place, written)
         const added = await addedToList(desk, place, written)
         await changeCells(desk, place, running, write)
-        await widen(place)
+        const continued = added.length > 0 ? await asPart(async () => continueFormulas(editor, place)) : []
+        const touched = continued.reduce((all, { row, column }) => covering(all, row, column), target)
+        for (const { row, column } of continued)
+          await asPart(async () => undefined, { sheetId, area: { startRow: row, endRow: row, startColumn: column, endColumn: column } })
+        await widen({ sheetId, area: touched })
         const short = await sumsEndingAbove(editor, sheetId, added)
         const hidden = hiddenRows(editor.book, editor.book.sheet(sheetId), target)
         return [
-          await readCells(desk, place),
+          await readCells(desk, { sheetId, area: touched }),
+          ...(continued.length > 0
+            ? [
+                `These go on with the formulas of the rows above: ${continued.map(({ row, column }) => toA1Address(row, column)).join(', ')}`,
+              ]
+            : []),
           ...(hidden.length > 0
             ? [`The user does not see these rows: ${hidden.join(', ')}. Put back what they held, unless he means them too`]
             : []),
@@ -560,6 +570,15 @@ async function contentsUnder(
     }
   }
   return { formulas: formulas!, others: others! }
+}
+
+function covering({ startRow, endRow, startColumn, endColumn }: CellArea, row: number, column: number): CellArea {
+  return {
+    startRow: Math.min(startRow, row),
+    endRow: Math.max(endRow, row),
+    startColumn: Math.min(startColumn, column),
+    endColumn: Math.max(endColumn, column),
+  }
 }
 
 /** What comes into empty cells of the first row, but for totals: it may go on with the list above. */
