@@ -1,0 +1,25 @@
+// Cells as a model names them, and as they are named to it.
+
+import type { Book } from '../book/book'
+import { readRanges, type SheetCells } from '../formula/cell-ranges'
+import { referenceText } from '../formula/references'
+import type { Desk } from '../desk/desk'
+
+export const CELLS = { type: 'string', description: 'Such as "B2:D9", or "Costs!B2:D9" on another sheet than the one that is shown' }
+
+export function findCells({ editor: { book, snapshot } }: Desk, text: unknown): SheetCells {
+  // Sheets are told in quotation marks.
+  const asked = String(text).replace(/^"(.*)"!/, '$1!')
+  const at = asked.lastIndexOf('!')
+  // Formulas put names with blanks between apostrophes; models forget them.
+  const inQuotes = `'${asked.slice(0, at).replaceAll(/^'|'$/g, '').replaceAll("'", "''")}'${asked.slice(at)}`
+  const [found, ...others] = readRanges(book, snapshot.sheetId, asked) ?? readRanges(book, snapshot.sheetId, inQuotes) ?? []
+  if (others.length > 0) throw new Error(`"${asked}" names several ranges. Give one in each call`)
+  if (found) return found
+  const names = book.workbook.sheets.map(({ name }) => name).join(', ')
+  throw new Error(`"${asked}" names no cells. Name them as "B2:D9" or "Costs!B2:D9". The sheets are ${names}`)
+}
+
+export function reference(book: Book, { sheetId, area }: SheetCells): string {
+  return referenceText(area, book.sheet(sheetId).name)
+}

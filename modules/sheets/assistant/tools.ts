@@ -1,0 +1,123 @@
+// What the assistant may do in the workbook: as the user would, and so that he can undo it.
+
+import type { AssistantTool } from '../../assistant'
+import { filteredOut } from '../book/filters-now'
+import { applyStyle } from '../editing/formats'
+import { insertSheet, isStructureLocked } from '../editing/sheets'
+import { insertLocalPicture } from '../features/drawings/insert'
+import { sheetNameFault, type SheetNameFault } from '../model/edits/sheets'
+import type { Desk } from '../desk/desk'
+import { changeCells, untilEntered } from './change-cells'
+import { CELLS, findCells } from './find-cells'
+import { deleteLinesTool, insertLinesTool } from './move-lines'
+import { sortRowsTool } from './sort-rows'
+import { hiddenRows, MOST_CELLS, readCells } from './told-sheet'
+import { widen, type ToolContext } from './tool-context'
+import { writeCellsTool } from './write-cells'
+
+const STYLE =
+  '{bold?, italic?, underline?, fontSize?, fontColor?: "#rrggbb", fillColor?: "#rrggbb", horizontalAlignment?: "left"|"center"|"right", ' +
+  'wrapText?, numberFormat?: as "#,##0.00" or "yyyy-mm-dd"}'
+const NAME_FAULTS: Record<SheetNameFault, string> = {
+  empty: 'is no name',
+  long: 'is too long for a sheet: the most are 31 letters',
+  characters: 'has signs that no sheet can have in its name, such as "/" or ":"',
+  taken: 'is the name of another sheet',
+}
+
+export function assistantTools(context: ToolContext): AssistantTool[] {
+  return [
+    readCellsTool(context),
+    writeCellsTool(context),
+    insertLinesTool(context),
+    deleteLinesTool(context),
+    sortRowsTool(context),
+    addSheetTool(context),
+    formatCellsTool(context),
+    insertPictureTool(context),
+  ]
+}
+
+function readCellsTool({ desk }: ToolContext): AssistantTool {
+  const { t } = desk
+  return {
+    name: 'read_cells',
+    label: t('readingCells'),
+    description:
+      `Reads cells as JSON, with their formulas. At most ${MOST_CELLS} at once; empty ones are left out. ` +
+      `"'650" is a text, which sums leave out.`,
+    inputSchema: { type: 'object', properties: { cells: CELLS }, required: ['cells'] },
+    run: ({ cells }) => readCells(desk, findCells(desk, cells)),
+  }
+}
+
+function addSheetTool({ desk, asPart }: ToolContext): AssistantTool {
+  const { editor, t } = desk
+  return {
+    name: 'add_sheet',
+    label: t('changingCells'),
+    description: 'Adds an empty sheet behind the one that is shown, and shows it.',
+    inputSchema: { type: 'object', properties: { name: { type: 'string' } }, required: ['name'] },
+    async run({ name }, running) {
+      const wanted = String(name).trim()
+      if (isStructureLocked(editor)) throw new Error('The sheets of this workbook are protected')
+      const fault = sheetNameFault(editor.book.workbook, wanted)
+      if (fault) throw new Error(`${JSON.stringify(wanted)} ${NAME_FAULTS[fault]}`)
+      await untilEntered(desk, running)
+      const place = desk.entry.hasKeys ? editor.snapshot : undefined
+      await asPart(async () => insertSheet(editor, () => wanted))
+      if (place) editor.showSheet(place.sheetId, place.selection)
+      return `The sheet ${JSON.stringify(wanted)} is there, and empty`
+    },
+  }
+}
+
+function formatCellsTool(context: ToolContext): AssistantTool {
+  const { desk, places, asPart } = context
+  const { editor, t } = desk
+  return {
+    name: 'format_cells',
+    label: t('changingCells'),
+    description: 'Changes the look of cells.',
+    inputSchema: {
+      type: 'object',
+      properties: { cells: CELLS, style: { type: 'object', description: STYLE } },
+      required: ['cells', 'style'],
+    },
+    async run({ cells, style }, running) {
+      const { styleOf } = await import('./style-of')
+      const edit = styleOf(style, STYLE)
+      const { sheetId, area } = findCells(desk, cells)
+      places.refuseMoved({ sheetId, area })
+      await changeCells(desk, { sheetId, area }, running, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
+      await widen(context, { sheetId, area })
+      const sheet = editor.book.sheet(sheetId)
+      const hidden = hiddenRows(editor.book, sheet, area, filteredOut(editor.book, sheet) ?? (() => false))
+      return `The cells have this look${hidden.length > 0 ? `, but for those in the hidden rows ${hidden.join(', ')}` : ''}`
+    },
+  }
+}
+
+function insertPictureTool({ desk, asPart }: ToolContext): AssistantTool {
+  const { editor, t } = desk
+  return {
+    name: 'insert_picture_file',
+    label: t('addingPicture'),
+    description: 'Puts a picture from the user’s disk onto the sheet. Only for a path that he has named himself; he is asked first.',
+    inputSchema: {
+      type: 'object',
+      properties: { path: { type: 'string', description: 'Absolute, or beginning with "~/"' } },
+      required: ['path'],
+    },
+    async run({ path }) {
+      const picture = await editor.api.readPicture(String(path))
+      if (!picture) throw new Error('The user does not want this picture on the sheet')
+      await asPart(() => insertPicture(desk, picture))
+      return 'The picture is on the sheet'
+    },
+  }
+}
+
+export async function insertPicture(desk: Desk, picture: Parameters<typeof insertLocalPicture>[1]): Promise<void> {
+  if (!(await insertLocalPicture(desk, picture, true))) throw new Error('The sheet cannot be changed')
+}
