@@ -328,7 +328,12 @@ test('an entry is drawn no larger than its field is high, and else as the form s
   // A single word does not fill a field of several lines, whose next entry may be longer.
   for (const sizePt of [0, 69]) expect(await drawnSize(80, sizePt, 'Yes', true)).toEqual([11, expect.stringContaining(' 0 Tf')])
   expect((await drawnSize(80, 14, 'Yes', true))[0]).toBe(14)
-  expect((await drawnSize(30, 0, 'The tenant pays the rent. '.repeat(8), true))[0]).toBeLessThan(8)
+  // All of a long one is on the paper, whatever the form says.
+  for (const sizePt of [0, 10]) {
+    const [size, look] = await drawnSize(30, sizePt, 'The tenant pays the rent. '.repeat(8), true)
+    expect(size).toBeLessThan(8)
+    expect(look).toContain(` ${sizePt} Tf`)
+  }
 })
 
 test('a long entry is on the paper up to its end, and the next one is as large as the form says', async () => {

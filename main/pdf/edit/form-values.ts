@@ -14,6 +14,7 @@ import {
   componentsToColor,
   defaultDropdownAppearanceProvider,
   defaultTextFieldAppearanceProvider,
+  layoutMultilineText,
   lineTo,
   moveTo,
   reduceRotation,
@@ -227,10 +228,9 @@ function drawField(field: PDFField, font: PDFFont): void {
     const width = widget.getBorderStyle() ? 0 : borderWidth(widget)
     if (width > 0) widget.getOrCreateBorderStyle().setWidth(width)
   }
-  if (field instanceof PDFTextField && field.isCombed()) field.updateAppearances(font, inOneLine(drawCombed))
-  else if (field instanceof PDFTextField && field.isMultiline()) drawLines(field, font)
-  else if (field instanceof PDFTextField) field.updateAppearances(font, inOneLine(defaultTextFieldAppearanceProvider))
-  else if (field instanceof PDFDropdown) field.updateAppearances(font, inOneLine(defaultDropdownAppearanceProvider))
+  if (field instanceof PDFTextField) {
+    field.updateAppearances(font, whole(field.isCombed() ? drawCombed : defaultTextFieldAppearanceProvider))
+  } else if (field instanceof PDFDropdown) field.updateAppearances(font, whole(defaultDropdownAppearanceProvider))
   else field.defaultUpdateAppearances(font)
 }
 
@@ -241,62 +241,46 @@ function takeLook({ acroField, doc }: PDFField): void {
   if (look) acroField.dict.set(LOOK, look)
 }
 
-type LineField = PDFTextField | PDFDropdown
+type WrittenField = PDFTextField | PDFDropdown
 
 /**
  * A long entry gets smaller letters: on paper nobody can scroll to its end. The library would keep the size of this entry for the next one,
  * and for the field's other boxes.
  */
-function inOneLine<Field extends LineField>(
-  drawLine: (field: Field, widget: PDFWidgetAnnotation, font: PDFFont) => unknown,
+function whole<Field extends WrittenField>(
+  draw: (field: Field, widget: PDFWidgetAnnotation, font: PDFFont) => unknown,
 ): (field: Field, widget: PDFWidgetAnnotation, font: PDFFont) => PDFOperator[] {
   return (field, widget, font) => {
-    const { acroField } = field
-    const wanted = sizeOf(widget) ?? sizeOf(acroField) ?? 0
-    const sizes = [acroField, widget].map(owner => sizeOf(owner) ?? wanted)
-    const usual = wanted || USUAL_PT
-    const hasRoom = usual <= boxHeight(widget) && font.widthOfTextAtSize(lineOf(field), usual) <= roomIn(widget)
-    for (const owner of [acroField, widget]) writeSize(owner, hasRoom ? usual : 0)
-    const drawn = drawLine(field, widget, font) as PDFOperator[]
-    for (const [at, owner] of [acroField, widget].entries()) writeSize(owner, sizes[at]!)
+    const owners = [field.acroField, widget]
+    const wanted = sizeOf(widget) ?? sizeOf(field.acroField) ?? 0
+    const { height } = boxSize(widget)
+    // Letters of which no two lines fit were meant for a single word, or for none.
+    const most = hasLines(field) ? Math.max(2 * USUAL_PT, height / 2) : height
+    const [size = 0, ...sizes] = [wanted, ...owners.map(owner => sizeOf(owner) ?? wanted)].map(one => (one <= most ? one : 0))
+    const usual = size || USUAL_PT
+    for (const owner of owners) writeSize(owner, usual <= most && hasRoom(field, widget, font, usual) ? usual : 0)
+    const drawn = draw(field, widget, font) as PDFOperator[]
+    for (const [at, owner] of owners.entries()) writeSize(owner, sizes[at]!)
     return drawn
   }
 }
 
-/** Between its frame, where the library leaves a point free on both sides. */
-function roomIn(widget: PDFWidgetAnnotation): number {
-  return boxSize(widget).width - 2 * ((widget.getBorderStyle()?.getWidth() ?? 0) + 1)
+function hasLines(field: WrittenField): field is PDFTextField {
+  return field instanceof PDFTextField && field.isMultiline()
 }
 
-function lineOf(field: LineField): string {
-  const text = field instanceof PDFTextField ? field.getText() : field.getSelected()[0]
-  return (text ?? '').replaceAll(/\s/g, ' ')
+/** Between its frame, where the library leaves a point free on each side. */
+function hasRoom(field: WrittenField, widget: PDFWidgetAnnotation, font: PDFFont, fontSize: number): boolean {
+  const edges = 2 * ((widget.getBorderStyle()?.getWidth() ?? 0) + 1)
+  const { width, height } = boxSize(widget)
+  const text = (field instanceof PDFTextField ? field.getText() : field.getSelected()[0]) ?? ''
+  if (!hasLines(field)) return font.widthOfTextAtSize(text.replaceAll(/\s/g, ' '), fontSize) <= width - edges
+  const bounds = { x: 0, y: 0, width: width - edges, height: height - edges }
+  const { lines, lineHeight } = layoutMultilineText(text, { alignment: field.getAlignment(), fontSize, font, bounds })
+  return lines.length * lineHeight <= bounds.height
 }
 
-/** The next entry may be longer, so a field that decides on its size goes on to do so. */
-function drawLines(field: PDFTextField, font: PDFFont): void {
-  const { acroField } = field
-  const widgets = acroField.getWidgets()
-  const owners = [acroField, ...widgets]
-  const isFixed = widgets.every(widget => {
-    const size = sizeOf(widget) ?? sizeOf(acroField) ?? 0
-    // Letters of which no two lines fit were meant for a single word, or for none.
-    return size > 0 && size <= Math.max(2 * USUAL_PT, boxHeight(widget) / 2)
-  })
-  if (isFixed) return field.defaultUpdateAppearances(font)
-  const write = (size: number): void => {
-    for (const owner of owners) writeSize(owner, size)
-  }
-  write(0)
-  field.defaultUpdateAppearances(font)
-  if (owners.some(owner => (sizeOf(owner) ?? 0) > USUAL_PT)) {
-    write(USUAL_PT)
-    field.defaultUpdateAppearances(font)
-  }
-  write(0)
-}
-
-type SizeOwner = LineField['acroField'] | PDFWidgetAnnotation
+type SizeOwner = WrittenField['acroField'] | PDFWidgetAnnotation
 
 function sizeOf(owner: SizeOwner): number | undefined {
   const size = FONT_SIZE.exec(owner.getDefaultAppearance() ?? '')?.[0]
@@ -381,10 +365,6 @@ async function drawInOtherFont(doc: PDFDocument, field: PDFField, fonts: PageFon
 function shownText(field: PDFField): string {
   if (field instanceof PDFTextField) return field.getText() ?? ''
   return isChoice(field) ? [...field.getOptions(), ...field.getSelected()].join('') : ''
-}
-
-function boxHeight(widget: PDFWidgetAnnotation): number {
-  return boxSize(widget).height
 }
 
 /** As the reader of the field sees it. */
