@@ -16,6 +16,8 @@ export interface NewParagraph {
   text: string
   /** Words of a paragraph that it shall look like. */
   like?: string
+  /** The paragraph itself, whose place it takes with a number of its own or none. */
+  model?: Place
 }
 
 interface Place {
@@ -28,6 +30,7 @@ interface Planned {
   model: Node
   /** The line of the model's paragraph that holds the words by which it was named. */
   line: number
+  isInPlace: boolean
 }
 
 /** Without a model of their own they look like the one before, so that a clause after a clause has the next number. `end` is where they begin. Answers how many they are. */
@@ -35,12 +38,12 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
   const { schema } = before.node.type
   let place = before.end
   const paragraphs = linesJoined(planned(document, before, added))
-  for (const { text: given, model, line } of paragraphs) {
+  for (const { text: given, model, line, isInPlace } of paragraphs) {
     const { styleId, format, ...attrs } = model.attrs as ParagraphAttrs
     // An empty line is no point of a list.
     const list = given.trim() === '' ? null : attrs.list
     const typed = list || line > 0 ? undefined : typedNumber(liveWords(model))
-    if (typed && given.trim() !== '' && !typedNumber(given)) {
+    if (typed && !isInPlace && given.trim() !== '' && !typedNumber(given)) {
       throw new NotFound(
         `the numbers of this document are typed, as "${typed.label}": begin "${given.slice(0, 40)}" with its own, and change those that follow`,
       )
@@ -123,21 +126,27 @@ function planned(document: ToldDocument, before: Place, added: readonly NewParag
   const plans: Planned[] = []
   /** The last one of a clause that is added: what follows looks like what follows its model. */
   let last: { text: string; model: Place } | undefined
-  const plan = (part: string, like: string | undefined): void => {
+  const plan = (part: string, like: string | undefined, own?: Place): void => {
     const below = last && like === undefined && !typedNumber(part) ? belowModel(document, last) : undefined
-    const found =
-      like === undefined
+    const found = own
+      ? { old: '', ...own }
+      : like === undefined
         ? { old: '', ...(below ?? modelOf(document, before, part, last?.text ?? '')) }
         : findModel(document, like, before.at)
     const words = liveWords(found.node)
     const isHeading = typedNumber(part)?.kind === 'clause'
     // "Artigo 5.º" and "Foro" are two paragraphs in most documents, and two lines of one in others.
     const [heading, ...titles] = isHeading && !words.includes('\n') ? part.split('\n') : [part]
-    plans.push({ text: heading!, model: found.node, line: words.slice(0, placesOf(words, found.old)[0] ?? 0).split('\n').length - 1 })
+    plans.push({
+      text: heading!,
+      model: found.node,
+      line: words.slice(0, placesOf(words, found.old)[0] ?? 0).split('\n').length - 1,
+      isInPlace: !!own,
+    })
     last = { text: heading!, model: found }
     for (const title of titles) plan(title, undefined)
   }
-  for (const { text, like } of added) for (const part of text.split(/\n{2,}/)) plan(part, like)
+  for (const { text, like, model } of added) for (const part of text.split(/\n{2,}/)) plan(part, like, model)
   return plans
 }
 

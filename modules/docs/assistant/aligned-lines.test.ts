@@ -24,6 +24,6 @@ test.each([
   ],
   [['Dear Sirs,', 'Yours'], ['Lisbon, today', 'Dear Sirs,', 'Yours'], undefined],
 ])('%j becomes %j', (old, now, expected) => {
-  const told = alignedLines(old, now)?.map(({ now: line, follow }) => [line ?? '-', ...follow].join(' + '))
+  const told = alignedLines(old, now)?.map(({ now: line, follow }) => [line ?? '-', ...follow.map(({ text }) => text)].join(' + '))
   expect(told).toEqual(expected)
 })

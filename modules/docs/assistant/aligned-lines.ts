@@ -6,7 +6,13 @@ export interface AlignedLine {
   /** What the old line becomes; nothing where it goes. */
   now: string | undefined
   /** New lines that come behind it. */
-  follow: string[]
+  follow: NewLine[]
+}
+
+export interface NewLine {
+  text: string
+  /** The number of the old line that goes where this one comes: it looks like that. */
+  instead?: number
 }
 
 /** Lines with fewer words in common are others. */
@@ -27,20 +33,22 @@ export function alignedLines(old: readonly string[], now: readonly string[]): Al
   }
   const aligned: AlignedLine[] = old.map(() => ({ now: undefined, follow: [] }))
   let waiting: string[] = []
+  let gone: number[] = []
   let isAbove = false
   /** What is new between two lines that stay comes behind those that go there. */
   const place = (before: number): void => {
-    if (waiting.length === 0) return
-    if (before < 0) isAbove = true
-    else aligned[before]!.follow.push(...waiting)
+    const lines = waiting.map((text, at) => ({ text, ...(gone.length > 0 && { instead: gone[Math.min(at, gone.length - 1)]! }) }))
+    if (lines.length > 0 && before < 0) isAbove = true
+    else aligned[before]?.follow.push(...lines)
     waiting = []
+    gone = []
   }
   for (let i = 0, j = 0; i < old.length || j < now.length;) {
     const isPair = i < old.length && j < now.length && alike(i, j) > 0 && best[i]![j] === best[i + 1]![j + 1]! + alike(i, j)
     if (isPair) {
       place(i - 1)
       aligned[i++]!.now = now[j++]!
-    } else if (i < old.length && (j === now.length || best[i]![j] === best[i + 1]![j])) i++
+    } else if (i < old.length && (j === now.length || best[i]![j] === best[i + 1]![j])) gone.push(i++)
     else waiting.push(now[j++]!)
   }
   place(old.length - 1)

@@ -1436,3 +1436,22 @@ test.each([
   expect(xml).toMatch(/<w:sdtContent><w:del [^]*Write here[^]*<w:ins [^>]*><w:r><w:t[^>]*>Ana Reis<\/w:t><\/w:r><\/w:ins><\/w:sdtContent>/)
   expect(xml).toContain('<w14:checked w14:val="1"/>')
 })
+
+test('two clauses change places, each with its lines as they were', async () => {
+  const heading = (text: string): string =>
+    `<w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:rPr><w:b/></w:rPr><w:t>${text}</w:t></w:r></w:p>`
+  const [works, deposit] = [['1. Não há obras.', '2. As que haja ficam.'], ['A caução é de 1.900 €.']]
+  const old = ['Cláusula 4.ª', '(Obras)', ...works, 'Cláusula 5.ª', '(Caução)', ...deposit]
+  const file = await openFile(
+    await docxBytes(
+      old.map(text => (/^[C(]/.test(text) ? heading(text) : `<w:p>${t(text)}</w:p>`)).join('') + `<w:p>${t('Coimbra')}</w:p>`,
+    ),
+  )
+  const now = ['Cláusula 4.ª', '(Caução)', ...deposit, 'Cláusula 5.ª', '(Obras)', ...works]
+  const told = await suggestIn(file, [
+    { old: old.slice(0, 4).join('\n'), new: now.slice(0, 3).join('\n') },
+    { old: old.slice(4).join('\n'), new: now.slice(3).join('\n') },
+  ])
+  expect(told).not.toContain('not done')
+  expect(agreedText(file.editor).split('\n')).toEqual([...now, 'Coimbra'])
+})

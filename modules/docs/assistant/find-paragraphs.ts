@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { liveText } from '../model/live-text'
-import { alignedLines } from './aligned-lines'
+import { alignedLines, type NewLine } from './aligned-lines'
 import { NotFound, outsideBoxes, type FoundWords } from './find-words'
 import { isSame, newWords, withoutNumber } from './given-numbers'
 import { isInClause } from './named-clause'
@@ -112,10 +112,14 @@ function moreOrFewer(meant: readonly Paragraph[], old: string, now: string): Fou
   if (!aligned || meant.some(({ lines }) => lines.length > 1)) {
     throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
   }
+  const newLine = ({ text, instead }: NewLine): { text: string; model?: Paragraph['emptyBefore'][number] } => ({
+    text,
+    ...(instead !== undefined && { model: places[instead]! }),
+  })
   return aligned.map(({ now: line, follow }, index) => {
     const { node, at, text, line: was, numbers } = places[index]!
     const words = line && withoutNumber(was, numbers) !== was ? newWords(was, line, numbers) : line
-    return { node, at, old: text, now: was === '' && line === '' ? undefined : (words?.trim() ?? ''), follow }
+    return { node, at, old: text, now: was === '' && line === '' ? undefined : (words?.trim() ?? ''), follow: follow.map(newLine) }
   })
 }
 

@@ -20,8 +20,8 @@ export interface FoundWords {
   hasOtherBlanks?: boolean
   /** The letter of the paragraph with which they begin, where that is known. */
   start?: number
-  /** Paragraphs that come behind this one. */
-  follow?: readonly string[]
+  /** Paragraphs that come behind this one, and those whose places they take. */
+  follow?: readonly { text: string; model?: { node: Node; at: number } }[]
 }
 
 /** Thrown for the model, which reads why nothing was done. */

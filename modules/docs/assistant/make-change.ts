@@ -97,10 +97,10 @@ export function makeChange(editor: EditedDocument, versions: readonly ToldDocume
   const { tr } = editor.view.state
   const { found, added, isReplaced } = wordsOf(editor, versions, writing, call)
   const references: ChangedReference[] = []
-  for (const words of found.toReversed()) {
-    references.push(...reword(tr, editor, words))
-    const { node, at, follow = [] } = words
-    const texts = follow.map(text => ({ text: plain(text, old) }))
+  for (const words of found.toReversed()) references.push(...reword(tr, editor, words))
+  // Whatever goes has gone by now: beside a paragraph that goes afterwards, new ones would be taken for a part of it.
+  for (const { node, at, follow = [] } of found.toReversed()) {
+    const texts = follow.map(one => ({ ...one, text: plain(one.text, old) }))
     if (texts.length > 0) addAfter(tr, editor, { node, at, end: tr.mapping.map(at + node.nodeSize) }, texts)
   }
   const { before, row, table, rows, blocks, earlier, count } = addWanted(tr, editor, versions, { writing, found, added, isReplaced }, call)

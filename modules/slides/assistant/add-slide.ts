@@ -6,7 +6,7 @@ import type { EditOp, OfferedLayout } from '../../../main/hosts/slides/channels'
 import type { Texts } from '../../../page/strings'
 import type { AssistantTool } from '../../assistant'
 import { fullLayoutName } from '../deck/layout-names'
-import { isUnfilled, nameOf, ownNodes } from '../deck/nodes'
+import { isBlank, isUnfilled, nameOf, ownNodes } from '../deck/nodes'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { SlidesDesk } from '../desk/desk'
 import type { SlidesKey } from '../strings'
@@ -106,7 +106,7 @@ export function addSlideTool({ api, editor }: SlidesDesk, answer: DeckAnswer, t:
 export async function emptyStart(editor: DeckEditor): Promise<string | undefined> {
   if (editor.snapshot.deck.slides.length !== 1) return undefined
   const [only] = await editor.readAll()
-  return only && ownNodes(only.slide).every(isUnfilled) ? only.id : undefined
+  return only && isBlank(only.slide) ? only.id : undefined
 }
 
 /** What the texts of a layout are for, in their order. */

@@ -76,6 +76,11 @@ export function isUnfilled(node: RenderNode): boolean {
   return hasText(node) && node.placeholder !== undefined && !FURNITURE.test(node.placeholder) && isEmpty(node)
 }
 
+/** Nobody has put anything there: a footer comes by itself. */
+export function isBlank(slide: RenderSlide): boolean {
+  return ownNodes(slide).every(node => isUnfilled(node) || (hasText(node) && FURNITURE.test(node.placeholder ?? '')))
+}
+
 export function isTitle(node: RenderNode): boolean {
   return hasText(node) && /title/i.test(node.placeholder ?? '')
 }
