@@ -196,7 +196,7 @@ function settleParagraph(
   const { attrs, marks } = tr.doc.nodeAt(at)!
   const old = isAccepted ? undefined : (attrs.formatChange as FormatChange | null)?.old
   tr.setNodeMarkup(at, undefined, { ...attrs, ...(hasFormat && { ...old, formatChange: null }), change }, marks)
-  if (isGone) removeMark(tr, at)
+  if (isGone) removeMark(tr, at, !isAccepted)
 }
 
 /** The whole stretch that was inserted or deleted at once, when only the cursor stands in it. */

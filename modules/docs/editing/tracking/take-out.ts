@@ -23,18 +23,21 @@ export function isRangeMark({ type, attrs }: Node): boolean {
   return type.name === 'kept' && /^w:\w+(?:Start|End)$/.test(attrs.block?.label ?? '')
 }
 
-/** The paragraph goes on with the next one, whose mark is then that of both. */
-export function removeMark(tr: Transform, at: number): void {
+/**
+ * The paragraph goes on with the next one, whose mark is then that of both. `wasInserted`: the mark had come between them, and of the two
+ * the paragraph stays that was there before.
+ */
+export function removeMark(tr: Transform, at: number, wasInserted: boolean): void {
   at += clearWay(tr, at + tr.doc.nodeAt(at)!.nodeSize, at)
   const now = tr.doc.nodeAt(at)!
   const end = at + now.nodeSize
   const { parent, nodeAfter: next } = tr.doc.resolve(end)
   // An empty paragraph gives way, unless the other one is new or was split off from it.
-  const isOlder = next?.isTextblock && now.attrs.source !== null && [null, now.attrs.source].includes(next.attrs.source)
+  const isOlder = wasInserted && next?.isTextblock && now.attrs.source !== null && [null, now.attrs.source].includes(next.attrs.source)
   const givesWay = now.content.size === 0 && !isOlder
   if (givesWay && parent.childCount > 1) tr.delete(at, end)
   else if (next?.isTextblock) {
-    const { attrs } = now.attrs.source === null && next.attrs.source !== null ? next : now
+    const { attrs } = wasInserted && now.attrs.source === null && next.attrs.source !== null ? next : now
     tr.join(end).setNodeMarkup(at, undefined, { ...attrs, change: next.attrs.change })
   }
 }

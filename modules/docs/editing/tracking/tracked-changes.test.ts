@@ -94,6 +94,23 @@ test('recorded changes are accepted or rejected, alone or together', () => {
   }
 })
 
+test('a paragraph that follows a deleted one keeps its own look, also when it has been written since the file was opened', () => {
+  const start = state('one\n[-Rent-]¶-\n[-900-]¶-\nOne year.')
+  const { tr } = start
+  const look = (index: number, attrs: object): unknown => {
+    const at = start.doc.children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+    return tr.setNodeMarkup(at, undefined, { ...start.doc.child(index).attrs, ...attrs })
+  }
+  look(1, { source: '1', styleId: 'Heading1' })
+  look(2, { source: '1' })
+  look(3, { source: null, styleId: 'Clause' })
+  const [doc] = settled(start.apply(tr), true)
+  expect(doc.children.map(({ textContent, attrs }) => [textContent, attrs.styleId])).toEqual([
+    ['one', null],
+    ['One year.', 'Clause'],
+  ])
+})
+
 test('one change is accepted without its neighbours', () => {
   const rows: [before: string, isAccepted: boolean, expected: string][] = [
     ['the [-l|ast-]¶-\nclause', true, 'the ¶-\nclause'],

@@ -170,7 +170,7 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
   for (const old of ended.toReversed()) {
     const at = moved.map(old)
     const paragraph = tr.doc.nodeAt(at)!
-    if (isInsertedBy(author, paragraph)) removeMark(tr, at)
+    if (isInsertedBy(author, paragraph)) removeMark(tr, at, true)
     else if (recordOf(paragraph)?.kind !== 'del') markBlock(tr, at, deletionOf(paragraph))
   }
 }
