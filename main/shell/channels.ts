@@ -30,7 +30,7 @@ export interface RecentQuery {
   offset?: number
   /** 50 when not given, at most 200. */
   limit?: number
-  /** "xlsx" also finds the recent xlsm files. */
+  /** Finds all files of its kind: with "xlsx" also csv files. */
   ext?: string
 }
 

@@ -403,22 +403,22 @@ test('files of another account are in no tab and no list until he is back', asyn
 })
 
 test('lists are paged and filtered; a query that makes no sense gets the defaults', async () => {
-  for (const name of ['a.xlsx', 'b.xlsm', 'c.pdf', 'd.markdown']) {
+  for (const name of ['a.csv', 'b.xlsm', 'c.pdf', 'd.markdown']) {
     const path = file(name)
     shell.recent.recordRecentFile(path)
     await ask('toggleStar', path)
   }
   shell.recent.recordRecentFile(join(folder(), 'gone.pdf'))
   for (const [list, query, names, total] of [
-    ['recents', undefined, 'd.markdown c.pdf b.xlsm a.xlsx', 4],
-    ['recents', { ext: 'XLSX' }, 'b.xlsm a.xlsx', 2],
-    ['starred', { ext: 'xlsx' }, 'a.xlsx', 1],
-    ['recents', { ext: 'md' }, '', 0],
+    ['recents', undefined, 'd.markdown c.pdf b.xlsm a.csv', 4],
+    ['recents', { ext: 'XLSX' }, 'b.xlsm a.csv', 2],
+    ['starred', { ext: 'md' }, 'd.markdown', 1],
+    ['recents', { ext: 'docx' }, '', 0],
     ['recents', { ext: 'constructor' }, '', 0],
     ['recents', { offset: 1.5, limit: 2 }, 'c.pdf b.xlsm', 4],
     ['recents', { offset: 9 }, '', 4],
     ['recents', { limit: 0 }, '', 4],
-    ['recents', { offset: -5, limit: '1' }, 'd.markdown c.pdf b.xlsm a.xlsx', 4],
+    ['recents', { offset: -5, limit: '1' }, 'd.markdown c.pdf b.xlsm a.csv', 4],
   ] as const) {
     const page = (await ask(list, query)) as RecentPage
     expect([page.entries.map(entry => entry.name).join(' '), page.total, page.totalAll], JSON.stringify(query)).toEqual([names, total, 4])

@@ -3,13 +3,11 @@
 import { basename } from 'node:path'
 import { recordOf } from '../../../common'
 import { extensionOf } from '../../files'
-import type { RecentEntry, RecentPage } from '../channels'
+import { DOCUMENT_KINDS, type RecentEntry, type RecentPage } from '../channels'
 import type { RecentFiles } from './recent-files'
 
 const RECENT_PAGE_DEFAULT = 50
 const RECENT_PAGE_MAX = 200
-/** Only the recent list looks for relatives of an extension; the starred list takes it by the letter. */
-const EXT_FAMILY: ReadonlyMap<string, readonly string[]> = new Map([['xlsx', ['xlsx', 'xlsm']]])
 
 interface NormalizedQuery {
   offset: number
@@ -28,19 +26,15 @@ function normalizeRecentQuery(query: unknown): NormalizedQuery {
 }
 
 export async function readRecentPage(files: RecentFiles, query: unknown): Promise<RecentPage> {
-  const { ext, ...range } = normalizeRecentQuery(query)
-  const family = ext === undefined ? undefined : (EXT_FAMILY.get(ext) ?? [ext])
-  return pageOf(await readEntries(files.recentPaths(), files), family, range)
+  return pageOf(await readEntries(files.recentPaths(), files), normalizeRecentQuery(query))
 }
 
 /** The file that was changed last comes first. */
 export async function readStarredPage(files: RecentFiles, query: unknown): Promise<RecentPage> {
-  const { ext, ...range } = normalizeRecentQuery(query)
   const entries = await readEntries(files.starredPaths(), files)
   return pageOf(
     entries.sort((a, b) => b.mtimeMs - a.mtimeMs),
-    ext === undefined ? undefined : [ext],
-    range,
+    normalizeRecentQuery(query),
   )
 }
 
@@ -57,9 +51,11 @@ export async function readEntries(paths: readonly string[], files: RecentFiles):
   })
 }
 
-function pageOf(entries: RecentEntry[], extensions: readonly string[] | undefined, range: { offset: number; limit: number }): RecentPage {
-  const kept = extensions ? entries.filter(entry => extensions.includes(entry.ext)) : entries
-  return { entries: kept.slice(range.offset, range.offset + range.limit), total: kept.length, totalAll: entries.length }
+/** An extension stands for its kind: an old workbook and a table in a text file are workbooks too. */
+function pageOf(entries: RecentEntry[], { ext, offset, limit }: NormalizedQuery): RecentPage {
+  const kind = ext === undefined ? undefined : DOCUMENT_KINDS.get(ext)
+  const kept = ext === undefined ? entries : entries.filter(entry => kind !== undefined && DOCUMENT_KINDS.get(entry.ext) === kind)
+  return { entries: kept.slice(offset, offset + limit), total: kept.length, totalAll: entries.length }
 }
 
 function isFiniteNumber(value: unknown): value is number {
