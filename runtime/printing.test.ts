@@ -176,9 +176,9 @@ test.runIf(process.platform !== 'win32')('a document that waits at its printer, 
     install('lpstat', `case "$1" in -e) echo Office;; -l) ${queue};; -H) echo ${place};; esac`)
     expect(await printing.toPaper(undefined, { title: 'Brief', pdf: Buffer.from('%PDF') })).toBe(true)
     const asked = (): string => (existsSync(join(folder, 'asked')) ? readFileSync(join(folder, 'asked'), 'utf8') : '')
-    await vi.waitFor(() => expect(asked()).toBe('\n\n'))
+    await expect.poll(asked).toBe('\n\n')
     rmSync(join(folder, 'asked'))
-    await vi.waitFor(() => expect(shown).toMatchObject(told ? [{}, { message: told }] : [{}]))
+    await expect.poll(() => shown).toMatchObject(told ? [{}, { message: told }] : [{}])
     shown.length = 0
   }
 })
