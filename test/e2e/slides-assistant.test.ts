@@ -93,6 +93,36 @@ test('the assistant knows and changes what charts and tables hold', async () => 
   expect(heard).toContain('"count":1,"size"')
 })
 
+test('what the user writes after the assistant has read a slide is not replaced by what stood there', async () => {
+  const page = await program.page('slides')
+  const call = (name: string, input: object) => ({ id: name, name, input })
+  const edit = (text: string) => {
+    const paragraphs = [{ runs: [{ text }] }]
+    return call('edit_slides', { ops: [{ op: 'setTableCell', target: { slide: 's_1', el: 'e_4' }, row: 0, col: 0, paragraphs }] })
+  }
+  provider.sayInTurn({ toolCalls: [call('read_slides', { from: 1 })] }, { toolCalls: [edit('Silva')] }, { text: ['A name.'] })
+  await assisted.ask(page, 'Who pays?')
+  await page.getByText('A name.').waitFor()
+  const { x, y, width, height } = await boxOf(page.locator('.slide-canvas [data-text] text', { hasText: 'Silva' }))
+  await program.window.mouse.click(x + width - 1, y + height / 2)
+  await page.locator('.slide-caret').waitFor({ state: 'attached' })
+  await program.press('End')
+  await program.type('/Costa')
+  await program.press('Escape')
+  provider.sayInTurn(
+    { toolCalls: [edit('Mr Silva')] },
+    { toolCalls: [call('read_slides', { from: 1 })] },
+    { toolCalls: [edit('Both:Silva/Costa')] },
+    { text: ['It is better now.'] },
+  )
+  await assisted.ask(page, 'Say it better')
+  await page.getByText('It is better now.').waitFor()
+  const heard = JSON.stringify(provider.server.requests.at(-1)!.body)
+  expect(heard).toContain('the user has worked on slide s_1 since you read it')
+  expect(heard).toContain('Silva/Costa')
+  await page.locator('.slide-canvas [data-text] text', { hasText: 'Both:Silva/Costa' }).waitFor()
+})
+
 test('what is drawn in a show stays on its slide if the user wants it', async () => {
   const page = await program.page('slides')
   const { keyboard, mouse } = program.window
@@ -135,7 +165,7 @@ test('a deck of another shape gets slides of that shape, and the model hears num
     .flatMap(({ role, content }) => (role === 'tool' ? content : []))
   expect(refused).toContain('on slide 2')
   expect(foreign).toContain('"pasteElements" is none of these operations')
-  expect(messages[0]!.content).toContain('| Costs |\nSpeaker notes: Name the cap')
+  expect(messages[0]!.content).toContain('| Both:Silva/Costa |\nSpeaker notes: Name the cap')
   expect(messages[0]!.content).toMatch(/Slide 1 of \d+ is shown, with the id s_1/)
   const [slide] = (JSON.parse(read!) as { slides: { elements: { box: { cx: number; cy: number } }[] }[] }).slides
   const { cx, cy } = slide!.elements[0]!.box
@@ -183,6 +213,8 @@ test('a new slide has a title and points where its layout has them, and an unkno
     ...Array.from({ length: count }, () => ({ op: 'deleteSlide', target: { slide: 1 } })),
   ]
   provider.sayInTurn(
+    // It has to look again at what the user has undone.
+    { toolCalls: [{ id: 'r', name: 'read_slides', input: { from: 1 } }] },
     { toolCalls: [{ id: 'e', name: 'edit_slides', input: { ops } }] },
     { toolCalls: [call({ title: 'Our pitch' })] },
     { text: ['It begins anew.'] },

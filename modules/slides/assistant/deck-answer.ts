@@ -1,6 +1,6 @@
 // What one answer of the assistant does to the deck: a step of its own, in which nobody else works.
 
-import type { EditOp } from '../../../main/hosts/slides/channels'
+import type { EditOp, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { Texts } from '../../../page/strings'
 import type { RunningAnswer } from '../../assistant'
 import { finishWork } from '../editing/open-deck'
@@ -30,11 +30,22 @@ export class DeckAnswer {
   #before: ReadonlySet<string> = new Set()
   #stateBefore = 0
   readonly #touched = new Set<string>()
+  /** The slides that the model knows, as they were then. */
+  readonly #known = new Map<string, number>()
+  /** Those among them that somebody else has changed since. What the model writes there would bring back the old words. */
+  readonly #outdated = new Set<string>()
 
   constructor(
     private readonly desk: SlidesDesk,
     private readonly t: Texts<SlidesKey>,
   ) {}
+
+  hasRead(slides: readonly ShownSlide[]): void {
+    for (const { id, version } of slides) {
+      this.#known.set(id, version)
+      this.#outdated.delete(id)
+    }
+  }
 
   /** Answers the name of the step. From its first change to its end the user only looks on. */
   async begin(answer: RunningAnswer): Promise<string> {
@@ -52,6 +63,7 @@ export class DeckAnswer {
     text.close()
     const { slides, state } = editor.snapshot.deck
     this.#before = new Set(slides.map(({ id }) => id))
+    for (const { id, version } of slides) if (this.#known.has(id) && this.#known.get(id) !== version) this.#outdated.add(id)
     this.#stateBefore = state
     this.#step = editor.newStep()
     editor.queue.reserve(this.#step, this.t('assistantChanges'))
@@ -63,6 +75,7 @@ export class DeckAnswer {
   async edit(ops: EditOp[], running: RunningAnswer): Promise<string> {
     const { editor } = this.desk
     const step = await this.begin(running)
+    this.mustKnow(ops.map(({ target }) => Object(target).slide as unknown))
     const slideIds = (): string[] => editor.snapshot.deck.slides.map(({ id }) => id)
     const before = slideIds()
     const { applied, failures, records = [] } = await editor.edit(ops.map(withSlideIndexes), step)
@@ -85,6 +98,17 @@ export class DeckAnswer {
       ...(replaced.length > 0 && { replacedPlaces: replaced }),
       ...(room.length > 0 && { mendThese: room }),
     })
+  }
+
+  /** By their ids or numbers. Refuses those that look different by now. */
+  mustKnow(slides: readonly unknown[]): void {
+    const all = this.desk.editor.snapshot.deck.slides
+    const changed = slides.filter(slide => this.#outdated.has(typeof slide === 'number' ? (all[slide - 1]?.id ?? '') : String(slide)))
+    if (changed.length === 0) return
+    const names = [...new Set(changed)].join(', ')
+    throw new Error(
+      `Nothing was done: the user has worked on slide ${names} since you read it. Read it again, and keep what he has changed`,
+    )
   }
 
   /** What does not fit on the slides that were changed. */
@@ -115,6 +139,8 @@ export class DeckAnswer {
     editor.queue.free()
     view.change({ stopAssistant: undefined })
     const { slides, state: stateAfter } = editor.snapshot.deck
+    // Its own changes are no news to the model.
+    for (const { id, version } of slides) if (this.#known.has(id) && !this.#outdated.has(id)) this.#known.set(id, version)
     const slideIds = slides.filter(({ id }) => this.#touched.has(id)).map(({ id }) => id)
     this.#touched.clear()
     // A new slide in the place of another is one change.

@@ -65,7 +65,7 @@ interface Known {
 
 function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, style }: Known, t: Texts<SlidesKey>): AssistantTool[] {
   return [
-    readSlidesTool(desk, t),
+    readSlidesTool(desk, answer, t),
     editSlidesTool(answer, operations, t),
     addSlideTool(desk, answer, t),
     ...elementTools(desk, answer, t),
@@ -74,7 +74,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
   ]
 }
 
-function readSlidesTool(desk: SlidesDesk, t: Texts<SlidesKey>): AssistantTool {
+function readSlidesTool(desk: SlidesDesk, answer: DeckAnswer, t: Texts<SlidesKey>): AssistantTool {
   const { api, editor } = desk
   return {
     name: 'read_slides',
@@ -91,6 +91,7 @@ function readSlidesTool(desk: SlidesDesk, t: Texts<SlidesKey>): AssistantTool {
       await finishWork(desk)
       const start = Math.max(0, Math.floor(Number(from) || 1) - 1)
       const slides = (await editor.readAll()).slice(start, start + MOST_SLIDES)
+      answer.hasRead(slides)
       const { size, slides: all } = editor.snapshot.deck
       const described = await Promise.all(slides.map((slide, index) => describe(api, slide, start + index + 1)))
       const layouts = (await api.readLayouts()).map(layout => toldLayout(layout, t))
@@ -143,6 +144,7 @@ function makeSlideTool({ api, editor }: SlidesDesk, answer: DeckAnswer, style: s
       const step = await answer.begin(running)
       const isInStart = number === undefined && (await emptyStart(editor)) !== undefined
       const at = isInStart ? 0 : typeof number === 'number' ? Math.max(0, Math.floor(number) - 1) : undefined
+      if (replaces === true && at !== undefined) answer.mustKnow([at + 1])
       const made = await api.addGeneratedPage({
         spec: JSON.stringify(page),
         pictures: await picturesOf(page, api),
