@@ -1,6 +1,7 @@
 // How an element moves, when, and for how long.
 
 import { Spline, Trash2 } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import type { SlideAnimation } from '../../../main/hosts/slides/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
@@ -8,7 +9,7 @@ import { Button, Dropdown, Field, IconButton, NumberField, PanelRow } from '../.
 import { hasText, ownNodes, paragraphsOf } from '../deck/nodes'
 import { motionPathOf } from '../ink/strokes'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
-import type { SlidesDesk } from '../desk/desk'
+import type { FreehandTool, SlidesDesk } from '../desk/desk'
 
 export const EFFECTS: Record<SlideAnimation['effect'], SlidesKey> = {
   appear: 'effectAppear',
@@ -49,20 +50,29 @@ interface AnimationFieldsProps {
 export function AnimationFields({ desk: { canvas }, slide, animation, onChange }: AnimationFieldsProps) {
   const t = useStrings(SLIDES_STRINGS)
   const { effect, trigger, durationMs, delayMs, paragraph, sourceId } = animation
+  const pathTool = useRef<FreehandTool>(undefined)
   const node = ownNodes(slide).find(candidate => candidate.sourceId === sourceId)
   const texts = paragraph === undefined && node && hasText(node) ? paragraphsOf(node) : []
   const written = texts.flatMap((text, index) => (text === '' ? [] : index))
   const change = (part: Partial<SlideAnimation>): void => onChange(now => [{ ...now, ...part }])
-  const drawPath = (): void =>
-    canvas.change({
-      tool: {
-        kind: 'freehand',
-        use(points) {
-          canvas.change({ tool: undefined })
-          change({ motionPath: motionPathOf(points, slide) })
-        },
+  const drawPath = (): void => {
+    const tool: FreehandTool = {
+      kind: 'freehand',
+      use(points) {
+        canvas.change({ tool: undefined })
+        change({ motionPath: motionPathOf(points, slide) })
       },
-    })
+    }
+    pathTool.current = tool
+    canvas.change({ tool })
+  }
+  // Whoever goes on to another slide or element draws no path for this one.
+  useEffect(
+    () => () => {
+      if (pathTool.current && canvas.snapshot.tool === pathTool.current) canvas.change({ tool: undefined })
+    },
+    [canvas],
+  )
   return (
     <>
       <PanelRow>

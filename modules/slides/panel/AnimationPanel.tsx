@@ -2,7 +2,7 @@
 
 import { ListVideo, Play, Plus } from 'lucide-react'
 import { useRef, useState, type CSSProperties, type KeyboardEvent, type PointerEvent } from 'react'
-import type { SlideAnimation } from '../../../main/hosts/slides/channels'
+import type { SlideAnimation, SlideDetails } from '../../../main/hosts/slides/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton, dragThumbnails } from '../../../page/ui'
@@ -21,7 +21,10 @@ const NEW = { effect: 'fade', trigger: 'onClick', durationMs: 500, delayMs: 0 } 
 export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: () => void }) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor, canvas } = desk
-  const animations = useSlideDetails(editor)?.animations ?? []
+  const details = useSlideDetails(editor)
+  /** What becomes of them until the host tells: the next click or key is meant for the rows as they are then. */
+  const [ahead, setAhead] = useState<{ of: SlideDetails; animations: readonly SlideAnimation[] }>()
+  const animations = (ahead?.of === details ? ahead?.animations : details?.animations) ?? []
   const selected = useStore(editor.store, snapshot => snapshot.selected)
   const list = useRef<HTMLOListElement>(null)
   const [dropLine, setDropLine] = useState<CSSProperties>()
@@ -37,12 +40,14 @@ export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: (
     const text = !hasText(node) ? '' : paragraph === undefined ? plainText(node) : (paragraphsOf(node)[paragraph] ?? '')
     return (text.length > 28 ? `${text.slice(0, 27).trimEnd()}…` : text) || t(kindOf(node))
   }
-  /** Whoever clicks fast is ahead of what this panel shows. */
-  const set = (make: (now: readonly SlideAnimation[], slide: RenderSlide) => readonly SlideAnimation[]): void =>
-    void editor.editShown(async ({ id, slide }) => {
+  const set = (make: (now: readonly SlideAnimation[], slide: RenderSlide) => readonly SlideAnimation[]): void => {
+    if (details) setAhead({ of: details, animations: make(animations, shown.slide) })
+    const edit = editor.editShown(async ({ id, slide }) => {
       const now = (await editor.api.readSlideDetails(id))?.animations ?? []
       return [{ op: 'setAnimations', target: { slide: id }, items: make(now, slide) }]
     })
+    void edit.then(({ applied }) => applied || setAhead(undefined))
+  }
   const chosen = nodes.find(node => nameOf(node) === selected[0])
   const isChosen = (animation: SlideAnimation): boolean => chosen !== undefined && chosen.sourceId === animation.sourceId
   const open = picked !== undefined && animations[picked] && isChosen(animations[picked]) ? picked : animations.findIndex(isChosen)
@@ -94,7 +99,10 @@ export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: (
                 onKeyDown={(event: KeyboardEvent) => {
                   if (!event.altKey || !/^Arrow(?:Up|Down)$/.test(event.key)) return
                   event.preventDefault()
-                  move(at, event.key === 'ArrowUp' ? at - 1 : at + 2)
+                  const isUp = event.key === 'ArrowUp'
+                  move(at, isUp ? at - 1 : at + 2)
+                  // The next key is for the same one.
+                  list.current!.querySelectorAll<HTMLElement>(':scope > li > button')[isUp ? at - 1 : at + 1]?.focus()
                 }}
               >
                 <b>{animation.trigger === 'onClick' ? clickOf(animations, at) : ''}</b>
