@@ -7,7 +7,7 @@ import { fileOfDataUrl, htmlWithPictures } from '../../clipboard'
 import { isOtherTextField } from '../../editor'
 import { clearSelectedCells, selectedCells } from '../text/cell-range'
 import { fillCells } from '../editing/filling-cells'
-import { insertCopiedChart, insertFilledTable, insertText } from '../editing/inserting'
+import { insertCopiedChart, insertFilledTable, insertText, placeHere } from '../editing/inserting'
 import { insertBeside } from '../editing/inserting-beside'
 import { insertPicture } from '../editing/media'
 import { nameOf } from '../deck/nodes'
@@ -140,7 +140,7 @@ function pasteElements({ editor }: SlidesDesk, items: ElementClipboardItem[], as
   return editor.bring(async () => {
     const { shown } = editor
     if (!shown) return
-    editor.selectCreated(await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: aside, dy: aside }]))
+    editor.selectCreated(shown.id, await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: aside, dy: aside }]))
   })
 }
 
@@ -199,18 +199,18 @@ async function pasteForeign(desk: SlidesDesk, html: string, plain: string, pictu
   const { paragraphs, tables, pictures } = content
   const count = charts.length + tables.length + pictures.length
   if (picture && paragraphs.length === 0 && count === pictures.length && count <= 1) return insertPicture(desk, picture)
-  const step = desk.editor.newStep()
-  if (count + Math.min(1, paragraphs.length) > 1) return insertBeside(desk, { ...content, charts }, step)
-  for (const chart of charts) await insertCopiedChart(desk, chart, step)
-  for (const table of tables) await insertFilledTable(desk, table, step)
-  for (const url of pictures) await insertPicture(desk, fileOfDataUrl(url), { step })
-  if (paragraphs.length > 0) await insertText(desk, paragraphs, step)
+  const place = placeHere(desk)
+  if (count + Math.min(1, paragraphs.length) > 1) return insertBeside(desk, { ...content, charts }, place)
+  for (const chart of charts) await insertCopiedChart(desk, chart, place)
+  for (const table of tables) await insertFilledTable(desk, table, place)
+  for (const url of pictures) await insertPicture(desk, fileOfDataUrl(url), place)
+  if (paragraphs.length > 0) await insertText(desk, paragraphs, place)
   else if (count === 0 && plain !== '') {
     const lines = plain.trimEnd().split(/\r\n?|\n/)
     await insertText(
       desk,
       lines.map(text => ({ runs: [{ text }] })),
-      step,
+      place,
     )
   }
 }

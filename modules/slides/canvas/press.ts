@@ -163,7 +163,7 @@ async function pasteCopy({ api, editor }: SlidesDesk, { id, slide }: ShownSlide,
   const items = await api.copyElements(id, [...editor.snapshot.selected])
   if (items.length === 0) return
   const result = await editor.edit([{ op: 'pasteElements', target: { slide: id }, items, dx: toEmu(by.x, slide), dy: toEmu(by.y, slide) }])
-  editor.selectCreated(result)
+  editor.selectCreated(id, result)
 }
 
 function movedBox(found: FoundNode, by: Point): DraggedBox {

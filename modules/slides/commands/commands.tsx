@@ -53,6 +53,7 @@ import { duplicateSelected } from '../canvas/clipboard'
 import type { Point } from '../deck/places'
 import { align, canBeGrouped, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../editing/arranging'
 import { insertStroke } from '../editing/drawn'
+import { placeHere } from '../editing/inserting'
 import { insertMedia, insertPicture } from '../editing/media'
 import { canTurn } from '../deck/nodes'
 import { finishWork } from '../editing/open-deck'
@@ -210,10 +211,11 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       asksMore: true,
       isUsable: hasSlide,
       run: async () => {
+        const place = placeHere(desk)
         const picked = await api.pickPicture()
         if (!picked) return
         const file = new Blob([new Uint8Array(picked.bytes)], { type: imageTypeOf(picked.ext) ?? 'image/tiff' })
-        await insertPicture(desk, file).catch(error => editor.store.change({ refusal: pictureFailureText(error) }))
+        await insertPicture(desk, file, place).catch(error => editor.store.change({ refusal: pictureFailureText(error) }))
       },
     },
     video: media('video', 'video', <Film />),

@@ -3,7 +3,7 @@ import type { SlidesApi } from '../../../bridge'
 import type { DeckState, EditOp } from '../../../main/hosts/slides/channels'
 import type { SlidesDesk } from '../desk/desk'
 import { DeckEditor } from './deck-editor'
-import { insertFilledTable } from '../editing/inserting'
+import { insertFilledTable, placeHere } from '../editing/inserting'
 import { replaceSelectedPicture } from '../editing/media'
 import { addSection } from './slide-edits'
 
@@ -143,23 +143,31 @@ test('what is undone on another slide is shown there', async () => {
   }
 })
 
-test('a pasted table gets its words, whatever is selected by then', async () => {
+test('a pasted table comes with its words to the slide on which it was pasted, whatever is shown by then', async () => {
   const sent: EditOp[] = []
   const api: Partial<SlidesApi> = {
     onFontsChanged: () => () => undefined,
     onDeckChanged: () => () => undefined,
-    readSlides: async ([id]) => [{ id: id!, version: 1, drawing: JSON.stringify({ nodes: [], widthPx: 1280, heightPx: 720, scale: 1 }) }],
+    // Elements of two slides may have one name.
+    readSlides: async ([id]) => [
+      { id: id!, version: 1, drawing: JSON.stringify({ nodes: [{ sourceId: '9' }], widthPx: 1280, heightPx: 720, scale: 1 }) },
+    ],
     edit: async ({ ops }) => {
       sent.push(...ops)
       return { applied: true, records: [{ created: ['9'] }] }
     },
   }
-  const editor = new DeckEditor(api as SlidesApi, { slides: [{ id: 's_1', version: 1 }] } as DeckState)
+  const slides = ['s_1', 's_2'].map(id => ({ id, version: 1 }))
+  const editor = new DeckEditor(api as SlidesApi, { slides } as DeckState)
   await expect.poll(() => editor.shown).toBeDefined()
-  const desk = { editor, text: { close: () => undefined } } as unknown as SlidesDesk
-  await insertFilledTable(desk, { rows: [[[{ runs: [{ text: 'fee' }] }], []]], columnShares: [0.75, 0.25] }, 'paste')
+  const desk = { editor, text: { close: () => expect.fail('What is written on the other slide goes on') } } as unknown as SlidesDesk
+  const place = placeHere(desk)
+  editor.showSlide('s_2')
+  await expect.poll(() => editor.shown).toBeDefined()
+  await insertFilledTable(desk, { rows: [[[{ runs: [{ text: 'fee' }] }], []]], columnShares: [0.75, 0.25] }, place)
+  expect(editor.snapshot.selected).toEqual([])
   expect(sent).toMatchObject([
-    { op: 'addTable', cols: 2 },
+    { op: 'addTable', target: { slide: 's_1' }, cols: 2 },
     { op: 'setTableColWidth', col: 0, wEmu: 6_858_000 },
     { op: 'setTableColWidth', col: 1, wEmu: 2_286_000 },
     { op: 'setTableCell', target: { slide: 's_1', el: '9' }, row: 0, col: 0 },

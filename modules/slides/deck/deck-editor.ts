@@ -3,7 +3,7 @@
 import type { SlidesApi } from '../../../bridge'
 import type { DeckState, EditOp, EditRequest, EditResult, ShownSlide } from '../../../main/hosts/slides/channels'
 import { Store } from '../../editor'
-import { firstView, type DeckView } from './deck-view'
+import { firstView, versionOf, type DeckView } from './deck-view'
 import { EditQueue } from './edit-queue'
 import { findNode, nameOf, type FoundNode } from './nodes'
 import { SlideReader } from './slide-reader'
@@ -92,8 +92,9 @@ export class DeckEditor {
     if (names.length !== selected.length || names.some((name, at) => name !== selected[at])) this.store.change({ selected: names })
   }
 
-  /** What an edit has made. */
-  selectCreated({ records = [] }: EditResult): void {
+  /** What an edit has made on the slide, unless the user has gone on to another one. */
+  selectCreated(slideId: string, { records = [] }: EditResult): void {
+    if (slideId !== this.snapshot.slideId) return
     const created = records.flatMap(record => record.created ?? [])
     const nodes = this.shown?.slide.nodes ?? []
     const made = nodes.filter(
@@ -123,6 +124,13 @@ export class DeckEditor {
 
   redo(): Promise<void> {
     return this.#travel(() => this.api.redo())
+  }
+
+  /** Also one that is not on the canvas. Nothing for one that is gone. */
+  async readSlide(slideId: string): Promise<ShownSlide | undefined> {
+    if (versionOf(this.snapshot.deck, slideId) === undefined) return undefined
+    await this.slides.read(slideId)
+    return this.snapshot.drawings.get(slideId)
   }
 
   async readShown(): Promise<void> {

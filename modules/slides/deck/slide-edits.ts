@@ -127,7 +127,7 @@ export async function pasteSlides(
   const result = ops.length > 0 ? await editor.edit(mode === 'picture' ? ops.toReversed().flat() : ops.flat()) : { applied: false }
   if (!result.applied) return undefined
   const pasted = editor.snapshot.deck.slides.slice(at + 1, at + 1 + bundles.length).map(({ id }) => id)
-  if (!areSlides) editor.selectCreated(result)
+  if (!areSlides && slideId !== undefined) editor.selectCreated(slideId, result)
   else if (pasted[0] !== undefined) editor.showSlide(pasted[0], pasted)
   return { bundles, beside: slideId, side, mode, state: editor.snapshot.deck.state }
 }

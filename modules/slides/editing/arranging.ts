@@ -63,7 +63,7 @@ export function canBeGrouped({ node, group: outer }: FoundNode): boolean {
 export async function group(editor: DeckEditor): Promise<void> {
   const { shown, snapshot } = editor
   if (!shown) return
-  editor.selectCreated(await editor.edit([{ op: 'groupElements', target: { slide: shown.id }, els: [...snapshot.selected] }]))
+  editor.selectCreated(shown.id, await editor.edit([{ op: 'groupElements', target: { slide: shown.id }, els: [...snapshot.selected] }]))
 }
 
 export async function ungroup(editor: DeckEditor): Promise<void> {

@@ -35,7 +35,7 @@ async function insertLine(editor: DeckEditor, { id, slide }: ShownSlide, kind: s
   const step = editor.newStep()
   const stroke = { color: newColours(editor).text, widthEmu: LINE_EMU }
   const offset = emuRect(rectBetween(from, to), slide)
-  editor.selectCreated(await editor.edit([{ op: 'addElement', target: { slide: id }, kind, offset, stroke }], step))
+  editor.selectCreated(id, await editor.edit([{ op: 'addElement', target: { slide: id }, kind, offset, stroke }], step))
   const [line] = editor.selection
   const [first, last] = [from, to].map(point => nearestDock(docksAt(slide, point), point))
   if (!line || (to.x >= from.x && to.y >= from.y && !first && !last)) return
@@ -63,9 +63,10 @@ async function insertShape(
       }
   const offset = emuRect(to ? drawnBox(from, to) : usualBox(slide, from, isTextBox), slide)
   const step = editor.newStep()
-  editor.selectCreated(await editor.edit([{ op: 'addElement', target: placeOf(id), kind, offset, ...look }], step))
+  const result = await editor.edit([{ op: 'addElement', target: placeOf(id), kind, offset, ...look }], step)
+  editor.selectCreated(id, result)
   if (!isTextBox) return
-  await growWithText(editor, step)
+  await growWithText(editor, id, result, step)
   const [made] = editor.selection
   if (made) await text.open(nameOf(made.node), undefined)
 }

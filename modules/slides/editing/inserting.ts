@@ -1,7 +1,7 @@
 // New texts, tables, charts and diagrams. Each is selected when it is there.
 
 import { amountIn, type CopiedChart, type SampleData } from '../../../main/charts/edit'
-import type { EditOp, EditResult } from '../../../main/hosts/slides/channels'
+import type { EditOp, EditResult, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
 import type { Texts } from '../../../page/strings'
@@ -15,7 +15,6 @@ import { themeColoursHere } from '../deck/deck-view'
 import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, placeOf, targetOf } from '../deck/nodes'
 import { newColours } from './new-colours'
 import { emuRect, type EmuRect, type Rect } from '../deck/places'
-import { editSelected } from '../deck/selected'
 
 /** On a slide that is 1280 pixels wide. */
 export const TEXT_BOX = { w: 400, h: 44 }
@@ -34,6 +33,28 @@ const WHITE: Rgb = [255, 255, 255]
 /** The contrast of large letters on what is behind them. */
 const LEAST_CONTRAST = 3
 
+/**
+ * The slide on which something was wanted. Large pictures take a moment to be read, and what others copy comes in several parts: the user may
+ * be on another slide by then.
+ */
+export interface InsertPlace {
+  slideId: string | undefined
+  /** All that comes together is undone together. */
+  step: string
+  /** What it shares with nothing else; it stands at the top of that. */
+  room?: Rect
+}
+
+export function placeHere({ editor }: Pick<SlidesDesk, 'editor'>): InsertPlace {
+  return { slideId: editor.snapshot.slideId, step: editor.newStep() }
+}
+
+/** That on the canvas is there at once. Nothing for one that is gone. */
+export async function slideAt(editor: DeckEditor, { slideId }: InsertPlace): Promise<ShownSlide | undefined> {
+  if (slideId === undefined || slideId === editor.snapshot.slideId) return editor.shown
+  return editor.readSlide(slideId)
+}
+
 export async function insertTable(desk: SlidesDesk, rows: number, cols: number): Promise<void> {
   await insertInMiddle(desk, tableSize(rows), offset => ({ op: 'addTable', rows, cols, offset }))
 }
@@ -43,25 +64,24 @@ function tableSize(rows: number, scale = 1): Wanted {
 }
 
 /** Small enough for its rows to find room. */
-export async function insertFilledTable(desk: SlidesDesk, { rows, columnShares }: PastedTable, step: string, room?: Rect): Promise<void> {
+export async function insertFilledTable(desk: SlidesDesk, { rows, columnShares }: PastedTable, place: InsertPlace): Promise<void> {
   const { editor } = desk
-  const { shown } = editor
+  const { slideId, step, room } = place
   const cols = columnShares.length
   const fontSize = rows.length > 12 ? 10 : rows.length > 7 || room ? 14 : TEXT_BOX_PT
   let widthEmu = 0
   const result = await insertInMiddle(
     desk,
-    { ...tableSize(rows.length, fontSize / TEXT_BOX_PT), room },
+    tableSize(rows.length, fontSize / TEXT_BOX_PT),
     offset => {
       widthEmu = offset.cx
       return { op: 'addTable', rows: rows.length, cols, offset }
     },
-    step,
+    place,
   )
-  // The user may have gone on to something else by now.
-  const [el] = (result?.records ?? []).flatMap(({ created = [] }) => created)
-  if (!shown || el === undefined) return
-  const target = { ...placeOf(shown.id), el }
+  const el = result && createdIn(result)
+  if (slideId === undefined || el === undefined) return
+  const target = { ...placeOf(slideId), el }
   const amounts = Array.from({ length: cols }, (_, col) => hasAmounts(rows.slice(1).map(row => row[col] ?? [])))
   const cells = rows.flatMap((row, at) =>
     row.map((paragraphs, col) => {
@@ -86,15 +106,17 @@ function hasAmounts(cells: readonly PastedParagraph[][]): boolean {
 }
 
 /** Into the first free place, where a slide has one. A text of several paragraphs is no title. */
-export async function insertText({ editor }: SlidesDesk, paragraphs: readonly PastedParagraph[], step: string, room?: Rect): Promise<void> {
-  const { shown } = editor
+export async function insertText({ editor }: SlidesDesk, paragraphs: readonly PastedParagraph[], at: InsertPlace): Promise<void> {
+  const { step, room } = at
+  const shown = await slideAt(editor, at)
   if (!shown) return
   const place = room ? undefined : ownNodes(shown.slide).find(node => isUnfilled(node) && (paragraphs.length === 1 || !isTitle(node)))
   if (place) {
     // The place's own bullets look like those of the other slides.
     const plain = paragraphs.map(({ bullet, ...paragraph }) => ({ ...paragraph, ...(bullet !== 'char' && bullet && { bullet }) }))
     await editor.edit([{ op: 'setText', ...targetOf(shown.id, { node: place }), paragraphs: plain }], step)
-    return editor.select([editor.slides.nameNow(nameOf(place))])
+    if (shown.id === editor.snapshot.slideId) editor.select([editor.slides.nameNow(nameOf(place))])
+    return
   }
   const { widthPx, heightPx } = shown.slide
   const offset = emuRect(
@@ -102,13 +124,21 @@ export async function insertText({ editor }: SlidesDesk, paragraphs: readonly Pa
     shown.slide,
   )
   const op = { op: 'addElement', target: { slide: shown.id }, kind: 'textbox', offset, paragraphs: inSize(paragraphs, TEXT_BOX_PT) }
-  editor.selectCreated(await editor.edit([op], step))
-  await growWithText(editor, step)
+  const result = await editor.edit([op], step)
+  editor.selectCreated(shown.id, result)
+  await growWithText(editor, shown.id, result, step)
+}
+
+/** The one element that an edit has made, whatever is selected by now. */
+function createdIn({ records = [] }: EditResult): string | undefined {
+  return records.flatMap(({ created = [] }) => created)[0]
 }
 
 /** The new text box is as high as what stands in it. */
-export function growWithText(editor: DeckEditor, step: string): Promise<void> {
-  return editSelected(editor, { op: 'setTextBodyProps', props: { autofit: 'resize' } }, step)
+export async function growWithText(editor: DeckEditor, slideId: string, made: EditResult, step: string): Promise<void> {
+  const el = createdIn(made)
+  if (el === undefined) return
+  await editor.edit([{ op: 'setTextBodyProps', target: { ...placeOf(slideId), el }, props: { autofit: 'resize' } }], step, 'per_op')
 }
 
 function inSize(paragraphs: readonly PastedParagraph[], fontSize: number): PastedParagraph[] {
@@ -141,18 +171,13 @@ export async function insertChart(desk: SlidesDesk, { kind, barDir, hasOneSeries
 }
 
 /** It fills the place that the layout keeps for it, as a new one does. Elsewhere it is as large as it was, where there is room for that. */
-export async function insertCopiedChart(
-  desk: SlidesDesk,
-  { xml, widthPx, heightPx }: CopiedChart,
-  step: string,
-  room?: Rect,
-): Promise<void> {
+export async function insertCopiedChart(desk: SlidesDesk, { xml, widthPx, heightPx }: CopiedChart, place: InsertPlace): Promise<void> {
   const size: Wanted = {
     w: Math.min(widthPx, MOST_CHART.w),
     h: Math.min(heightPx, MOST_CHART.h),
-    ...(room ? { room } : { stretches: 'both' }),
+    stretches: place.room ? undefined : 'both',
   }
-  await insertInMiddle(desk, size, offset => ({ op: 'pasteChart', xml, offset }), step)
+  await insertInMiddle(desk, size, offset => ({ op: 'pasteChart', xml, offset }), place)
 }
 
 /**
@@ -161,9 +186,9 @@ export async function insertCopiedChart(
  */
 export async function insertDiagram(desk: SlidesDesk, layout: string, items: readonly string[]): Promise<void> {
   const { editor } = desk
-  const step = editor.newStep()
+  const place = placeHere(desk)
   const size = layout === 'process' ? STEPS : DIAGRAM
-  await insertInMiddle(desk, size, offset => ({ op: 'addSmartArt', layout, items, offset }), step)
+  await insertInMiddle(desk, size, offset => ({ op: 'addSmartArt', layout, items, offset }), place)
   const accents = themeColoursHere(editor.snapshot)
     .slice(4)
     .filter(colour => contrast(hexRgb(colour.slice(1)) ?? WHITE, WHITE) >= LEAST_CONTRAST)
@@ -178,38 +203,39 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
   ]
   await editor.editShown(
     ({ id }) => boxes.flatMap((node, at) => lookOf(at).map(op => ({ ...op, ...targetOf(id, { node, group: group.node }) }))),
-    step,
+    place.step,
   )
 }
 
 /** The size that something has in the middle of a slide, and how it fills a place that the layout keeps. */
-interface Wanted extends Pick<Rect, 'w' | 'h'> {
+export interface Wanted extends Pick<Rect, 'w' | 'h'> {
   stretches?: 'across' | 'both'
-  /** What it shares with nothing else; it stands at the top of that. */
-  room?: Rect
 }
 
 /** In the place that the layout keeps for such things, where there is a free one. */
 export async function insertInMiddle(
-  { editor, text }: SlidesDesk,
-  size: Wanted,
+  desk: Pick<SlidesDesk, 'editor' | 'text'>,
+  wanted: Wanted | ((slide: RenderSlide) => Wanted),
   op: (offset: EmuRect) => EditOp,
-  step?: string,
+  at: InsertPlace = placeHere(desk),
 ): Promise<EditResult | undefined> {
-  const { shown } = editor
+  const { editor, text } = desk
+  const isShown = at.slideId === editor.snapshot.slideId
+  const shown = isShown ? editor.shown : await slideAt(editor, at)
   if (!shown) return undefined
-  text.close()
+  const size = typeof wanted === 'function' ? wanted(shown.slide) : wanted
+  if (isShown) text.close()
   // The places of a layout are for its slides.
-  const place = size.room || editor.snapshot.parts ? undefined : freePlace(shown.slide)
-  const box = size.room
-    ? { ...fitted(size, size.room), y: size.room.y }
+  const place = at.room || shown.id.endsWith('.xml') ? undefined : freePlace(shown.slide)
+  const box = at.room
+    ? { ...fitted(size, at.room), y: at.room.y }
     : place
       ? fitted(size, boxOnSlide({ node: place }))
       : centred(size, roomBelowTitle(shown.slide))
   const removal = place ? [{ op: 'deleteElement', target: { slide: shown.id, el: nameOf(place) } }] : []
   return editor.bring(async () => {
-    const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: placeOf(shown.id) }], step)
-    editor.selectCreated(result)
+    const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: placeOf(shown.id) }], at.step)
+    editor.selectCreated(shown.id, result)
     return result
   })
 }

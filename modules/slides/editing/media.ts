@@ -1,14 +1,14 @@
 // Pictures, films, sounds and models.
 
 import { imageTypeOf } from '../../../common'
+import type { RenderSlide } from '../../../main/slides/render/channels'
 import { pictureSize } from '../../../main/office-graphics/pictures'
-import type { EditOp, PickedPicture } from '../../../main/hosts/slides/channels'
+import type { PickedPicture } from '../../../main/hosts/slides/channels'
 import { dataUrlOf, keptPicture, uprightPicture, pictureFailureText } from '../../clipboard'
 import type { SlidesDesk } from '../desk/desk'
 import { drawnAsPng } from '../deck/answer-host'
-import { insertInMiddle } from './inserting'
+import { insertInMiddle, placeHere, type InsertPlace, type Wanted } from './inserting'
 import { boxOnSlide, type FoundNode } from '../deck/nodes'
-import type { Rect } from '../deck/places'
 import { placingOps, type Placed } from '../deck/scripts'
 import { editSelected } from '../deck/selected'
 
@@ -26,16 +26,15 @@ export async function pickPicture({ api }: Pick<SlidesDesk, 'api'>): Promise<Pic
 }
 
 /** As large as it is, unless that is too much for the slide. */
-export async function insertPicture(desk: SlidesDesk, file: Blob, { room, step }: { room?: Rect; step?: string } = {}): Promise<void> {
-  const { shown } = desk.editor
-  if (!shown) return
+export async function insertPicture(desk: SlidesDesk, file: Blob, place: InsertPlace = placeHere(desk)): Promise<void> {
   const picture = file.type === 'image/tiff' ? await drawnAsPng(file) : await keptPicture(file)
   const { width, height } = await createImageBitmap(picture)
   const bytes = await dataUrlOf(picture)
-  const { widthPx, heightPx, scale } = shown.slide
-  const factor = Math.min(scale, (widthPx * PICTURE_SHARE) / width, (heightPx * PICTURE_SHARE) / height)
-  const op = (offset: object): EditOp => ({ op: 'addPicture', bytes, ext: pictureExtension(picture), offset })
-  await insertInMiddle(desk, { w: width * factor, h: height * factor, room }, op, step)
+  const sizeOn = ({ widthPx, heightPx, scale }: RenderSlide): Wanted => {
+    const factor = Math.min(scale, (widthPx * PICTURE_SHARE) / width, (heightPx * PICTURE_SHARE) / height)
+    return { w: width * factor, h: height * factor }
+  }
+  await insertInMiddle(desk, sizeOn, offset => ({ op: 'addPicture', bytes, ext: pictureExtension(picture), offset }), place)
 }
 
 /** The new picture covers the place of the old one. One of quite another shape is shown whole within it. */
@@ -64,18 +63,20 @@ export function pictureExtension({ type }: Blob): string {
 
 /** Pictures, films and sounds that somebody drops on the slide. False when there are none among the files. */
 export function insertDropped(desk: SlidesDesk, files: readonly File[]): boolean {
+  const place = placeHere(desk)
   const usable = files.filter(({ type }) => /^(?:image|video|audio)\//.test(type))
   void (async () => {
-    for (const file of usable) await (file.type.startsWith('image/') ? insertPicture(desk, file) : insertRecording(desk, file))
+    for (const file of usable)
+      await (file.type.startsWith('image/') ? insertPicture(desk, file, place) : insertRecording(desk, file, place))
   })().catch(error => desk.editor.store.change({ refusal: pictureFailureText(error) }))
   return usable.length > 0
 }
 
-async function insertRecording(desk: SlidesDesk, file: File): Promise<void> {
+async function insertRecording(desk: SlidesDesk, file: File, place: InsertPlace): Promise<void> {
   const kind = file.type.startsWith('video/') ? 'video' : 'audio'
   const bytes = new Uint8Array(await file.arrayBuffer())
   const ext = file.name.split('.').at(-1)!.toLowerCase()
-  await insertInMiddle(desk, RECORDINGS[kind], offset => ({ op: 'addMedia', kind, bytes, ext, name: file.name, offset }))
+  await insertInMiddle(desk, RECORDINGS[kind], offset => ({ op: 'addMedia', kind, bytes, ext, name: file.name, offset }), place)
 }
 
 /** From a file that the host asks for. */
@@ -85,5 +86,5 @@ export async function insertMedia({ api, editor, text }: SlidesDesk, kind: 'vide
   text.close()
   const result = await api.insertMedia(slideId, kind)
   await editor.readShown()
-  editor.selectCreated(result)
+  editor.selectCreated(slideId, result)
 }
