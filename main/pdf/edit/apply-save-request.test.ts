@@ -334,6 +334,8 @@ test('an entry is drawn no larger than its field is high, and else as the form s
     expect(size).toBeLessThan(8)
     expect(look).toContain(` ${sizePt} Tf`)
   }
+  // Somebody pastes a whole judgment: the test would not end if each line were looked for from the end of the text.
+  expect((await drawnSize(80, 10, 'The tenant pays the rent. '.repeat(2000), true))[0]).toBe(4)
 })
 
 test('a long entry is on the paper up to its end, and the next one is as large as the form says', async () => {
@@ -357,7 +359,7 @@ test('a long entry is on the paper up to its end, and the next one is as large a
     let bytes: Uint8Array = await doc.save({ updateFieldAppearances: false })
     for (const [value, size] of [
       ['Porto', usual],
-      [address, 6],
+      [address, 6.5],
       ['Porto', usual],
     ] as const) {
       const formValues = ['text', 'list'].map(name => ({ kind: name === 'text' ? 'text' : 'choice', name, value }) as const)

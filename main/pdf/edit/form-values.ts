@@ -14,7 +14,6 @@ import {
   componentsToColor,
   defaultDropdownAppearanceProvider,
   defaultTextFieldAppearanceProvider,
-  layoutMultilineText,
   lineTo,
   moveTo,
   reduceRotation,
@@ -40,6 +39,13 @@ const [VALUE, LOOK, READERS_DRAW] = ['V', 'DA', 'NeedAppearances'].map(name => P
 const FONT_SIZE = /[\d.]+(?=\s+Tf\b)/
 /** Of an entry that decides on its size itself, as the page shows it while it is written. The library would fill the field with a single word. */
 const USUAL_PT = 11
+/** Of a low field's height. */
+const USUAL_SHARE = 0.75
+/** Smaller letters cannot be read. */
+const LEAST_PT = 4
+const STEP_PT = 0.5
+/** The library's, for letters of height 1. */
+const LINE_HEIGHT = 1.2
 
 /** As they are shown. Answers which did not fit. Fails for a field that the form does not have, or that is of another kind. */
 export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): PdfFormCut[] {
@@ -257,9 +263,13 @@ function whole<Field extends WrittenField>(
     // Letters of which no two lines fit were meant for a single word, or for none.
     const most = hasLines(field) ? Math.max(2 * USUAL_PT, height / 2) : height
     const [size = 0, ...sizes] = [wanted, ...owners.map(owner => sizeOf(owner) ?? wanted)].map(one => (one <= most ? one : 0))
-    const usual = size || USUAL_PT
-    for (const owner of owners) writeSize(owner, usual <= most && hasRoom(field, widget, font, usual) ? usual : 0)
-    const drawn = draw(field, widget, font) as PDFOperator[]
+    const entry = entryIn(field, widget, font)
+    let fitting = size || Math.min(USUAL_PT, height * USUAL_SHARE)
+    while (fitting > LEAST_PT && !entry.hasRoom(fitting)) fitting -= STEP_PT
+    for (const owner of owners) writeSize(owner, fitting)
+    // The library takes minutes to find the ends of a thousand lines.
+    const parted = hasLines(field) ? { getText: () => entry.linesAt(fitting).join('\n') } : {}
+    const drawn = draw(Object.assign(Object.create(field) as Field, parted), widget, font) as PDFOperator[]
     for (const [at, owner] of owners.entries()) writeSize(owner, sizes[at]!)
     return drawn
   }
@@ -269,15 +279,40 @@ function hasLines(field: WrittenField): field is PDFTextField {
   return field instanceof PDFTextField && field.isMultiline()
 }
 
-/** Between its frame, where the library leaves a point free on each side. */
-function hasRoom(field: WrittenField, widget: PDFWidgetAnnotation, font: PDFFont, fontSize: number): boolean {
+interface Entry {
+  hasRoom: (sizePt: number) => boolean
+  linesAt: (sizePt: number) => string[]
+}
+
+function entryIn(field: WrittenField, widget: PDFWidgetAnnotation, font: PDFFont): Entry {
+  // The library leaves a point free on each side of the frame.
   const edges = 2 * ((widget.getBorderStyle()?.getWidth() ?? 0) + 1)
-  const { width, height } = boxSize(widget)
-  const text = (field instanceof PDFTextField ? field.getText() : field.getSelected()[0]) ?? ''
-  if (!hasLines(field)) return font.widthOfTextAtSize(text.replaceAll(/\s/g, ' '), fontSize) <= width - edges
-  const bounds = { x: 0, y: 0, width: width - edges, height: height - edges }
-  const { lines, lineHeight } = layoutMultilineText(text, { alignment: field.getAlignment(), fontSize, font, bounds })
-  return lines.length * lineHeight <= bounds.height
+  const box = boxSize(widget)
+  const [width, height] = [box.width - edges, box.height - edges]
+  const text = ((field instanceof PDFTextField ? field.getText() : field.getSelected()[0]) ?? '').replaceAll('\t', '    ')
+  const paragraphs = text.split(/\r\n|[\r\n\f\v]/).map(paragraph => paragraph.split(' '))
+  const widths = new Map([' ', ...paragraphs.flat()].map(word => [word, font.widthOfTextAtSize(word, 1)]))
+  const blank = widths.get(' ')!
+  const linesAt = (sizePt: number): string[] =>
+    paragraphs.flatMap(words => {
+      const lines: string[][] = [[]]
+      let end = 0
+      for (const word of words) {
+        const wide = widths.get(word)! + blank
+        if (end > 0 && (end + wide) * sizePt > width) {
+          lines.push([])
+          end = 0
+        }
+        lines.at(-1)!.push(word)
+        end += wide
+      }
+      return lines.map(line => line.join(' '))
+    })
+  const hasRoom = (sizePt: number): boolean =>
+    hasLines(field)
+      ? linesAt(sizePt).length * font.heightAtSize(sizePt) * LINE_HEIGHT <= height
+      : font.widthOfTextAtSize(paragraphs.flat().join(' '), sizePt) <= width
+  return { hasRoom, linesAt }
 }
 
 type SizeOwner = WrittenField['acroField'] | PDFWidgetAnnotation
