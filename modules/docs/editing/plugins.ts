@@ -25,6 +25,7 @@ import { formControls } from './input/controls'
 import { formFields } from './input/form-fields'
 import { formSteps, type FormParts } from './input/form-steps'
 import { KEY_BINDINGS } from './input/key-bindings'
+import { lineEnds } from './input/line-ends'
 import { lineKeys } from './input/line-keys'
 import { navigation } from './input/navigation'
 import { pictureHandle } from './input/picture-handle'
@@ -80,6 +81,7 @@ export function editorPlugins(parts: PluginParts): readonly Plugin[] {
     keymap(KEY_BINDINGS),
     // What the keys above leave to the browser, and it would do wrongly.
     lineKeys(),
+    lineEnds(parts.look),
 
     // Each takes presses of another kind, so among them the order is free.
     formFields(),

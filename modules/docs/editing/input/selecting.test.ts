@@ -263,6 +263,56 @@ test('a list of letters still counts in another document when numbers stand belo
   })
 })
 
+test('what is written at the end of a line stays on its page, also where a break ends that', async () => {
+  const broken = (text: string): string => `<w:p><w:r><w:t>${text}</w:t><w:br w:type="page"/></w:r></w:p>`
+  const rows: [keys: string[], expected: string[]][] = [
+    [
+      ['End', 'x'],
+      ['Rentx*', 'Annex', 'Plan*'],
+    ],
+    [
+      ['End', 'Enter', 'x'],
+      ['Rent', 'x*', 'Annex', 'Plan*'],
+    ],
+    [
+      ['Shift+End', 'x'],
+      ['x*', 'Annex', 'Plan*'],
+    ],
+    [
+      ['End', 'ArrowRight', 'x'],
+      ['Rent*', 'xAnnex', 'Plan*'],
+    ],
+    [
+      ['ArrowDown', 'ArrowLeft', 'x'],
+      ['Rentx*', 'Annex', 'Plan*'],
+    ],
+    [
+      ['End', 'Shift+ArrowRight', 'Delete'],
+      ['Rent', 'Annex', 'Plan*'],
+    ],
+    [
+      ['End', 'Delete'],
+      ['Rent', 'Annex', 'Plan*'],
+    ],
+    [
+      ['Control+End', 'x'],
+      ['Rent*', 'Annex', 'Plan*x'],
+    ],
+  ]
+  await inDocsPage(async page => {
+    for (const [keys, expected] of rows) {
+      await show(page, broken('Rent') + p('Annex') + broken('Plan'))
+      for (const key of keys) await page.keyboard.press(key)
+      const texts = await page.evaluate(() =>
+        globalThis.shown.view.state.doc.children
+          .filter(node => node.isTextblock)
+          .map(node => node.textBetween(0, node.content.size, '', leaf => (leaf.type.name === 'break' ? '*' : ''))),
+      )
+      expect(texts, keys.join()).toEqual(expected)
+    }
+  })
+})
+
 test('a paragraph keeps its spacing, its lines and its page break in another document', async () => {
   const own =
     '<w:keepNext/><w:pageBreakBefore/><w:pBdr><w:top w:val="double" w:sz="12" w:space="4" w:color="FF0000"/><w:bottom w:val="single"/></w:pBdr>' +
