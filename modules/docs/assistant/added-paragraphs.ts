@@ -126,7 +126,16 @@ function planned(document: ToldDocument, before: Place, added: readonly NewParag
   const plans: Planned[] = []
   /** The last one of a clause that is added: what follows looks like what follows its model. */
   let last: { text: string; model: Place } | undefined
+  let number = toldNumber(document, before.at + 1)
   const plan = (part: string, like: string | undefined, own?: Place): void => {
+    const next = like === undefined ? nextNumber(part, number, own !== undefined) : undefined
+    const counted = next && numberedAs(document, before.at, next.number)
+    if (next && counted) {
+      number = next.number
+      plans.push({ text: next.words, model: counted.node, line: 0, isInPlace: true })
+      last = { text: next.words, model: counted }
+      return
+    }
     const below = last && like === undefined && !typedNumber(part) ? belowModel(document, last) : undefined
     const found = own
       ? { old: '', ...own }
@@ -148,6 +157,33 @@ function planned(document: ToldDocument, before: Place, added: readonly NewParag
   }
   for (const { text, like, model } of added) for (const part of text.split(/\n{2,}/)) plan(part, like, model)
   return plans
+}
+
+/**
+ * "2 Deposit" behind clause 1.4, and then "2.1 It is due": a model copies how clauses were told, and goes on counting. "30 Days" counts
+ * nothing there.
+ */
+function nextNumber(text: string, before: string, isInPlace: boolean): { number: string; words: string } | undefined {
+  const [, number, words] = /^\s*(\d+(?:\.\d+)*)\.?\s+(?=["“«(]?\p{Lu})(.+)$/su.exec(text) ?? []
+  // What stood before may go with those whose places these take.
+  if (number?.includes('.') && words && isInPlace) return { number, words }
+  if (!number || !words || !/^\d+(?:\.\d+)*/.test(before)) return undefined
+  const counts = /^\d+(?:\.\d+)*/.exec(before)![0].split('.').map(Number)
+  const following = [[...counts, 1], ...counts.map((count, level) => [...counts.slice(0, level), count + 1])]
+  return following.some(one => one.join('.') === number) ? { number, words } : undefined
+}
+
+/** The nearest paragraph that gets a number of as many parts by itself. */
+function numberedAs(document: ToldDocument, near: number, number: string): Place | undefined {
+  const shape = number.replaceAll(/\d+/g, '0')
+  let best: Place | undefined
+  document.view.state.doc.descendants((node, at) => {
+    if (!node.isTextblock) return true
+    const isCloser = !best || Math.abs(at - near) < Math.abs(best.at - near)
+    if (isCloser && node.attrs.list && toldNumber(document, at + 1).replaceAll(/\d+/g, '0') === shape) best = { node, at }
+    return false
+  })
+  return best
 }
 
 /** The paragraph below that which the one before looks like, or another one like that. */

@@ -1437,6 +1437,27 @@ test.each([
   expect(xml).toContain('<w14:checked w14:val="1"/>')
 })
 
+test('a clause that is written with the next numbers, as clauses were told, becomes that clause', async () => {
+  for (const [added, expected] of [
+    [['2 Deposit', '2.1 Two rents are due.', '2.2 They are paid back.'], undefined],
+    [['1.2 It rises.', '2 Deposit'], undefined],
+    [['30 Days are enough'], ['1.1(b) 30 Days are enough']],
+  ] as const) {
+    const file = await openFile(await lease())
+    await suggestIn(file, [{ old: '1.1(a) due on the first', new: ['1.1(a) due on the first', ...added].join('\n') }])
+    expect(
+      agreedText(file.editor)
+        .split('\n')
+        .slice(3, 3 + added.length),
+    ).toEqual(expected ?? added)
+  }
+  const file = await openFile(await lease())
+  const old = ['1 Rent', '1.1 The rent is 950 euros[^1]', '1.1(a) due on the first']
+  await suggestIn(file, [{ old: old.join('\n'), new: [old[0], old[1], '1.2 It rises each year.'].join('\n') }])
+  file.run(settleChanges(true, true))
+  expect(agreedText(file.editor).split('\n').slice(0, 3)).toEqual([old[0], old[1], '1.2 It rises each year.'])
+})
+
 test('two clauses change places, each with its lines as they were', async () => {
   const heading = (text: string): string =>
     `<w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:rPr><w:b/></w:rPr><w:t>${text}</w:t></w:r></w:p>`

@@ -26,11 +26,20 @@ export function findParagraphs(document: ToldDocument, old: string, now: string 
   if (!meant) return undefined
   if (now === undefined) return meant.map(({ node, at }) => ({ node, at, old: '', now }))
   const news = linesIn(now)
-  if (news.length === 0 || news.length === wanted.length) return lineByLine(meant, old, now)
+  const isCountedAnew = meant.some(({ lines, numbers }, index) => {
+    const areSingle = meant.every(one => one.lines.length === 1)
+    return areSingle && lines.length === 1 && numbers.length > 0 && partsOf(wanted[index]!) !== partsOf(news[index] ?? '')
+  })
+  if (news.length === 0 || (news.length === wanted.length && !isCountedAnew)) return lineByLine(meant, old, now)
   const [first, ...others] = meant
   // An address is often one paragraph of several lines.
   if (others.length === 0) return [{ node: first!.node, at: first!.at, old: first!.text, now: news.join('\n') }]
   return moreOrFewer(meant, old, now)
+}
+
+/** Of its number: "2 Rent" has one, and "1.3 The rent" two. A line that is the second of each clause is another one. */
+function partsOf(line: string): number {
+  return /^\s*(\d+(?:\.\d+)*)\.?\s/.exec(line)?.[1]?.split('.').length ?? 0
 }
 
 /** The only ones that say this. */
