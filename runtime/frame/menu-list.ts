@@ -92,26 +92,7 @@ export function openMenuList(options: MenuListOptions): MenuList {
 
   function rowOf(entry: MenuEntry): HTMLElement {
     if (entry.label === undefined) return element('div', { role: 'separator', className: 'menu-line' })
-    const isTicked = entry.isChecked === true
-    const row = element(
-      'div',
-      {
-        role: entry.isChecked === undefined ? 'menuitem' : 'menuitemcheckbox',
-        className: 'menu-item',
-        tabIndex: -1,
-        title: entry.tip ?? '',
-        'aria-checked': entry.isChecked === undefined ? undefined : String(isTicked),
-        'aria-disabled': entry.isDisabled && 'true',
-        'aria-haspopup': entry.items && 'menu',
-        'aria-expanded': entry.items && 'false',
-        'aria-keyshortcuts': entry.shortcut,
-      },
-      hasTicks && element('span', { className: 'menu-mark' }, isTicked && drawing(TICK)),
-      hasPictures && element('span', { className: 'menu-mark' }, entry.icon !== undefined && element('img', { src: entry.icon, alt: '' })),
-      element('span', { className: 'menu-label' }, entry.label),
-      entry.shortcut !== undefined && element('span', { className: 'menu-shortcut', 'aria-hidden': 'true' }, entry.shortcut),
-      entry.items && drawing(ARROW, 'points-on'),
-    )
+    const row = rowElement(entry, { hasPictures, hasTicks })
     rows.set(row, entry)
     return row
   }
@@ -229,6 +210,30 @@ export function openMenuList(options: MenuListOptions): MenuList {
       menu.remove()
     },
   }
+}
+
+/** Marks stand below each other, so all rows of a list have room for those that any has. */
+function rowElement(entry: MenuEntry, { hasPictures, hasTicks }: { hasPictures: boolean; hasTicks: boolean }): HTMLElement {
+  const isTicked = entry.isChecked === true
+  return element(
+    'div',
+    {
+      role: entry.isChecked === undefined ? 'menuitem' : 'menuitemcheckbox',
+      className: 'menu-item',
+      tabIndex: -1,
+      title: entry.tip ?? '',
+      'aria-checked': entry.isChecked === undefined ? undefined : String(isTicked),
+      'aria-disabled': entry.isDisabled && 'true',
+      'aria-haspopup': entry.items && 'menu',
+      'aria-expanded': entry.items && 'false',
+      'aria-keyshortcuts': entry.shortcut,
+    },
+    hasTicks && element('span', { className: 'menu-mark' }, isTicked && drawing(TICK)),
+    hasPictures && element('span', { className: 'menu-mark' }, entry.icon !== undefined && element('img', { src: entry.icon, alt: '' })),
+    element('span', { className: 'menu-label' }, entry.label),
+    entry.shortcut !== undefined && element('span', { className: 'menu-shortcut', 'aria-hidden': 'true' }, entry.shortcut),
+    entry.items && drawing(ARROW, 'points-on'),
+  )
 }
 
 interface Group {

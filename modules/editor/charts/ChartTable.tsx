@@ -4,7 +4,6 @@ import { ChevronDown, Plus } from 'lucide-react'
 import { useEffect, useRef, type ClipboardEvent } from 'react'
 import {
   amountIn,
-  coloursWithout,
   copiedRange,
   formatTyped,
   isShare,
@@ -18,17 +17,13 @@ import {
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelRow } from '../../../page/ui'
 import { EDITOR_STRINGS } from '../strings'
+import { withColumn, withoutColumn, withoutRow, withRow, withChangedSeries, withValue, type ChartDataChange } from './changed-data'
 import './chart-table.css'
 
 /** Further ones come from reckoning in binary digits. */
 const MOST_DECIMALS = 10
 
 type Series = ChartData['series'][number]
-
-/** Colours of single points by the places of their series and rows; null is that of the others. */
-export interface ChartDataChange extends Pick<ChartData, 'categories' | 'series'> {
-  pointColors?: Readonly<Record<number, Readonly<Record<number, string | null>>>>
-}
 
 interface ChartTableProps {
   chart: ChartData
@@ -53,16 +48,11 @@ export function ChartTable({ chart: { categories, arePlaces, series }, place, on
     field?.focus()
     field?.select()
   }, [categories.length, series.length])
-  const setSeries = (at: number, change: (one: Series, now: ChartData) => Partial<Series>): void =>
-    onEdit(now => ({ categories: now.categories, series: now.series.with(at, { ...now.series[at]!, ...change(now.series[at]!, now) }) }))
   const newCategory = (now: ChartData): string =>
     now.arePlaces ? String(Number(now.categories.at(-1)) + 1) : t('categoryName', { number: now.categories.length + 1 })
   const addRow = (): void => {
     added.current = 'row'
-    onEdit(now => ({
-      categories: [...now.categories, newCategory(now)],
-      series: now.series.map(one => ({ ...one, values: [...valuesOf(one, now), 0] })),
-    }))
+    onEdit(now => withRow(now, newCategory(now)))
   }
   const setCategory = (row: number, name: string): void =>
     onEdit(now => ({ categories: now.categories.with(row, name), series: now.series }))
@@ -72,23 +62,8 @@ export function ChartTable({ chart: { categories, arePlaces, series }, place, on
   })
   const addColumn = (): void => {
     added.current = 'series'
-    onEdit(now => {
-      const one = { name: t('seriesName', { number: now.series.length + 1 }), values: now.categories.map(() => 0) }
-      return { categories: now.categories, series: [...now.series, one] }
-    })
+    onEdit(now => withColumn(now, t('seriesName', { number: now.series.length + 1 })))
   }
-  const deleteRow = (): void =>
-    onEdit(now => ({
-      categories: now.categories.toSpliced(place.row, 1),
-      series: now.series.map(one => ({ ...one, values: valuesOf(one, now).toSpliced(place.row, 1) })),
-      pointColors: coloursWithout(now, { row: place.row }),
-    }))
-  const deleteColumn = (): void =>
-    onEdit(now => ({
-      categories: now.categories,
-      series: now.series.toSpliced(place.series, 1),
-      pointColors: coloursWithout(now, { series: place.series }),
-    }))
   const onPaste = (event: ClipboardEvent<HTMLDivElement>): void => {
     const range = copiedRange(event.clipboardData.getData('text/plain'))
     const field = [...event.currentTarget.querySelectorAll('input')].indexOf(event.target as HTMLInputElement)
@@ -120,7 +95,7 @@ export function ChartTable({ chart: { categories, arePlaces, series }, place, on
             aria-label={t('seriesName', { number: at + 1 })}
             value={one.name}
             onFocus={() => onPlace({ ...place, series: at })}
-            onApply={name => setSeries(at, () => ({ name }))}
+            onApply={name => onEdit(now => withChangedSeries(now, at, { name }))}
           />
         ))}
         {categories.map((category, row) => [
@@ -149,9 +124,9 @@ export function ChartTable({ chart: { categories, arePlaces, series }, place, on
                 // The first value tells: a percentage further down does not turn thousands into shares.
                 const areShares = row > 0 ? one.areShares : isShare(typed) || (one.areShares && typedFormat === undefined)
                 const amount = one.areShares && areShares ? value / 100 : value
-                setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, amount), areShares, typedFormat }))
+                onEdit(now => withChangedSeries(withValue(now, at, row, amount), at, { areShares, typedFormat }))
               }}
-              onClear={() => setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, null) }))}
+              onClear={() => onEdit(now => withValue(now, at, row, null))}
             />
           )),
         ])}
@@ -176,20 +151,16 @@ export function ChartTable({ chart: { categories, arePlaces, series }, place, on
             </Button>
           }
         >
-          <MenuItem isDisabled={categories.length < 2} onPick={deleteRow}>
+          <MenuItem isDisabled={categories.length < 2} onPick={() => onEdit(now => withoutRow(now, place.row))}>
             {t('deleteNamed', { name: categories[place.row] ?? '' })}
           </MenuItem>
-          <MenuItem isDisabled={series.length < 2} onPick={deleteColumn}>
+          <MenuItem isDisabled={series.length < 2} onPick={() => onEdit(now => withoutColumn(now, place.series))}>
             {t('deleteNamed', { name: series[place.series]?.name ?? '' })}
           </MenuItem>
         </MenuButton>
       </PanelRow>
     </>
   )
-}
-
-function valuesOf({ values }: Series, { categories }: ChartData): (number | null)[] {
-  return categories.map((_, row) => values[row] ?? null)
 }
 
 function shownValue({ values, areShares }: Series, row: number): number | undefined {
