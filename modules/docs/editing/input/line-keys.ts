@@ -127,7 +127,7 @@ function hasNoRoom(fields: PieceFields): boolean {
   return isUnseen(fields) || isOffLine(fields) || fields.image?.wrap !== undefined
 }
 
-function keyBack(view: EditorView, at: number): string {
+export function keyBack(view: EditorView, at: number): string {
   const isRightToLeft = getComputedStyle(view.domAtPos(at).node.parentElement!).direction === 'rtl'
   return isRightToLeft ? 'ArrowRight' : 'ArrowLeft'
 }
