@@ -305,6 +305,12 @@ test('a folded section opens with its slides, and F6 leads from the list to the 
     walked.push(await region())
   }
   expect(walked).toEqual(['slides', 'content', 'notes'])
+  // What is written behind a new slide stands on it, and not in its notes.
+  await program.press('Control+m')
+  await program.type('Terms')
+  await expect.poll(() => shownWords(page)).toBe('Terms')
+  await program.press('Escape', 'Escape', 'Control+z', 'Control+z')
+  await page.getByText(/Slide \d of 4/).waitFor()
 })
 
 test('a deck without slides gets its first one', async () => {

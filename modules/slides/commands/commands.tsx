@@ -48,8 +48,9 @@ import {
 import { imageTypeOf } from '../../../common'
 import type { Texts } from '../../../page/strings'
 import { pictureFailureText } from '../../clipboard'
-import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../editor'
+import { commandsOf, isOtherTextField, nextZoom, type CommandRow, type Observed } from '../../editor'
 import { duplicateSelected } from '../canvas/clipboard'
+import { focusCanvas } from '../canvas/held-keys'
 import type { Point } from '../deck/places'
 import { align, canBeGrouped, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../editing/arranging'
 import { insertStroke } from '../editing/drawn'
@@ -181,7 +182,16 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       isOn: () => view.snapshot.savesItself,
       run: () => view.change({ savesItself: !view.snapshot.savesItself }),
     },
-    'new-slide': { text: 'newSlide', icon: <Plus />, shortcut: 'Control+M', run: () => void addSlide(editor) },
+    'new-slide': {
+      text: 'newSlide',
+      icon: <Plus />,
+      shortcut: 'Control+M',
+      run() {
+        // What follows are its words, and not more notes.
+        if (isOtherTextField(document.activeElement)) focusCanvas()
+        void addSlide(editor)
+      },
+    },
     'duplicate-slide': { text: 'duplicate', isUsable: hasSlide, run: () => void duplicateSlides(editor) },
     'delete-slide': {
       text: 'delete',
