@@ -6,6 +6,12 @@ export interface DataPlace {
   row: number
 }
 
+/** The row or series may have gone since, or another chart been selected, which is smaller. */
+export function placeWithin({ categories, series }: Pick<ColouredData, 'categories' | 'series'>, place: DataPlace): DataPlace {
+  const within = (at: number, all: readonly unknown[]): number => Math.max(0, Math.min(at, all.length - 1))
+  return { series: within(place.series, series), row: within(place.row, categories) }
+}
+
 export interface ColouredData {
   categories: readonly string[]
   series: readonly object[]

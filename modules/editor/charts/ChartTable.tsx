@@ -6,6 +6,7 @@ import {
   amountIn,
   copiedRange,
   formatTyped,
+  placeWithin,
   isShare,
   percentIn,
   withRange,
@@ -36,7 +37,9 @@ interface ChartTableProps {
   sample: SampleData
 }
 
-export function ChartTable({ chart: { categories, arePlaces, series }, place, onPlace, onEdit, sample }: ChartTableProps) {
+export function ChartTable({ chart, place: lastPlace, onPlace, onEdit, sample }: ChartTableProps) {
+  const { categories, arePlaces, series } = chart
+  const place = placeWithin(chart, lastPlace)
   const t = useStrings(EDITOR_STRINGS)
   const table = useRef<HTMLDivElement>(null)
   /** Whoever adds a row or a series writes there next, as soon as it has come. */

@@ -66,6 +66,9 @@ test('a value that cannot be read leaves the old one, and the row and the series
   expect(shown()).toEqual(['Costs', 'Leeds', '3', 'Stirling', '5'])
   await remove('Delete “Stirling”')
   expect(shown()).toEqual(['Costs', 'Leeds', '3'])
+  // What is left can be named, though the cursor was in what has gone.
+  fireEvent.click(screen.getByRole('button', { name: 'Delete' }))
+  await screen.findByRole('menuitem', { name: 'Delete “Leeds”' })
 })
 
 test('whoever adds a row or a series writes there next', async () => {

@@ -30,7 +30,7 @@ import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import { CHART_KINDS } from '../editing/chart-kinds'
 import type { SlidesDesk } from '../desk/desk'
 import { sampleData } from '../editing/inserting'
-import type { DataPlace } from '../../../main/charts/edit'
+import { placeWithin, type DataPlace } from '../../../main/charts/edit'
 import { SlideColour } from './SlideColour'
 import './chart-groups.css'
 
@@ -48,8 +48,9 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
   const chart = useAnswer(editor, nameOf(node), (slideId, name) => api.readChart(slideId, name))
   const [palettes, setPalettes] = useState<readonly ChartPalette[]>([])
   useEffect(() => void api.readDeckDetails().then(({ chartPalettes }) => setPalettes(chartPalettes)), [api])
-  const [place, setPlace] = useState<DataPlace>({ series: 0, row: 0 })
+  const [lastPlace, setPlace] = useState<DataPlace>({ series: 0, row: 0 })
   if (!chart) return null
+  const place = placeWithin(chart, lastPlace)
   const { kind, barDir = 'col', legendPos = 'none', dataLabels, gridlines, catAxisTitle, valAxisTitle, gapWidthPct } = node.styleInfo ?? {}
   const edit = (patch: object): void => void editSelected(editor, { op: 'setChart', patch })
   /** Whoever types fast is ahead of what this panel shows. */
