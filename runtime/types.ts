@@ -222,6 +222,8 @@ export interface AppWindow {
   expectView(bounds: Rectangle, read: () => Promise<PageOptions>): Promise<void>
   /** A page of this size in a box over the window; nothing else in it can be used until the page closes, by the program or the user. */
   openDialog(options: PageOptions, box: Size & { title: string }): View
+  /** Resolves when the user is not in the middle of writing. A dialog that came by itself before would get the rest of it. */
+  untilRest(): Promise<void>
   views(): readonly View[]
   setTitle(title: string): void
   /** How far some long work is, for the task bar: from 0 to 1, "begun" while nobody knows, nothing when it has ended. */

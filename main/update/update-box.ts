@@ -21,6 +21,8 @@ export class UpdateBox {
   #page?: View
   #state?: UpdateState
   #actions?: UpdateActions
+  /** It waits for whoever writes. */
+  #isComing = false
 
   constructor(channels: Channels) {
     answerPages(channels, UPDATE_BOX, ANY_PAGE, {
@@ -33,7 +35,7 @@ export class UpdateBox {
   }
 
   get isOpen(): boolean {
-    return this.#page !== undefined
+    return this.#isComing || this.#page !== undefined
   }
 
   /** An open box shows the new offer. */
@@ -41,7 +43,7 @@ export class UpdateBox {
     this.#actions = actions
     this.#state = { ...offer, lang: htmlLang(getUiLang()), strings: updateStrings() }
     if (this.#page) this.change({})
-    else if (window) this.#open(window, this.#state.strings.title)
+    else if (window && !this.#isComing) void this.#open(window, this.#state.strings.title)
   }
 
   change(change: Partial<UpdateState>): void {
@@ -51,12 +53,18 @@ export class UpdateBox {
   }
 
   close(): void {
+    this.#isComing = false
     const page = this.#page
     this.#page = undefined
     page?.close()
   }
 
-  #open(window: AppWindow, title: string): void {
+  async #open(window: AppWindow, title: string): Promise<void> {
+    this.#isComing = true
+    await window.untilRest()
+    const isWanted = this.#isComing && !window.isDestroyed
+    this.#isComing = false
+    if (!isWanted) return
     const page = window.openDialog(PAGE, { title, ...SIZE })
     this.#page = page
     page.destroyed.listen(() => {

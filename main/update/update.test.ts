@@ -182,3 +182,19 @@ test('an offer is made once, fails into a road by hand, and comes back when the 
   manifests['/latest.yml'] = signed(releaseOf(archive, '0.9.0'))
   expect(await updater.checkForUpdatesNow()).toBe(false)
 })
+
+test('an offer comes once, and when nobody writes', async () => {
+  const { window } = await runtime.openPage('shell')
+  const rests: (() => void)[] = []
+  window.untilRest = () => new Promise(resolve => rests.push(resolve))
+  const box = new UpdateBox(runtime.channels)
+  const actions = { download: vi.fn(), install: vi.fn(), later: vi.fn(), openDownload: vi.fn() }
+  const offer = () => box.show(window, actions, { phase: 'available', version: '2.0.0', currentVersion: '1.0.0', percent: 0 })
+  offer()
+  box.close()
+  offer()
+  offer()
+  expect([box.isOpen, window.views()]).toEqual([true, []])
+  for (const rest of rests) rest()
+  await expect.poll(() => window.views()).toHaveLength(1)
+})

@@ -110,14 +110,8 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return this.#windowFor(window).frame
   }
 
-  async untilRest(window: AppWindow | undefined): Promise<void> {
-    const found = this.#windowFor(window)
-    // He may write in another page by then, or in a dialog. A window that is gone has none.
-    const restsInMs = async (): Promise<number> => {
-      const inDialogs = await found.frame.ask('restsInMs').catch(ignoreGone)
-      return Math.max(found.lastPage.keyboard.restsInMs, (inDialogs ?? 0) as number)
-    }
-    for (let ms = await restsInMs(); ms > 0; ms = await restsInMs()) await wait(ms)
+  untilRest(window: AppWindow | undefined): Promise<void> {
+    return this.#windowFor(window).untilRest()
   }
 
   #windowFor(window: AppWindow | undefined): LiveWindow {

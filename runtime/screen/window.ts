@@ -136,6 +136,15 @@ export class LiveWindow implements KeysWindow {
     return this.#add(view)
   }
 
+  async untilRest(): Promise<void> {
+    // He may write in another page by then, or in a dialog. A window that is gone has none.
+    const restsInMs = async (): Promise<number> => {
+      const inDialogs = await this.frame.ask('restsInMs').catch(ignoreGone)
+      return Math.max(this.lastPage.keyboard.restsInMs, (inDialogs ?? 0) as number)
+    }
+    for (let ms = await restsInMs(); ms > 0; ms = await restsInMs()) await setTimeout(ms)
+  }
+
   /** That of the box in front, if there is one. */
   get dialogPage(): LivePage | undefined {
     return this.#views.findLast(view => view.place.dialogTitle !== undefined)

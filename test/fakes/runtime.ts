@@ -107,6 +107,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       },
       expectView: async () => undefined,
       openDialog: (page: PageOptions) => window.addView(page),
+      untilRest: async () => undefined,
       views: () => views,
       setTitle: () => undefined,
       setProgress: () => undefined,
