@@ -20,6 +20,7 @@ test.each([
   ['two of them', { ...LIST, A4: 10, A5: 20 }, 'A4:A5', { B4: 'A4*0.23', C4: 'A4+B4', B5: 'A5*0.23', C5: 'A5+B5' }],
   ['a total', { ...LIST, A4: '=SUM(A2:A3)' }, 'A4', {}],
   ['a remark', { ...LIST, E4: 'paid' }, 'E4', {}],
+  ['a note below the amounts', { ...LIST, A4: 'without VAT' }, 'A4', {}],
   ['an entry that has its own', { ...LIST, A4: 10, B4: 0 }, 'A4', {}],
   [
     'an entry before others of a balance',

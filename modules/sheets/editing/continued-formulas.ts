@@ -26,6 +26,11 @@ export function continueFormulas(editor: SheetsEditor, { sheetId, area }: SheetC
     const { value, formula } = book.cell(sheet, place)
     return formula !== undefined || (value !== null && value !== '')
   }
+  /** Below amounts, "see note" is no amount. */
+  const isAlike = (column: number, row: number): boolean => {
+    const [cell, above] = [book.cell(sheet, { row, column }), book.cell(sheet, { row: startRow - 1, column })]
+    return cell.formula !== undefined || above.formula !== undefined || typeof cell.value === typeof above.value
+  }
   const columns = Array.from({ length: book.usedArea(sheet).endColumn + 1 }, (_, column) => column)
   const edits: CellEdit[] = []
   for (let row = startRow; row <= endRow; row++) {
@@ -39,7 +44,9 @@ export function continueFormulas(editor: SheetsEditor, { sheetId, area }: SheetC
       if (movedFormula(earlier, before, above) !== formula) continue
       const next = movedFormula(formula, above, { row, column })
       const own = namedCells(`=${next}`).filter(({ sheetName, area: named }) => !sheetName && named.startRow <= row && named.endRow >= row)
-      const isKnown = own.every(({ area: named }) => columns.slice(named.startColumn, named.endColumn + 1).every(one => known.has(one)))
+      const isKnown = own.every(({ area: named }) =>
+        columns.slice(named.startColumn, named.endColumn + 1).every(one => known.has(one) && isAlike(one, row)),
+      )
       const isRefused = refusalOf(editor, [{ startRow: row, endRow: row, startColumn: column, endColumn: column }]) !== undefined
       if (own.length === 0 || !isKnown || isRefused) continue
       known.add(column)
