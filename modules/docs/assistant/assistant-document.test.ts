@@ -1437,6 +1437,16 @@ test.each([
   expect(xml).toContain('<w14:checked w14:val="1"/>')
 })
 
+test('rows that are given again with others behind them get these', async () => {
+  const rows = ['| 2026 | 2 % |', '| 2027 | 3 % |', '| 2028 | 4 % |']
+  for (const first of [rows[0]!, '| 2026 | 1 % |']) {
+    const file = await openFile(await lease())
+    const change = { old: rows[0], new: [first, ...rows.slice(1)].join('\n') }
+    expect(await suggestIn(file, [change])).not.toContain('not done')
+    expect(agreedText(file.editor).split('\n')).toEqual(expect.arrayContaining(['| Year | Rise |', first, ...rows.slice(1)]))
+  }
+})
+
 test('a clause that is written with the next numbers, as clauses were told, becomes that clause', async () => {
   for (const [added, expected] of [
     [['2 Deposit', '2.1 Two rents are due.', '2.2 They are paid back.'], undefined],

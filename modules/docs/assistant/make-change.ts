@@ -8,6 +8,7 @@ import { movedPlace } from '../editing/moved-places'
 import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { liveText } from '../model/live-text'
 import { addBlocks, endAfter, paragraphBeside, placesAfter } from './added-blocks'
+import { alignedLines } from './aligned-lines'
 import { addAfter, type NewParagraph } from './added-paragraphs'
 import type { ChangedReference } from './changed-references'
 import { findModel, NotFound, placeName, type FoundWords } from './find-words'
@@ -90,6 +91,8 @@ export function makeChange(editor: EditedDocument, versions: readonly ToldDocume
     }
     return made
   }
+  const longer = withRowsBehind(wanted, old)
+  if (longer) return makeChange(editor, versions, longer, call)
   const kept = keptBy(wanted, old)
   if (kept) return makeKept(editor, versions, { ...wanted, old }, kept, call)
   const writing = writingOf(wanted, old)
@@ -144,6 +147,21 @@ export function makeChange(editor: EditedDocument, versions: readonly ToldDocume
 function explains({ new: given, add_after: follow = [], html, look, footnote, comment }: WantedChange, old: string): boolean {
   const changes = follow.length > 0 || !!html || (given !== undefined && given.trim() !== old.trim())
   return !!comment && !look && !footnote && changes
+}
+
+/** Rows that are given again with others behind them: these are added. */
+function withRowsBehind(wanted: WantedChange, old: string): WantedChange | undefined {
+  const [olds, news] = [old, wanted.new ?? ''].map(text => text.trim().split(/\n\s*/)) as [string[], string[]]
+  if (news.length <= olds.length || ![...olds, ...news].every(isToldRow)) return undefined
+  const aligned = alignedLines(olds, news)
+  const last = aligned?.at(-1)
+  if (!last || !aligned!.every(line => line.now !== undefined && (line === last || line.follow.length === 0))) return undefined
+  const now = aligned!.map(line => line.now).join('\n')
+  return {
+    ...wanted,
+    new: now === olds.join('\n') ? undefined : now,
+    add_after: [...last.follow.map(({ text }) => ({ text })), ...(wanted.add_after ?? [])],
+  }
 }
 
 /** The new words of a paragraph that get a footnote at once. */

@@ -31,7 +31,8 @@ export function findRow(document: ToldDocument, told: string, repeats: number): 
 /** The paragraphs that differ between the rows as they stand and as they are to be, and rows that are to go. */
 export function changedCells(document: ToldDocument, old: string, now: string, repeats: number): FoundWords[] {
   const [olds, news] = [linesOf(old), linesOf(now)]
-  if (news.length > olds.length) throw new NotFound('"new" has more lines than "old". Add rows by "add_after"')
+  if (news.length > olds.length)
+    throw new NotFound('"new" has more lines than "old". Add rows by "add_after", with the row above them as "old"')
   if (news.length < olds.length) {
     const lines = findLines(document, olds, repeats)
     let kept = 0
