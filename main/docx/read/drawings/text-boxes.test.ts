@@ -207,6 +207,13 @@ test('where floating boxes stand', () => {
       place(anchored(position('H', 'column', 1_000_000), boxed, '<wp:wrapSquare wrapText="left"/>')),
       { offsetXEmu: 1_000_000, beside: { side: 'right', roomEmu: 4_731_510 } },
     ],
+    // "Behind" is said only of what has no text flow around it.
+    ...(['wrapSquare', 'wrapNone'] as const).map((wrap): [unknown, unknown] => [
+      place(
+        anchored(position('H', 'column', 0), boxed, `<wp:${wrap} wrapText="right"/>`).replace('<wp:anchor', '<wp:anchor behindDoc="1"'),
+      ),
+      { offsetXEmu: 0, ...(wrap === 'wrapNone' ? { behind: true, floating: true } : { beside: { side: 'left', roomEmu: 0 } }) },
+    ]),
     // Next to no room for text on either side.
     [place(anchored(position('H', 'column', 0), boxed, '<wp:wrapSquare wrapText="left"/>')), { offsetXEmu: 0 }],
     [place(anchored(position('V', 'page', 'center'), boxed)), { floating: true, pageYEmu: (16_838 * 635 - 95_250) / 2 - MARGIN }],

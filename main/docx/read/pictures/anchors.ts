@@ -8,6 +8,7 @@ import { present, presentOrNone, type AnchorMeta, type AnchorPagePos, type Margi
 /** The alignments that a page can show; "inside" and "outside" need facing pages. */
 export const H_ALIGNS = ['left', 'center', 'right'] as const
 export const V_ALIGNS = ['top', 'center', 'bottom'] as const
+const TEXT_WRAPS = ['wp:wrapSquare', 'wp:wrapTight', 'wp:wrapThrough', 'wp:wrapTopAndBottom']
 
 export function drawingAnchorMeta(drawingXml: string): AnchorMeta {
   const anchor = firstTag(drawingXml, 'wp:anchor')
@@ -15,10 +16,11 @@ export function drawingAnchorMeta(drawingXml: string): AnchorMeta {
   const horizontal = positionOf(drawingXml, 'H')
   const vertical = positionOf(drawingXml, 'V')
   const extent = firstTag(drawingXml, 'wp:extent')
-  const behind = flagAttr(anchor, 'behindDoc')
   // Later wraps belong to drawings inside the text of this one.
   const graphic = drawingXml.indexOf('<a:graphic')
   const ownPart = graphic < 0 ? drawingXml : drawingXml.slice(0, graphic)
+  // Other programs say "behind" also of drawings that text flows around, and then it means nothing.
+  const behind = flagAttr(anchor, 'behindDoc') && !TEXT_WRAPS.some(name => hasTag(ownPart, name))
   return present<AnchorMeta>({
     anchored: true,
     offsetXEmu: horizontal.offset,
