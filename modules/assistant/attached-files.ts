@@ -2,8 +2,8 @@
 
 import { useState } from 'react'
 import type { AssistantApi } from '../../bridge'
+import { TEXT_SLICE_CHARS } from '../../main/hosts/shared/assistant-files/channels'
 import { failureText, useStrings, type Texts } from '../../page/strings'
-import { SLICE_CHARS } from './document-tools'
 import { isPicture, type Attachment } from './history'
 import { takeScreenPicture } from './screen-picture'
 import { ASSISTANT_STRINGS, type AssistantKey } from './strings'
@@ -95,7 +95,7 @@ async function problemOf({ path, name, ext }: Attachment, api: AssistantApi, t: 
       () => t('damagedPicture', { name }),
     )
   }
-  const reply = await api.readAttachment(path, 0, SLICE_CHARS)
+  const reply = await api.readAttachment(path, 0, TEXT_SLICE_CHARS)
   if (!reply.ok) return `${name}: ${reply.error}`
   // Such as a scanned letter.
   return reply.text.length === reply.totalChars && reply.text.trim() === '' ? t('noText', { name }) : undefined

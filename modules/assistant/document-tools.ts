@@ -3,6 +3,7 @@
 import type { ReactNode } from 'react'
 import { errorText, ownEntry, plainSigns, searchedText } from '../../common'
 import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
+import { TEXT_SLICE_CHARS } from '../../main/hosts/shared/assistant-files/channels'
 
 /** What an editor lets the assistant know and do. */
 export interface AssistantDocument {
@@ -70,8 +71,6 @@ export interface TextSource {
   forget?: () => void
 }
 
-/** What is read of an attachment at once; hosts give no more. */
-export const SLICE_CHARS = 48_000
 /** Characters that a tool answers. A model takes little more with the document, and cells alone may hold a hundred megabytes. */
 const MOST_TOLD_CHARS = 100_000
 const CUT = '… (cut here: it is too long. Ask for less at once)'
@@ -120,7 +119,7 @@ export function readTextTool(label: string, sources: ReadonlyMap<string, TextSou
       if (!source) throw new Error(`There is no text "${String(name)}". There are: ${[...sources.keys()].join(', ')}`)
       if (typeof find === 'string' && find.trim()) return toldMatches(source, find.trim())
       const offset = Math.max(0, Math.floor(Number(from) || 0))
-      const { text, totalChars } = await source.read(offset, SLICE_CHARS)
+      const { text, totalChars } = await source.read(offset, TEXT_SLICE_CHARS)
       return `Characters ${offset} to ${offset + text.length} of ${totalChars}:\n${text}`
     },
   }
@@ -142,7 +141,7 @@ function sourceCalled(name: string, sources: ReadonlyMap<string, TextSource>): T
 async function toldMatches(source: TextSource, words: string): Promise<string> {
   let text = ''
   for (let total = Infinity; text.length < total;) {
-    const piece = await source.read(text.length, SLICE_CHARS)
+    const piece = await source.read(text.length, TEXT_SLICE_CHARS)
     if (!piece.text) break
     text += piece.text
     total = piece.totalChars

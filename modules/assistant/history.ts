@@ -4,7 +4,8 @@ import type { ReactNode } from 'react'
 import type { AssistantApi } from '../../bridge'
 import { errorText } from '../../common'
 import type { AgentImage, AgentMessage, AiErrorCode } from '../../main/ai/channels'
-import { SLICE_CHARS, type TextSource } from './document-tools'
+import { TEXT_SLICE_CHARS } from '../../main/hosts/shared/assistant-files/channels'
+import type { TextSource } from './document-tools'
 import { givenText } from './instructions'
 
 export interface Attachment {
@@ -123,7 +124,7 @@ export class History {
         return reply
       },
     }
-    const start = await source.read(0, SLICE_CHARS)
+    const start = await source.read(0, TEXT_SLICE_CHARS)
     const ownName = this.#names.get(path) ?? this.#freeName(name)
     this.#names.set(path, ownName)
     this.sources.set(ownName, source)

@@ -1,3 +1,5 @@
+// Stands in the place of a document that opens with a password only, until the right one is typed.
+
 import { Lock } from 'lucide-react'
 import { useEffect, useState, type FormEvent } from 'react'
 import { useStrings } from '../../page/strings'

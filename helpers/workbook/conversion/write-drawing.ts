@@ -2,18 +2,18 @@
 
 import { EMU_PER_PT, EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { A_NS, R_NS, XDR_NS, XML_DECLARATION } from '../../../main/office-graphics/package'
+import { USUAL_WIDTH_UNIT, charactersToPx, usualColumnPx } from '../../../main/xlsx/package'
 import type { OldSheet } from './old-formats'
 import type { OldPicturePlace } from './old-pictures'
 
-const DIGIT_PIXELS = 7
-const DEFAULT_COLUMN_PIXELS = 64
 const DEFAULT_ROW_POINTS = 12.75
 
 /** Relationships are numbered like the workbook's pictures, from rId1. */
 export function writeDrawing(places: readonly OldPicturePlace[], sheet: OldSheet): string {
+  const usualPx = usualColumnPx({ baseColumnWidth: sheet.defaultColumnWidth }, USUAL_WIDTH_UNIT)
   const corner = (name: 'from' | 'to', { column, columnPart, row, rowPart }: OldPicturePlace['from']): string => {
     const width = sheet.columns.find(({ first, last }) => column >= first && column <= last)?.width
-    const columnEmu = (width === undefined ? DEFAULT_COLUMN_PIXELS : width * DIGIT_PIXELS) * EMU_PER_PX
+    const columnEmu = (width === undefined ? usualPx : charactersToPx(width, USUAL_WIDTH_UNIT)) * EMU_PER_PX
     const rowEmu = (sheet.rows.get(row)?.height || sheet.defaultRowHeight || DEFAULT_ROW_POINTS) * EMU_PER_PT
     const offsets = [Math.round(columnPart * columnEmu), Math.round(rowPart * rowEmu)]
     return `<xdr:${name}><xdr:col>${column}</xdr:col><xdr:colOff>${offsets[0]}</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>${offsets[1]}</xdr:rowOff></xdr:${name}>`

@@ -3,6 +3,7 @@
 import { EMU_PER_PT, EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { DrawingAnchor, WorksheetMetadata } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
+import { USUAL_WIDTH_UNIT, charactersToPx, usualColumnPx } from '../../../main/xlsx/package'
 import { rawAttr } from '../../../main/office-graphics/markup'
 import { flagOf, numberOf } from '../package'
 import { rowsBetween, type Worksheet } from '../sheet'
@@ -15,9 +16,6 @@ export interface Frame {
 }
 
 const DEFAULT_ROW_POINTS = 15
-/** A digit of the usual font, and the padding around the default width of eight. */
-const DIGIT_PIXELS = 7
-const PADDING_PIXELS = 5
 
 type SheetLayout = Pick<WorksheetMetadata, 'columnWidths' | 'defaultRowHeight' | 'defaultColumnWidth' | 'baseColumnWidth'>
 type Axis = 'row' | 'column'
@@ -93,10 +91,8 @@ export class SheetGrid {
   }
 
   #usual(axis: Axis): number {
-    const { defaultRowHeight, defaultColumnWidth, baseColumnWidth } = this.#layout
-    if (axis === 'row') return (defaultRowHeight || DEFAULT_ROW_POINTS) * EMU_PER_PT
-    if (defaultColumnWidth) return columnEmu(defaultColumnWidth)
-    return Math.ceil(((baseColumnWidth ?? 8) * DIGIT_PIXELS + PADDING_PIXELS) / 8) * 8 * EMU_PER_PX
+    if (axis === 'row') return (this.#layout.defaultRowHeight || DEFAULT_ROW_POINTS) * EMU_PER_PT
+    return usualColumnPx(this.#layout, USUAL_WIDTH_UNIT) * EMU_PER_PX
   }
 
   /** Rows and columns with a size of their own, in order. */
@@ -120,5 +116,5 @@ export class SheetGrid {
 }
 
 function columnEmu(characters: number): number {
-  return Math.trunc(characters * DIGIT_PIXELS + 0.5) * EMU_PER_PX
+  return charactersToPx(characters, USUAL_WIDTH_UNIT) * EMU_PER_PX
 }

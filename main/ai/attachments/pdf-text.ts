@@ -1,4 +1,4 @@
-// The text of a PDF, page by page. Scans are read as in open files.
+// The whole text of a PDF, page by page; the assistant is given it in slices (`TEXT_SLICE_CHARS`). Scans are read as in open files.
 
 import { CodedError } from '../../../common'
 import { startInstalledPdfium } from '../../pdf/installed-pdfium'

@@ -175,6 +175,7 @@ export interface StyleTemplate {
   styleSkill: string
 }
 
+/** The choices of the print dialog, in their order; `main/slides/painting/paper.ts` draws them. A PDF has whole slides. */
 export const PRINT_LAYOUTS = ['full', 'notes', 'handout2', 'handout3', 'handout6'] as const
 
 export interface PrintOptions {

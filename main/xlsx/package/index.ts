@@ -5,6 +5,7 @@ export { RefusedError } from './refused-error'
 export { DefinedNameError } from './save/refuse-conflicts'
 export { isShifting, type StructuralOp } from './grid/operations'
 export { showRowsBut } from './grid/row-attributes'
+export { USUAL_WIDTH_UNIT, charactersToPx, pxToCharacters, usualColumnPx, type WidthUnit } from './grid/column-widths'
 export type { SheetPlan } from './sheets/sheet-plan'
 
 export { newWorkbookParts } from './new-workbook'

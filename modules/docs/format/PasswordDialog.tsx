@@ -1,4 +1,4 @@
-// Asks for a password: for the one that is there, or for a new one, which is typed twice.
+// Asks for the password that protects a document against changes or reading: for the one that is there, or for a new one, which is typed twice.
 
 import { useState } from 'react'
 import { useStrings } from '../../../page/strings'

@@ -11,6 +11,7 @@ import type { PdfReader } from '../engine/reader'
 import type { Changes } from '../marking/changes'
 import type { DrawingLook } from '../marking/drawings'
 import type { Marking } from '../marking/marking'
+import { USUAL_COLOR } from '../marking/marks'
 import type { Zoom } from '../reading/page-places'
 import type { PageNotes } from '../reading/page-notes'
 import type { PageTexts } from '../reading/page-texts'
@@ -163,7 +164,7 @@ export function createViewState(first: Partial<ViewState> = {}): Store<ViewState
     hit: -1,
     tool: 'select',
     placing: undefined,
-    highlightColor: [1, 0.87, 0.45],
+    highlightColor: USUAL_COLOR,
     penTool: 'ink',
     penColor: [0.12, 0.36, 0.66],
     penWidthPt: 2,

@@ -18,7 +18,7 @@ import { pagesOfFile, type WantedPage } from '../reading/page-places'
 import { answersTo, type Reply } from './answers'
 import { drawingRequests, type Drawing } from './drawings'
 import { formFillsOf } from './form-fills'
-import { markupOf, notePlace, notesOf, type Mark } from './marks'
+import { USUAL_COLOR, markupOf, notePlace, notesOf, type Mark } from './marks'
 
 export interface Changes {
   marks: readonly Mark[]
@@ -123,7 +123,7 @@ function placeInFile({ kind, rect, objNum }: SavedNote): Omit<PdfSavedNote, 'con
 /** Replies are written before texts change, so they find the old one. Those to a note lie below it, others hide no words. */
 function repliesOf({ note, replies, color }: NoteChange, shapes: readonly PageShape[]): NonNullable<PdfSaveRequest['drawings']> {
   const { page, kind, rect, pieces, toView, contents } = note
-  const [red, green, blue] = color ?? note.color ?? [1, 0.87, 0.45]
+  const [red, green, blue] = color ?? note.color ?? USUAL_COLOR
   const isNote = kind === 'note'
   const corner: PdfPoint = [Math.min(rect[0], rect[2]), Math.max(rect[1], rect[3])]
   const at = isNote ? corner : mapPoint(inverse(toView), notePlace({ boxes: pieces }, shapes[page]!.width))

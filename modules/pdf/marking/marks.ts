@@ -25,6 +25,9 @@ export interface Mark {
   createdMs: number
 }
 
+/** Of highlights and comments, until the user picks another one. */
+export const USUAL_COLOR: PdfColor = [1, 0.87, 0.45]
+
 /** A note's icon is 20 points wide. */
 const NOTE_PT = 20
 

@@ -1,10 +1,11 @@
-// Colours, widths and sizes to choose from.
+// Colours, widths and sizes to choose from, for marks, comments and drawings.
 
 import { useStrings } from '../../../page/strings'
 import { ColourPalette, Dropdown, IconButton, PopoverButton } from '../../../page/ui'
 import { useStore } from '../../editor'
 import type { PdfColor } from '../../../main/pdf/edit/channels'
 import { PDF_STRINGS, type PdfKey } from '../strings'
+import { USUAL_COLOR } from '../marking/marks'
 import { cssColor } from '../desk/css-color'
 import type { PdfDesk } from '../desk/desk'
 import type { HeldMark } from './held-mark'
@@ -13,7 +14,7 @@ type Named = readonly [name: PdfKey, color: PdfColor]
 
 /** Light enough for black words on them. */
 const HIGHLIGHTS: readonly Named[] = [
-  ['yellow', [1, 0.87, 0.45]],
+  ['yellow', USUAL_COLOR],
   ['green', [0.72, 0.9, 0.72]],
   ['blue', [0.66, 0.82, 0.98]],
   ['pink', [1, 0.74, 0.82]],

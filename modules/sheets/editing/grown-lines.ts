@@ -2,14 +2,14 @@
 // that get a button.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { overlaps } from '../../../main/xlsx/package'
+import { overlaps, pxToCharacters } from '../../../main/xlsx/package'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filtersOf } from '../book/filters-now'
 import { cellText, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
-import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
+import { pxToPoints } from '../grid/sheet-lines'
 import { lineLook, setLineLook, type Lines } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'

@@ -1,7 +1,7 @@
 // Whole rows and columns: inserted, deleted, hidden, grouped, and made as large as what they hold.
 
 import { LAST_COLUMN, LAST_ROW, type CellArea, type WorkbookStyleEdit } from '../../../main/xlsx/contract'
-import { columnNamesFor } from '../../../main/xlsx/package'
+import { columnNamesFor, pxToCharacters } from '../../../main/xlsx/package'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -9,7 +9,7 @@ import { filteredOut, filtersOf } from '../book/filters-now'
 import { cellText, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
-import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
+import { pxToPoints } from '../grid/sheet-lines'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { insertLines, lineLook, removeLines, setLineLook, type Lines } from '../model/edits/lines'
 import { isWholeColumns } from '../model/selection'

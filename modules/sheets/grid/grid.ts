@@ -1,6 +1,7 @@
 // The sheet on its canvas, and the scrolled box over it.
 
 import { fontStack } from '../../../common'
+import type { WidthUnit } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
@@ -11,7 +12,7 @@ import { paintFrozenEdges, paintHeadings } from './paint-headings'
 import { paintFrames, paintSelection, type Frame } from './paint-overlays'
 import { readPalette, type Palette } from './palette'
 import type { CellLooks, Scene } from './scene'
-import { sheetLines, type SheetLines, type WidthUnit } from './sheet-lines'
+import { sheetLines, type SheetLines } from './sheet-lines'
 import { TextMeasure } from './text-measure'
 import './grid.css'
 

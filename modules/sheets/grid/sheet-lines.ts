@@ -1,18 +1,12 @@
 // The sizes of a sheet's rows and columns: those of the file, with what the user has changed.
 
-import { updateSpans, type ValueSpan } from '../../../main/xlsx/package'
+import { charactersToPx, updateSpans, usualColumnPx, type ValueSpan, type WidthUnit } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
 import { hidingFilters } from '../book/filters-now'
 import type { Axis } from '../model/axis'
-import type { FileSheet } from '../model/feature'
 import type { LineLook, Sheet } from '../model/workbook'
 import { Lines, type Stretch } from './lines'
 import { outlineGroups, type OutlineGroup } from './outline'
-
-/** What column widths count in: the widest digit of the workbook's normal font, in pixels. */
-export interface WidthUnit {
-  digitPx: number
-}
 
 interface Size {
   sizePx?: number
@@ -21,10 +15,8 @@ interface Size {
 
 /** The format allows no more. A damaged file may, and would show nothing but one cell. */
 const MOST_POINTS = 409.5
-const MOST_CHARACTERS = 255
 
 const DEFAULT_ROW_PX = 20
-const DEFAULT_COLUMN_CHARACTERS = 8
 
 export interface SheetLines {
   rows: Lines
@@ -77,30 +69,15 @@ function columnLines(book: Book, sheet: Sheet, unit: WidthUnit): Lines {
     value: { ...(width !== undefined && { sizePx: charactersToPx(width, unit) }), isHidden: hidden },
   }))
   change(sizes, sheet.columnLooks, size => charactersToPx(size, unit))
-  return new Lines(stretchesOf(sheet.columns, sizes, usualColumnPx(inFile, unit)))
+  return new Lines(stretchesOf(sheet.columns, sizes, usualColumnPx(inFile?.record ?? {}, unit)))
 }
 
 function pointsToPx(points: number): number {
   return Math.round((Math.min(points, MOST_POINTS) * 96) / 72)
 }
 
-function charactersToPx(characters: number, { digitPx }: WidthUnit): number {
-  return Math.trunc(((256 * Math.min(characters, MOST_CHARACTERS) + Math.trunc(128 / digitPx)) / 256) * digitPx)
-}
-
 export function pxToPoints(px: number): number {
   return Math.min((px * 72) / 96, MOST_POINTS)
-}
-
-export function pxToCharacters(px: number, { digitPx }: WidthUnit): number {
-  return Math.min(Math.trunc((px / digitPx) * 256) / 256, MOST_CHARACTERS)
-}
-
-function usualColumnPx(inFile: FileSheet | undefined, unit: WidthUnit): number {
-  const { defaultColumnWidth, baseColumnWidth } = inFile?.record ?? {}
-  if (defaultColumnWidth) return charactersToPx(defaultColumnWidth, unit)
-  // Room for so many digits and the margins, in whole steps of eight pixels.
-  return Math.ceil(((baseColumnWidth ?? DEFAULT_COLUMN_CHARACTERS) * unit.digitPx + 5) / 8) * 8
 }
 
 function change(sizes: ValueSpan<Size>[], looks: readonly ValueSpan<LineLook>[], toPx: (size: number) => number): void {

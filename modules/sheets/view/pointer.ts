@@ -1,6 +1,7 @@
 // Presses and drags on the sheet.
 
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
+import { pxToCharacters } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
 import { setLineLook } from '../model/edits/lines'
@@ -12,7 +13,7 @@ import { areaOf, contains, lastRange, type Selection } from '../model/selection'
 import type { Grid } from '../grid/grid'
 import { cursorOf, hitAt, type Hit } from '../grid/hits'
 import type { Frame } from '../grid/paint-overlays'
-import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
+import { pxToPoints } from '../grid/sheet-lines'
 
 export interface PointerOptions {
   grid: Grid

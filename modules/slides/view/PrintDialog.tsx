@@ -1,7 +1,7 @@
 // How the slides go to paper.
 
 import { useState } from 'react'
-import type { PrintOptions } from '../../../main/hosts/slides/channels'
+import { PRINT_LAYOUTS, type PrintOptions } from '../../../main/hosts/slides/channels'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, FormDialog, Option } from '../../../page/ui'
 import { SLIDES_STRINGS } from '../strings'
@@ -22,13 +22,13 @@ export function PrintDialog({ desk, onPrint, onClose }: PrintDialogProps) {
   const [isLandscape, setLandscape] = useState(false)
   const [hasFrame, setFrame] = useState(true)
   const options = { layout, ...(layout !== 'full' && { isLandscape }), hasFrame }
-  const layouts: [Layout, string][] = [
-    ['full', t('printSlides')],
-    ['notes', t('printNotes')],
-    ['handout2', t('printHandout', { count: 2 })],
-    ['handout3', t('printHandout', { count: 3 })],
-    ['handout6', t('printHandout', { count: 6 })],
-  ]
+  const labels: Record<Layout, string> = {
+    full: t('printSlides'),
+    notes: t('printNotes'),
+    handout2: t('printHandout', { count: 2 }),
+    handout3: t('printHandout', { count: 3 }),
+    handout6: t('printHandout', { count: 6 }),
+  }
   return (
     <FormDialog
       title={t('print')}
@@ -44,7 +44,7 @@ export function PrintDialog({ desk, onPrint, onClose }: PrintDialogProps) {
           <Dropdown
             ariaLabel={t('printWhat')}
             value={layout}
-            options={layouts.map(([value, label]) => ({ value, label }))}
+            options={PRINT_LAYOUTS.map(value => ({ value, label: labels[value] }))}
             onPick={value => setLayout(value as Layout)}
           />
         </Field>

@@ -5,7 +5,7 @@ import { basename } from 'node:path'
 import { ATTACHABLE_DOCUMENTS, ATTACHABLE_PICTURES, ATTACHABLE_TEXTS, CodedError, ToldError, imageTypeOf } from '../../../../common'
 import { readPlainFile } from '../../../files'
 import { tm } from '../../../shell'
-import type { AttachmentBatch, AttachmentMeta, AttachmentTextReply, ImageReply } from './channels'
+import { TEXT_SLICE_CHARS, type AttachmentBatch, type AttachmentMeta, type AttachmentTextReply, type ImageReply } from './channels'
 import { readFailureText, tFiles } from '../file-texts'
 
 /** Reads any kind of document as text. */
@@ -18,8 +18,6 @@ export const ATTACHMENT_IMAGE_MAX_BYTES = 5 * MIB
 
 export const ATTACHMENT_EXTS = [...ATTACHABLE_TEXTS, ...ATTACHABLE_DOCUMENTS, ...ATTACHABLE_PICTURES]
 
-/** What one request answers at most, in UTF-16 units. */
-const TEXT_SLICE_MAX = 48_000
 const TEXT_CACHE_SIZE = 8
 
 export async function collectAttachments(paths: readonly string[]): Promise<AttachmentBatch> {
@@ -67,7 +65,7 @@ export class AttachmentTexts {
     try {
       const text = await this.#extractAttachmentText(path)
       const start = Math.max(0, Math.floor(offset))
-      const length = Math.min(Math.max(1, Math.floor(maxChars)), TEXT_SLICE_MAX)
+      const length = Math.min(Math.max(1, Math.floor(maxChars)), TEXT_SLICE_CHARS)
       return { ok: true, name: basename(path), totalChars: text.length, offset: start, text: text.slice(start, start + length) }
     } catch (error) {
       return { ok: false, error: readFailureText(error) }

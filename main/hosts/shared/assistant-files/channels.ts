@@ -16,6 +16,9 @@ export interface AttachmentBatch {
   rejected: string[]
 }
 
+/** What the assistant reads at once of an attached file or of the open document, in UTF-16 units: some fifteen pages. */
+export const TEXT_SLICE_CHARS = 48_000
+
 export type AttachmentTextReply =
   | { ok: true; name: string; totalChars: number; offset: number; text: string }
   | { ok: false; error: string }
@@ -44,7 +47,7 @@ export const ASSISTANT_FILES = channelTable('assistant-files', {
   requests: {
     addAttachments: form<(paths: string[]) => AttachmentBatch>(),
     addPastedImage: form<(bytes: Uint8Array, extension: string) => AttachmentBatch>(),
-    /** At most 48,000 characters at once. */
+    /** At most `TEXT_SLICE_CHARS` at once. */
     readAttachment: form<(path: string, offset: number, maxChars: number) => AttachmentTextReply>(),
     readImage: form<(path: string) => ImageReply>(),
     createDocument: form<(request: AiDocumentRequest) => { ok: true; path?: string } | { ok: false; error: string }>(),

@@ -1,4 +1,4 @@
-// Pieces of lines that column-sized gaps part: what detectors of columns and tables work with.
+// Pieces of lines that column-sized gaps part: what detectors of columns and tables work with. Texts that stand nearer share a cell.
 
 import { isAmountOrDate } from '../../../../common'
 import { approxEq, growRect, median, rectCenterX, rectUnion, rectUnionAll, type Rect } from '../measures'
@@ -14,10 +14,12 @@ import {
   spaceGapThreshold,
 } from '../text'
 
+/** A gap between columns or cells is as wide as two spaces, and never narrower than the second of these. */
 const COLUMN_GAP_SPACE_MULT = 2
 const COLUMN_GAP_MIN_EMS = 0.9
+/** Enough between texts that a worksheet's page draws apart. */
 const CELL_GAP_EMS = 0.12
-/** More than a space, less than a gap between columns. */
+/** Enough where the rows around have a column. More than a space, less than a gap between columns. */
 const TIGHT_CELL_GAP_EMS = 0.4
 const TIGHT_MIN_UNITS = 3
 const HEADS_MIN = 3

@@ -6,6 +6,7 @@ import { ElementFinder, attributeText, putChild, rawAttrs, readRoot } from '../.
 import { WORKSHEET_ORDER } from '../markup/schema-orders'
 import { StructuralShiftError, moveRange, toShift } from '../references/shifts'
 import { updateSpans, type ValueSpan } from '../spans'
+import { MOST_CHARACTERS } from './column-widths'
 import { isColumnAttribute, isShifting, type AttributeOp, type StructuralOp } from './operations'
 import { outlineAndVisibility, type AttributeChanges } from './row-attributes'
 
@@ -13,9 +14,6 @@ import { outlineAndVisibility, type AttributeChanges } from './row-attributes'
 export type StyleResolver = (base: number, delta: WorkbookStyleEdit) => number
 
 type Column = ReadonlyMap<string, string>
-
-/** The widest column that the format allows, in characters. */
-const MAX_WIDTH = 255
 
 export function applyColumnOps(xml: string, ops: readonly StructuralOp[], resolveStyle?: StyleResolver): string {
   const relevant = ops.filter(op => isColumnAttribute(op) || (isShifting(op) && op.kind.endsWith('cols')))
@@ -75,7 +73,7 @@ function changeColumn(old: Column, op: AttributeOp, resolveStyle?: StyleResolver
 
 function widthOf(size: number | null): AttributeChanges {
   if (size === null) return { width: null, customWidth: null, bestFit: null }
-  return { width: Math.min(size, MAX_WIDTH), customWidth: 1, bestFit: null }
+  return { width: Math.min(size, MOST_CHARACTERS), customWidth: 1, bestFit: null }
 }
 
 function writeColumns(columns: readonly ValueSpan<Column>[]): string {

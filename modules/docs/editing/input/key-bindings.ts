@@ -1,4 +1,4 @@
-// What keys do while somebody writes. The keys of commands stand with those (view/commands.tsx).
+// What keys do while somebody writes. The keys of commands stand with those (desk/commands.tsx).
 
 import { baseKeymap, chainCommands, createParagraphNear, deleteSelection, joinForward, selectNodeForward } from 'prosemirror-commands'
 import type { Command } from 'prosemirror-state'
