@@ -13,6 +13,11 @@ export function Update({ api, initial }: { api: UpdateApi; initial: UpdateState 
   const { phase, version, currentVersion, percent, lang, strings } = state
   useEffect(() => api.onState(setState), [api])
   useEffect(() => {
+    const closeByKey = ({ key }: KeyboardEvent): void => void (key === 'Escape' && api.later())
+    window.addEventListener('keydown', closeByKey)
+    return () => window.removeEventListener('keydown', closeByKey)
+  }, [api])
+  useEffect(() => {
     document.documentElement.lang = lang
   }, [lang])
   const isLoading = phase === 'downloading' || phase === 'downloaded'
