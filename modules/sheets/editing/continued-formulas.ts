@@ -26,31 +26,36 @@ export function continueFormulas(editor: SheetsEditor, { sheetId, area }: SheetC
     const { value, formula } = book.cell(sheet, place)
     return formula !== undefined || (value !== null && value !== '')
   }
+  const [above, before] = [startRow - 1, startRow - 2]
   /** Below amounts, "see note" is no amount. */
   const isAlike = (column: number, row: number): boolean => {
-    const [cell, above] = [book.cell(sheet, { row, column }), book.cell(sheet, { row: startRow - 1, column })]
-    return cell.formula !== undefined || above.formula !== undefined || typeof cell.value === typeof above.value
+    const [cell, model] = [book.cell(sheet, { row, column }), book.cell(sheet, { row: above, column })]
+    return cell.formula !== undefined || model.formula !== undefined || typeof cell.value === typeof model.value
   }
-  const columns = Array.from({ length: book.usedArea(sheet).endColumn + 1 }, (_, column) => column)
+  const reckoned = Array.from({ length: book.usedArea(sheet).endColumn + 1 }, (_, column) => column).flatMap(column => {
+    const formula = formulaAt({ row: above, column })
+    const earlier = formula && formulaAt({ row: before, column })
+    return earlier && movedFormula(earlier, { row: before, column }, { row: above, column }) === formula ? [{ column, formula }] : []
+  })
+  if (reckoned.length === 0) return []
+  const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at)
   const edits: CellEdit[] = []
   for (let row = startRow; row <= endRow; row++) {
-    const written = columns.filter(column => column >= startColumn && column <= endColumn && isWritten({ row, column }))
+    const written = columns.filter(column => isWritten({ row, column }))
     if (written.some(column => isTotal(`=${formulaAt({ row, column }) ?? ''}`, { row, column }))) return []
     const known = new Set(written)
-    for (const column of columns) {
-      const [above, before] = [startRow - 1, startRow - 2].map(other => ({ row: other, column })) as [Place, Place]
-      const [formula, earlier] = [formulaAt(above), formulaAt(before)]
-      if (known.has(column) || isWritten({ row, column }) || !formula || !earlier) continue
-      if (movedFormula(earlier, before, above) !== formula) continue
-      const next = movedFormula(formula, above, { row, column })
+    for (const { column, formula } of reckoned) {
+      if (known.has(column) || isWritten({ row, column })) continue
+      const next = movedFormula(formula, { row: above, column }, { row, column })
       const own = namedCells(`=${next}`).filter(({ sheetName, area: named }) => !sheetName && named.startRow <= row && named.endRow >= row)
-      const isKnown = own.every(({ area: named }) =>
-        columns.slice(named.startColumn, named.endColumn + 1).every(one => known.has(one) && isAlike(one, row)),
-      )
+      const isKnown = own.every(({ area: { startColumn: from, endColumn: to } }) => {
+        const there = [...known].filter(one => one >= from && one <= to && isAlike(one, row))
+        return there.length === to - from + 1
+      })
       const isRefused = refusalOf(editor, [{ startRow: row, endRow: row, startColumn: column, endColumn: column }]) !== undefined
       if (own.length === 0 || !isKnown || isRefused) continue
       known.add(column)
-      const style = styleEditOf(book.cell(sheet, above).style)
+      const style = styleEditOf(book.cell(sheet, { row: above, column }).style)
       edits.push({
         row,
         column,
@@ -59,7 +64,7 @@ export function continueFormulas(editor: SheetsEditor, { sheetId, area }: SheetC
       })
       // A balance below went on from the row above, and now leaves these out.
       const below = { row: endRow + 1, column }
-      const whole = movedFormula(formula, above, below)
+      const whole = movedFormula(formula, { row: above, column }, below)
       const skipping = withReferences(whole, ({ area: named }, text) =>
         named.startRow === endRow && named.endRow === endRow ? text.replace(/\d+$/, String(startRow)) : text,
       )

@@ -29,7 +29,8 @@ export function addSlideTool({ api, editor }: SlidesDesk, answer: DeckAnswer, t:
     label: t('makingSlide'),
     description:
       'Adds a slide on a layout of the presentation, in its look and with a real title: the usual way to a new slide. Tables and charts are added ' +
-      'to it afterwards, by addTable and addChart of edit_slides: the answer tells where there is room.',
+      'to it afterwards, by addTable and addChart of edit_slides: the answer tells where there is room. ' +
+      'A slide that goes on with another looks more like it when that is copied by duplicateSlide, and gets other texts.',
     inputSchema: {
       type: 'object',
       properties: {
