@@ -16,7 +16,10 @@ import { canCopySheet, copySheet, deleteSheet, insertSheet, setSheetHidden } fro
 import { sortSelection } from '../../modules/sheets/editing/sort'
 import type { SheetsEditor } from '../../modules/sheets/editor/sheets-editor'
 import { growTableOver } from '../../modules/sheets/features/tables/grow-table'
+import type { SheetCells } from '../../modules/sheets/formula/cell-ranges'
+import { cellsOfName, definedNames } from '../../modules/sheets/formula/defined-names'
 import { editCells } from '../../modules/sheets/model/edits/cells'
+import type { Lines } from '../../modules/sheets/model/edits/lines'
 import { moveSheet, renameSheet } from '../../modules/sheets/model/edits/sheets'
 import { areaOf, lastRange } from '../../modules/sheets/model/selection'
 import type { Place } from '../../modules/sheets/model/steps'
@@ -148,6 +151,28 @@ async function doSomething(editor: SheetsEditor, random: Below, lost: string[]):
     if (isCut) lost.push(...missing(editor, copy.copied).map(value => `${value} of ${sheet.name}`))
     await growTableOver(editor, lastRange(editor.snapshot.selection))
   }
+  /** What something beside the cells reads, any of it first. */
+  const readCells = async (): Promise<SheetCells[]> => {
+    const { book } = editor
+    const charts = sheets.flatMap(one => book.feature(one, 'drawings').flatMap(({ chart }) => chart?.series ?? []))
+    const references = [...charts.flatMap(one => one.valuesRef ?? []), ...definedNames(book).map(({ formula }) => formula)]
+    const tables = sheets.flatMap(one => book.feature(one, 'tables').map(({ range }) => ({ sheetId: one.id, area: range })))
+    const found = [...references.flatMap(text => cellsOfName(book, text, sheet.id) ?? []), ...tables]
+    const seen = found.filter(({ sheetId }) => sheets.some(({ id }) => id === sheetId))
+    const first = random(Math.max(1, seen.length))
+    return [...seen.slice(first), ...seen.slice(0, first)]
+  }
+  const deleteRead = async (lines: Lines): Promise<void> => {
+    const [found] = await readCells()
+    if (!found) return
+    const { startRow, endRow, startColumn, endColumn } = found.area
+    const row = startRow + random(Math.min(endRow - startRow + 1, 20))
+    const column = startColumn + random(endColumn - startColumn + 1)
+    editor.showSheet(found.sheetId)
+    if (sheetRefusal(editor)) return
+    select(areaOf({ row, column }, { row: Math.min(endRow, row + random(3)), column }))
+    await deleteSelected(editor, lines)
+  }
   const [table] = editor.book.feature(sheet, 'tables')
   const header = table && {
     row: table.range.startRow,
@@ -194,6 +219,13 @@ async function doSomething(editor: SheetsEditor, random: Below, lost: string[]):
     moveSheet: () => editor.edit(now => moveSheet(now, sheet.id, random(now.sheets.length))),
     hideSheet: () => sheets.length > 1 && setSheetHidden(editor, sheet, true),
     deleteSheet: () => sheets.length > 1 && deleteSheet(editor, sheet),
+    // Charts, names and tables read them.
+    deleteReadRows: () => deleteRead('rows'),
+    deleteReadColumns: () => deleteRead('columns'),
+    deleteReadSheet: async () => {
+      const [found] = await readCells()
+      if (found && sheets.length > 1) await deleteSheet(editor, editor.book.sheet(found.sheetId))
+    },
     undo: () => editor.undo(),
   }
   const names = Object.keys(acts)

@@ -1,5 +1,6 @@
 // Workbooks that nobody chose, in which somebody works for a while: undone they are as they were, they can be saved, and another program finds
-// what the page has shown. ACTS="a name" takes only workbooks whose names hold it, SEED=2 does other things with them.
+// what the page has shown. ACTS="a name" takes only workbooks whose names hold it, SEED=2 does other things
+// with others of them.
 
 import { parseA1Area } from '../../main/xlsx/package'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
@@ -12,12 +13,13 @@ import { loadPageModule } from '../readers/page-modules'
 const FOLDER = 'public/xlsx'
 /** Where none is named. */
 const EVERY = 25
+const SEED = Number(process.env.SEED ?? 1)
 
 export async function verify(office: Office): Promise<string[]> {
   const wanted = process.env.ACTS
   const files = corpusFiles(FOLDER, /\.xlsx$/)
     .filter(name => check.explained[`${FOLDER}/${name}`] === undefined)
-    .filter((name, at) => (wanted === undefined ? at % EVERY === 0 : name.includes(wanted)))
+    .filter((name, at) => (wanted === undefined ? at % EVERY === (SEED - 1) % EVERY : name.includes(wanted)))
   const { module, close } = await loadPageModule<typeof WorkbookActs>('/test/fakes/workbook-acts.ts')
   const desk = await module.openSheetsDesk()
   const problems: string[] = []
@@ -44,7 +46,7 @@ async function problemsOf(
   bytes: Uint8Array,
   before: OfficeCells,
 ): Promise<string[]> {
-  const worked = await workIn(desk, 'worked.xlsx', bytes, Number(process.env.SEED ?? 1))
+  const worked = await workIn(desk, 'worked.xlsx', bytes, SEED)
   if (!worked) return []
   const { log, lost, opened, notUndone, shown, failure } = worked
   const problems = [...notUndone.map(problem => `undone, ${problem}`), ...lost.map(value => `lost: ${value}`)].slice(0, MOST_TOLD)

@@ -235,6 +235,12 @@ test('what is pasted under a filter goes into the rows that are shown, and the h
   select('E3')
   pasteForeign(editor, { html: '', text: 'a\nb\nc' }, valueWriting('en', 'dd/mm/yyyy'))
   expect(column(4)).toEqual([null, 'a', null, 'b', 'c'])
+  // Somebody has gone to a hidden row by its address.
+  select('B4')
+  const hidden = (await copyCells(editor, false))!
+  select('H2:I2')
+  await pasteCopied(editor, hidden.copied)
+  expect(column(7)).toEqual([null, 2, null, null, null])
   // Cells that are cut leave the hidden ones behind, and go as one step.
   const before = editor.snapshot.workbook
   const sum = { row: 0, column: 6, content: { value: null, formula: { text: 'SUM(B3,B6)', steps: 0 } } }

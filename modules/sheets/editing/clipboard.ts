@@ -69,9 +69,10 @@ export async function copyCells(
   const area = book.usedPart(sheet, areaAround(parts))
   if (cellCount(area) > MOST_CELLS) return undefined
   const isHidden = isCut ? undefined : filteredOut(book, sheet)
-  const places = placesIn(area.startRow, area.endRow).filter(
-    row => !isHidden?.(row) && parts.some(({ startRow, endRow }) => row >= startRow && row <= endRow),
-  )
+  const chosen = placesIn(area.startRow, area.endRow).filter(row => parts.some(({ startRow, endRow }) => row >= startRow && row <= endRow))
+  const left = isHidden ? chosen.filter(row => !isHidden(row)) : chosen
+  // Who has gone to a hidden row by its address means that.
+  const places = left.length > 0 ? left : chosen
   const across = placesIn(area.startColumn, area.endColumn).filter(column =>
     parts.some(({ startColumn, endColumn }) => column >= startColumn && column <= endColumn),
   )
@@ -172,7 +173,8 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   const [height, width] = turn(copied.cells.length, copied.columns?.length ?? widthOf(copied.area))
   const isAlone = isOnlyCell(selection, editor.book.feature(editor.sheet, 'merges'))
   // A selection that the copied cells fit into several times is filled with them.
-  const fits = seen(selected) % height === 0 && widthOf(selected) % width === 0 && cellCount(target) <= MOST_CELLS
+  const rowsSeen = seen(selected)
+  const fits = rowsSeen > 0 && rowsSeen % height === 0 && widthOf(selected) % width === 0 && cellCount(target) <= MOST_CELLS
   const isFilled = fits && !isAlone
   const [timesDown, timesAcross] = isFilled ? [Math.ceil(seen(target) / height), Math.ceil(widthOf(target) / width)] : [1, 1]
   const pasted = areaOf(
