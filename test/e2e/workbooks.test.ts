@@ -40,7 +40,7 @@ test('a new workbook is calculated, saved under its first words, and has what wa
   await program.window.getByRole('button', { name: 'Restore' }).click()
   page = await program.page('sheets')
   await page.getByRole('tab', { name: 'Sheet1' }).waitFor()
-  await program.press('ArrowDown')
+  // Whoever types on at once writes over nothing.
   await type('12', '=A2*2')
   await program.press('Control+s')
   await expect.poll(() => filesOf('.xlsx')).toEqual([expect.stringMatching(/Fees 2026\.xlsx$/)])
@@ -65,7 +65,7 @@ test('a new workbook is calculated, saved under its first words, and has what wa
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   await type('one', 'two', 'three')
   await program.press('Control+z')
-  await page.getByLabel(/A3, formula$/).waitFor()
+  await page.getByLabel(/A7$/).waitFor()
   await program.press('Control+w')
   await program.window.getByText('2 unsaved changes').waitFor()
 })

@@ -62,8 +62,10 @@ test('what was undone after a save is undone after a crash, too', async () => {
   await expect.poll(() => desk.kept('sheets-autosave').filter(name => !name.endsWith('.tmp'))).toHaveLength(1)
   before.end()
   await desk.restart()
-  const { session, end } = await open(path)
+  const { session, editor, end } = await open(path)
   expect(session.work.state).toMatchObject({ isRestored: true, isUnsaved: true })
+  // What is typed before the sheet can be seen goes where nothing stands.
+  expect(editor.snapshot.selection.active).toEqual({ row: 1, column: 0 })
   expect(await session.work.save()).toBe(true)
   expect(read(readFileSync(path)).Sheets['Sum']!['A1'].v).toBe(1)
   end()

@@ -14,6 +14,7 @@ import { readEntered, readLast, readRows } from '../book/read-cells'
 import { saveRequest } from '../model/save-request'
 import type { Workbook } from '../model/workbook'
 import { resultsFor } from './formula-values'
+import { selectFreeCell } from './free-cell'
 import { withChartsNow } from './saved-charts'
 import { withEditsSent } from './send-edits'
 import { csvText } from './csv-text'
@@ -136,6 +137,8 @@ export class SheetsSession {
       const record = await api.openWorkbook()
       this.work.setPath(record.path ?? null)
       const editor = new SheetsEditor({ api, record, format: () => format(record), showError, refusalText })
+      // Whoever is asked about lost work, or gets it back, types on before he sees the sheet.
+      if (record.restoredFromRecovery || this.#answerOffer) await selectFreeCell(editor).catch(error => console.error('[sheets]', error))
       this.store.change({ stage: { kind: 'open', editor } })
       this.work.opened(editor.snapshot.workbook, { isUnsaved: record.restoredFromRecovery === true })
       if (record.restoredFromRecovery) this.work.restored()

@@ -15,6 +15,7 @@ import {
   WorkLine,
   ShortcutsDialog,
   focusWhenActive,
+  keepKeysUntilActive,
   refuseKeys,
   runFromMenu,
   usePageTitle,
@@ -64,7 +65,15 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
       ) : (
         <OpeningFrame hasFailed={stage.kind === 'failed'} reason={stage.kind === 'failed' ? stage.message : undefined} />
       )}
-      {offer && <RecoveryQuestion offer={offer} onAnswer={answer => session.answerOffer(answer)} />}
+      {offer && (
+        <RecoveryQuestion
+          offer={offer}
+          onAnswer={answer => {
+            keepKeysUntilActive()
+            session.answerOffer(answer)
+          }}
+        />
+      )}
     </>
   )
 }
