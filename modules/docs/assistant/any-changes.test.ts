@@ -1,14 +1,10 @@
 // @vitest-environment happy-dom
-import type { Transaction } from 'prosemirror-state'
-import { Fragment } from 'prosemirror-model'
 import { expect, test } from 'vitest'
+import { suggestIn } from '../../../test/fakes/assisted-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile } from '../../../test/fakes/docs-file'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
-import { runTool } from '../../assistant'
 import { settleChanges } from '../editing/tracking/settle-changes'
-import { suggested } from '../editing/tracking/tracked-changes'
-import { suggestChangesTool } from './suggest-changes'
 import { agreedText } from './told-text'
 
 const random = numbersFrom(3)
@@ -27,33 +23,16 @@ test('whatever a model makes of paragraphs stands there as it gave them, and who
   for (let run = 0; run < 60; run++) {
     const old = lines(8)
     const file = await openFile(await docxBytes(old.map(text => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`).join('')))
-    const editor = {
-      ...file.editor,
-      snapshot: { isRecording: false },
-      suggest: (tr: Transaction, author: string) => file.run((state, dispatch) => (dispatch?.(suggested(tr, state, { author })), true)),
-    }
     const parts = [old.slice(0, 3), old.slice(3, 4), old.slice(4)].map(part => ({ part, now: anew(part) }))
-    const tool = suggestChangesTool(editor, {
-      author: 'Assistant',
-      label: '',
-      readHtml: () => Fragment.empty,
-      onSuggested: () => undefined,
-    })
-    const input = { changes: parts.map(({ part, now }) => ({ old: part.join('\n'), new: now.join('\n') })) }
-    const running = {
-      stopped: new AbortController().signal,
-      stop: () => undefined,
-      say: () => undefined,
-      waitForUser: async () => undefined,
-    }
-    const { output } = await runTool([tool], { id: '1', name: tool.name, input }, running)
+    const changes = parts.map(({ part, now }) => ({ old: part.join('\n'), new: now.join('\n') }))
+    const told = await suggestIn(file, changes)
     const wanted = parts.flatMap(({ now }) => now)
     // A refusal tells what else would do.
-    if (output.includes('not done') || wanted.length === 0) continue
+    if (told.includes('not done') || wanted.length === 0) continue
     done++
-    expect(agreedText(file.editor).split('\n'), JSON.stringify(input)).toEqual(wanted)
+    expect(agreedText(file.editor).split('\n'), JSON.stringify(changes)).toEqual(wanted)
     file.run(settleChanges(false, true))
-    expect(agreedText(file.editor).split('\n'), JSON.stringify(input)).toEqual(old)
+    expect(agreedText(file.editor).split('\n'), JSON.stringify(changes)).toEqual(old)
   }
   expect(done).toBeGreaterThan(30)
 })

@@ -1,3 +1,5 @@
+// What the assistant knows of the open document, and may do in it.
+
 import { loosely } from '../../../common'
 import type { Texts } from '../../../page/strings'
 import { documentHtml, type AssistantDocument } from '../../assistant'
