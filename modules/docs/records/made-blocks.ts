@@ -29,6 +29,8 @@ export function newChart(chart: Omit<ChartDisplay, 'partPath'>): { block: Partia
 
 /** The border of new text boxes. */
 export const BOX_BORDER = '7F7F7F'
+/** What a box with one line of text takes, for programs that do not measure it at once. */
+const LINE_BOX_PX = 32
 
 /** The reader's names for what begins a table of contents, or ends it, in a paragraph of its own. */
 const FIELD_START = /^Auto TOC/
@@ -41,7 +43,7 @@ export function savedMade({ attrs }: Node, place: ResolvedPos): Exclude<SavedBlo
     case 'chart':
       return { kind: 'chart', chart: { ...block.chartDisplay!, xml: block.chartDisplay!.xml! } }
     case 'text-box': {
-      const { widthPx = 0, heightPx = 0 } = block.textboxes![0]!
+      const { widthPx = 0, heightPx = LINE_BOX_PX } = block.textboxes![0]!
       return { kind: 'text-box', widthPx, heightPx, edit: attrs.edit ?? {} }
     }
     case 'contents-line':

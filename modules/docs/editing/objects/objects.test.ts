@@ -130,6 +130,9 @@ test('a text box is written in as a story, and file, undo and older readers foll
   file.run(atEnd, insertTextBox, enterSelectedBox, type('Buyer'), newParagraph, type('Seller'))
   const saved = await file.reopened()
   expect(textsOf(saved)).toEqual([['Buyer', 'Seller']])
+  // It grows with its text at once, as it will when the file is opened.
+  const [before, after] = [file, saved].map(({ state }) => boxesOf(state.doc.child(1).attrs)[0]!)
+  expect([before!.widthPx, before!.heightPx, before!.minHeightPx]).toEqual([after!.widthPx, after!.heightPx, after!.minHeightPx])
   saved.run(selectObject)
   // The text still goes on below it.
   expect(boxOf((saved.state.selection as NodeSelection).node.attrs)?.box.floating).toBe(false)
@@ -145,9 +148,9 @@ test('a text box is written in as a story, and file, undo and older readers foll
     ['one', 'end'],
     ['two', 'end'],
   ])
-  const before = old.state.doc
+  const textBefore = old.state.doc
   old.run(enterBox({ at: 2, index: 0 }))
-  expect(withoutBoxes(old.state.doc).eq(before)).toBe(true)
+  expect(withoutBoxes(old.state.doc).eq(textBefore)).toBe(true)
   old.run(newParagraph, type('& more'))
   const edited = await old.reopened()
   expect(textsOf(edited)).toEqual([

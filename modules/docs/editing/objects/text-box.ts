@@ -11,13 +11,14 @@ import { BOX_BORDER, type MadeBlock } from '../../records/made-blocks'
 import { withBlock } from '../insert-block'
 import { alreadyRecorded } from '../tracking/tracked-changes'
 
-const SIZE = { widthPx: 240, heightPx: 96 }
+const WIDTH_PX = 240
 const INSETS = { insetLeftPx: 10, insetTopPx: 5, insetRightPx: 10, insetBottomPx: 5 }
 /** A press here takes the box itself. */
 const EDGE_PX = 4
 
+/** Without a height, it is as high as its text, in the file too. */
 export const insertTextBox: Command = (state, dispatch) => {
-  const box: DocTextbox = { paras: [{ runs: [] }], txbxIndex: 0, ...SIZE, ...INSETS, borderColor: BOX_BORDER, borderWidthPx: 1 }
+  const box: DocTextbox = { paras: [{ runs: [] }], txbxIndex: 0, widthPx: WIDTH_PX, ...INSETS, borderColor: BOX_BORDER, borderWidthPx: 1 }
   const block: Partial<ShownBlock> & { type: 'passthrough' } = { type: 'passthrough', textboxes: [box], drawing: { wrap: 'topBottom' } }
   const { tr, at } = withBlock(state, state.schema.node('kept', { block, made: { kind: 'text-box' } satisfies MadeBlock }))
   dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, at)).scrollIntoView())
