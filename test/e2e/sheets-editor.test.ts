@@ -314,6 +314,7 @@ test('a program that ends while it saves leaves a whole file, and the work is th
   // One question for all that was left; the workbook that was opened last comes in front.
   await program.window.getByRole('button', { name: 'Restore' }).click()
   const page = await program.page('sheets')
+  await program.press('Control+Home')
   await expect.poll(() => activeCell(page)).toBe('77, A1')
   await page.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
   await program.press('ArrowRight')

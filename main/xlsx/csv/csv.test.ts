@@ -64,6 +64,9 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     ['"open\n1', `<row r="1">${text('A1', 'open\n1')}</row>`],
   ])
     expect(await sheetOf(csv!), csv).toBe(expected)
+  // The subject of a case is seen up to its end, also on paper.
+  const wide = await ZipArchive.open(await csvToXlsxBuffer(`${'x'.repeat(70)};1`)).text('xl/worksheets/sheet1.xml')
+  expect(Number(/width="([\d.]+)"/.exec(wide!)?.[1])).toBeGreaterThan(70)
   // Amounts keep their figures: with the thousands parted where the file does so.
   for (const [csv, format] of [
     ['1.377,70;5,00', '4'],

@@ -13,6 +13,8 @@ import { SAMPLE_ROWS, parseCsv, partCsv } from './parse-csv'
 /** In characters. Longer texts are cut. */
 const USUAL_WIDTH = 8
 const MOST_WIDTH = 40
+/** In files of the user's, which keep no width that he sets: what fits on a page. */
+const MOST_WIDTH_IN_FILE = 90
 /** Of a column without a width of its own. */
 const DEFAULT_WIDTH = 9.140625
 /** In units of width, which are rounded down: the last figure of a long account number would be cut off. */
@@ -69,7 +71,14 @@ export async function csvToXlsxBuffer(
   const areParted = sample.some(fields => fields.some((field, column) => numberIn(field, column, numbers)?.isParted))
   const months = monthWritingsOf(sample, valueWriting(locale, shortDate))
   const codes = codeColumns(sample, numbers, dates)
-  return xlsxBufferFromRows(rows, sheetName, { numbers, dates, months, codes, areParted, widths: columnWidths(sample, numbers) })
+  return xlsxBufferFromRows(rows, sheetName, {
+    numbers,
+    dates,
+    months,
+    codes,
+    areParted,
+    widths: columnWidths(sample, numbers, MOST_WIDTH_IN_FILE),
+  })
 }
 
 /** How the user's own file writes what it holds. */
@@ -158,7 +167,7 @@ function codeColumns(
 }
 
 /** A text needs no width where nothing stands behind it, but numbers and dates do. */
-function columnWidths(rows: readonly (readonly string[])[], numbers = PLAIN_NUMBERS): (number | undefined)[] {
+function columnWidths(rows: readonly (readonly string[])[], numbers = PLAIN_NUMBERS, most = MOST_WIDTH): (number | undefined)[] {
   const widths: number[] = []
   for (const fields of rows) {
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
@@ -167,7 +176,7 @@ function columnWidths(rows: readonly (readonly string[])[], numbers = PLAIN_NUMB
       widths[column] = Math.max(widths[column] ?? 0, Math.ceil(field.length * (isNumber ? FIGURE_WIDTH : LETTER_WIDTH)))
     }
   }
-  return Array.from(widths, width => (width > USUAL_WIDTH ? Math.min(width + 1, MOST_WIDTH) : undefined))
+  return Array.from(widths, width => (width > USUAL_WIDTH ? Math.min(width + 1, most) : undefined))
 }
 
 function columnsXml(widths: readonly (number | undefined)[], styleOf: (column: number) => number | undefined): string {

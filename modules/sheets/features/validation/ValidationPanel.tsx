@@ -260,6 +260,8 @@ function TypedList({ rule, onChange }: Omit<RuleFieldsProps, 'desk'>) {
         .join('\n')
     : ''
   const [text, setText] = useState(lines)
+  /** It stays to be copied into cells, and looks like what does not hold. */
+  const [isRefused, setRefused] = useState(false)
   const apply = (): void => {
     const values = text
       // Other programs want semicolons between them.
@@ -267,13 +269,23 @@ function TypedList({ rule, onChange }: Omit<RuleFieldsProps, 'desk'>) {
       .map(line => line.trim())
       .filter(Boolean)
     const joined = values.join(',')
-    if (text === lines || values.length === 0) return
-    if (joined.length > LONGEST.list || values.some(value => value.includes(','))) showMessage(t('listInCells'))
+    const cannotHold = joined.length > LONGEST.list || values.some(value => value.includes(','))
+    setRefused(cannotHold && text !== lines)
+    if (values.length === 0) setText(lines)
+    else if (text === lines) return
+    else if (cannotHold) showMessage(t('listInCells'))
     else onChange({ ...rule, formulas: [`"${joined.replaceAll('"', '""')}"`] })
   }
   return (
     <Field label={t('valuesByLine')}>
-      <TextArea data-typed rows={4} value={text} onChange={event => setText(event.target.value)} onBlur={apply} />
+      <TextArea
+        data-typed
+        rows={4}
+        value={text}
+        aria-invalid={isRefused || undefined}
+        onChange={event => setText(event.target.value)}
+        onBlur={apply}
+      />
     </Field>
   )
 }
