@@ -36,9 +36,14 @@ export async function troubleWith(
     const queue = (await askPrintSystem('-l', '-o', printer)).split(/\n(?=\S)/)
     const waiting = queue.filter(entry => jobs.some(job => entry.startsWith(`${job} `)))
     if (waiting.length === 0) return (await Promise.all(jobs.map(isGivenUp))).includes(true) ? 'given-up' : undefined
-    if (waiting.some(entry => STUCK.test(entry))) return 'waits'
+    if (waiting.some(entry => STUCK.test(entry)) || (await isStopped(printer))) return 'waits'
   }
   return undefined
+}
+
+/** A job that has come to a printer that was stopped before says nothing of that itself. */
+async function isStopped(printer: string): Promise<boolean> {
+  return (await askPrintSystem('-p', printer)).startsWith(`printer ${printer} disabled`)
 }
 
 /** The system's programs list a job that was given up as they list one that was printed, so the print service itself is asked. */

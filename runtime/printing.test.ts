@@ -146,11 +146,13 @@ test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies, 
 
 test.runIf(process.platform !== 'win32')('a document that waits at its printer, or was given up there, is told of', async () => {
   let state = 9
+  let answered = 0
   const service = createServer((asked, answer) => {
     const rest = Buffer.concat([Buffer.from([0, 4, 0, 0, 0, state]), Buffer.from([3])])
-    asked.on('data', (question: Buffer) =>
-      answer.end(question.includes('/jobs/12') && Buffer.concat([Buffer.from('#\0\tjob-state'), rest])),
-    )
+    asked.on('data', (question: Buffer) => {
+      answered = state
+      answer.end(question.includes('/jobs/12') && Buffer.concat([Buffer.from('#\0\tjob-state'), rest]))
+    })
   })
   await new Promise<void>(resolve => service.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => void service.close())
@@ -161,24 +163,29 @@ test.runIf(process.platform !== 'win32')('a document that waits at its printer, 
   const other = 'Office-1 ana 1024 Sat\n\tAlerts: printer-stopped'
   const looks = (alerts: string): string => `Office-12 ana 1024 Sat\n\tStatus: \n\tAlerts: ${alerts}\n\tqueued for Office`
   const waits = '“Office” has not printed “Brief” yet.'
-  for (const [first, second, last, told] of [
-    [looks('job-printing'), looks('resources-are-not-ready'), 5, waits],
-    [looks('job-printing'), looks('job-completed-with-errors'), 6, waits],
-    [looks('job-printing'), '', 9, undefined],
+  const [idle, paused] = ['printer Office is idle.', 'printer Office disabled since Sat -\n\tPaused']
+  for (const [first, second, printer, last, told] of [
+    [looks('job-printing'), looks('resources-are-not-ready'), idle, 5, waits],
+    [looks('job-printing'), looks('job-completed-with-errors'), idle, 6, waits],
+    [looks('none'), looks('none'), paused, 3, waits],
+    [looks('job-printing'), '', idle, 9, undefined],
     // The user has cancelled it there.
-    [looks('none'), other, 7, undefined],
-    [looks('job-printing'), '', 8, '“Office” has given up “Brief” without printing it.'],
+    [looks('none'), other, idle, 7, undefined],
+    [looks('job-printing'), '', idle, 8, '“Office” has given up “Brief” without printing it.'],
   ] as const) {
     state = last
     writeFileSync(join(folder, 'first'), first)
     writeFileSync(join(folder, 'second'), second)
+    writeFileSync(join(folder, 'printer'), printer)
     const queue = `cat '${folder}/first'; cp '${folder}/second' '${folder}/first'; echo >> '${folder}/asked'`
-    install('lpstat', `case "$1" in -e) echo Office;; -l) ${queue};; -H) echo ${place};; esac`)
+    const stateThen = `[ $(wc -l < '${folder}/asked') = 2 ] && cat '${folder}/printer'`
+    install('lpstat', `case "$1" in -e) echo Office;; -l) ${queue};; -p) ${stateThen};; -H) echo ${place};; esac`)
     expect(await printing.toPaper(undefined, { title: 'Brief', pdf: Buffer.from('%PDF') })).toBe(true)
     const asked = (): string => (existsSync(join(folder, 'asked')) ? readFileSync(join(folder, 'asked'), 'utf8') : '')
     await expect.poll(asked).toBe('\n\n')
-    rmSync(join(folder, 'asked'))
+    if (!told) await expect.poll(() => answered).toBe(last)
     await expect.poll(() => shown).toMatchObject(told ? [{}, { message: told }] : [{}])
+    rmSync(join(folder, 'asked'))
     shown.length = 0
   }
 })
