@@ -5,6 +5,9 @@ import { sum, type Rect } from './layout/measures'
 /** Below that, it has read handwriting or foreign letters. */
 const LEGIBLE_MIN_CONFIDENCE = 0.55
 
+/** Smudges are read as letters too. */
+const LEAST_CONFIDENCE = 0.3
+
 /** Takes a picture of the page as PNG. It may give nothing, and it may fail. */
 export type OcrEngine = (
   picture: Uint8Array,
@@ -37,6 +40,11 @@ export interface OcrLine extends OcrChar {
 export interface OcrChar {
   text: string
   box: Rect
+}
+
+/** Those that hold words. */
+export function readLines(lines: readonly OcrLine[]): OcrLine[] {
+  return lines.filter(({ confidence, text }) => confidence >= LEAST_CONFIDENCE && text.trim() !== '')
 }
 
 /** Whether nobody else need be asked for the words. A page without letters has nothing more to tell. */

@@ -1,3 +1,5 @@
+// The box that asks for the password of a PDF that becomes a document of another kind.
+
 import { Eye, EyeOff } from 'lucide-react'
 import { useEffect, useRef, useState, type FormEvent } from 'react'
 import type { PdfPasswordApi } from '../../bridge'

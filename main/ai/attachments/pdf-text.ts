@@ -3,7 +3,7 @@
 import { CodedError } from '../../../common'
 import { startInstalledPdfium } from '../../pdf/installed-pdfium'
 import { drawPages } from '../../pdf/layout'
-import { isLegible } from '../../pdf/ocr'
+import { isLegible, readLines } from '../../pdf/ocr'
 import { PdfLoadError, readPlainText, withPdfDocument, type Pdfium } from '../../pdf/pdfium'
 import { findOcrEngine } from '../../pdf/recognition'
 
@@ -20,8 +20,6 @@ const CONTROLS = /[\0-\u0008\u000b-\u001f]/g
 const MOST_SCANS = 10
 /** 200 dots an inch. */
 const SCALE = 200 / 72
-/** Smudges are read as letters too. */
-const LEAST_CONFIDENCE = 0.3
 const UNREAD = '[A scan that was not read]'
 
 export async function pdfToText(bytes: Uint8Array): Promise<string> {
@@ -47,8 +45,11 @@ async function withScans(pdfium: Pdfium, bytes: Uint8Array, pages: readonly stri
   const found = await Promise.all(
     pictures.map(async (picture, at) => {
       const { lines = [] } = (await read(picture, { index: scans[at]!, widthPt: 0, heightPt: 0 })) ?? {}
-      const letters = lines.filter(({ confidence }) => confidence >= LEAST_CONFIDENCE)
-      return isLegible(lines) ? letters.map(({ text }) => text).join('\n') : UNREAD
+      return isLegible(lines)
+        ? readLines(lines)
+            .map(({ text }) => text)
+            .join('\n')
+        : UNREAD
     }),
   )
   return pages.map((text, index) => text || (scans.includes(index) ? (found[scans.indexOf(index)] ?? UNREAD) : ''))

@@ -1,17 +1,15 @@
 // What was read on the picture of a page, told letter by letter as the text of other pages is.
 
-import type { OcrResult } from '../../pdf/ocr'
+import { readLines, type OcrResult } from '../../pdf/ocr'
 import type { ScanText } from './channels'
 
-/** Smudges are read as letters too. */
-const LEAST_CONFIDENCE = 0.3
 /** A share of the height of a line's box, above and below its letters. */
 const MARGIN = 0.1
 /** As PDFium marks words that go on in the next line. */
 const DIVIDES_WORD = '\u00ad'
 
 export function textOfScan(result: OcrResult): ScanText {
-  const lines = result.lines.filter(({ confidence, text }) => confidence >= LEAST_CONFIDENCE && text.trim() !== '')
+  const lines = readLines(result.lines)
   let text = ''
   const boxes: number[] = []
   for (const [index, { box, text: words, chars }] of lines.entries()) {

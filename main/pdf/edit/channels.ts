@@ -33,6 +33,16 @@ export interface PdfSaveRequest {
   staticFormFills?: PdfStaticFormFill[]
 }
 
+const ARROW_HEAD_PT = 9
+const ARROW_ANGLE = 0.45
+
+/** Where the two strokes of an arrow's head end, on the page as in the file. */
+export function arrowHead(from: readonly [number, number], to: readonly [number, number], widthPt: number): PdfPoint[] {
+  const size = Math.max(ARROW_HEAD_PT, widthPt * 4.5)
+  const angle = Math.atan2(to[1] - from[1], to[0] - from[0])
+  return [-ARROW_ANGLE, ARROW_ANGLE].map(turn => [to[0] - size * Math.cos(angle + turn), to[1] - size * Math.sin(angle + turn)])
+}
+
 /** What the user can take hold of when the file has it, with PDFium's numbers. */
 export const ANNOT_NUMBERS = {
   note: 1,

@@ -6,7 +6,8 @@ import type { PaperName } from '../../../common'
 export const LAST_ROW = 1_048_575
 export const LAST_COLUMN = 16_383
 
-/** What the file format takes, in letters. */
+/** What the file format takes, in letters. Other programs take a file with longer texts in its cells for a damaged one. */
+export const LONGEST_TEXT = 32_767
 export const LONGEST_FORMULA = 8192
 export const LONGEST_COLUMN_NAME = 255
 export const LONGEST_FILTER_VALUE = 255

@@ -3,7 +3,7 @@
 import { z } from 'zod'
 import { listOf } from './list-of'
 import { workbookShiftSchema } from './edits'
-import { LAST_ROW, MAX_RANGE_CELLS } from './limits'
+import { LAST_ROW, LONGEST_TEXT, MAX_RANGE_CELLS } from './limits'
 import {
   cellAreaSchema,
   cellScalarSchema,
@@ -210,7 +210,7 @@ export type WorkbookShownRows = z.infer<typeof shownRowsSchema>
 export const workbookRecalcRequestSchema = z
   .strictObject({
     sessionId: z.uuid(),
-    edits: listOf(z.strictObject({ sheetId: nonEmptyText, row: rowIndex, column: columnIndex, input: z.string().max(32_767) }), {
+    edits: listOf(z.strictObject({ sheetId: nonEmptyText, row: rowIndex, column: columnIndex, input: z.string().max(LONGEST_TEXT) }), {
       most: 10_000,
     }),
     reads: listOf(z.strictObject({ sheetId: nonEmptyText, range: rangeSchema }), { most: 200 }),

@@ -1,5 +1,6 @@
 // A drawing as the saved page will show it, in points.
 
+import { arrowHead } from '../../../main/pdf/edit/channels'
 import type { Box, PageShape } from '../engine/messages'
 import { inverse, turnedView } from '../engine/places'
 import { TEXT_ASCENT, TEXT_LEADING, pointIn, type DrawingLook } from '../marking/drawings'
@@ -7,8 +8,6 @@ import { cssColor } from '../desk/css-color'
 
 /** Thin lines are hit beside them, too. */
 const HIT_PT = 10
-const ARROW_HEAD_PT = 9
-const ARROW_ANGLE = 0.45
 
 /** Brings what was put on the page after `turns` to its place on the page as the file shows it. */
 export function onSheet(shape: PageShape, turns = 0): string | undefined {
@@ -89,9 +88,7 @@ function outlineOf(look: Outlined, box: Box): string {
   }
 }
 
-function headOf([fromX, fromY]: readonly number[], [x, y]: readonly number[], widthPt: number): string {
-  const size = Math.max(ARROW_HEAD_PT, widthPt * 4.5)
-  const angle = Math.atan2(y! - fromY!, x! - fromX!)
-  const end = (turn: number): string => `${x! - size * Math.cos(angle + turn)} ${y! - size * Math.sin(angle + turn)}`
-  return `M${end(-ARROW_ANGLE)}L${x} ${y}L${end(ARROW_ANGLE)}`
+function headOf(from: readonly [number, number], to: readonly [number, number], widthPt: number): string {
+  const [one, other] = arrowHead(from, to, widthPt)
+  return `M${one!.join(' ')}L${to.join(' ')}L${other!.join(' ')}`
 }

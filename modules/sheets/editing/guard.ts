@@ -1,15 +1,12 @@
 // What must not be changed: locked cells of a protected sheet, what a pivot table has computed, and parts of what an array formula fills. And what cells cannot take.
 
-import { LAST_COLUMN, LAST_ROW, type CellArea, type CellScalar } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW, LONGEST_TEXT, type CellArea, type CellScalar } from '../../../main/xlsx/contract'
 import { overlaps, parseA1Area, partsOutside } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { cellCount, contains, containsArea } from '../model/selection'
 import { followerOf } from '../model/steps'
 
 export type Refusal = 'locked' | 'pivot' | 'array' | 'sheet-protected' | 'no-room' | 'too-long' | 'too-much'
-
-/** Other programs take a file with longer ones for a damaged one. */
-const LONGEST_TEXT = 32_767
 
 /** Why the contents of these areas cannot be changed. Undefined when they can. */
 export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[]): Refusal | undefined {

@@ -1,4 +1,4 @@
-// Asks for the password of a protected PDF, in a box over the window. It stays while the password is tried.
+// Asks for the password of a protected PDF that becomes a document of another kind, in a box over the window. It stays while the password is tried.
 
 import { getUiLang } from '../../../../common'
 import { channelsOf } from '../../../../runtime/channel-table'

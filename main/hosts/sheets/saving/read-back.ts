@@ -2,7 +2,7 @@
 
 import { UnsoundFileError } from '../../../../common'
 import type { CellScalar, PackedCells, WorkbookCellEdit, WorkbookFile } from '../../../xlsx/contract'
-import { MAX_RANGE_CELLS } from '../../../xlsx/contract'
+import { LONGEST_TEXT, MAX_RANGE_CELLS } from '../../../xlsx/contract'
 import { toA1Address, withoutColumns, withoutFutureFunctionMarkers } from '../../../xlsx/package'
 import type { XlsxSidecarClient } from '../sessions/sidecar-client'
 import { sheetsAfter } from './changes-of-request'
@@ -12,8 +12,6 @@ type Written = Pick<WorkbookCellEdit, 'row' | 'column' | 'value' | 'formula'>
 
 /** Edits that are read back of each list. Reading a million cells again would take as long as the save. */
 const MOST_READ = 2_000
-/** What a cell holds. */
-const LONGEST_TEXT = 32_767
 
 /** `stored` are the sheets of the workbook before, by the ids that the request has. */
 export async function readBackWorkbook(

@@ -1,13 +1,11 @@
 // Ink, boxes, ellipses, lines and arrows as annotations.
 
 import type { PDFDocument, PDFPage } from '@pdfme/pdf-lib'
-import type { PdfBox, PdfLine, PdfRect, PdfStroke } from '../channels'
+import { arrowHead, type PdfBox, type PdfLine, type PdfRect, type PdfStroke } from '../channels'
 import { appendAnnotation, boundsOf, drawingOf, drawnNumber, drawnNumbers, type Origin } from './page-annotations'
 
 /** How far the corner points of a quarter's curve lie from its ends, for a radius of 1. */
 const ROUND = 0.5522847
-const ARROW_HEAD_PT = 9
-const ARROW_ANGLE = 0.45
 
 interface Shape {
   subtype: string
@@ -76,10 +74,7 @@ function ellipse([x1, y1, x2, y2]: PdfRect): string[] {
 
 /** The head is part of the drawing alone, so it looks the same in every reader. */
 function straightLine({ kind, from, to, width }: PdfLine): Shape {
-  const size = Math.max(ARROW_HEAD_PT, width * 4.5)
-  const angle = Math.atan2(to[1] - from[1], to[0] - from[0])
-  const ends = [-ARROW_ANGLE, ARROW_ANGLE].map(turn => [to[0] - size * Math.cos(angle + turn), to[1] - size * Math.sin(angle + turn)])
-  const heads = kind === 'arrow' ? ends : []
+  const heads = kind === 'arrow' ? arrowHead(from, to, width) : []
   const stroke = (start: readonly number[], end: readonly number[]): string => `${drawnNumbers(...start)} m ${drawnNumbers(...end)} l S`
   return {
     subtype: 'Line',

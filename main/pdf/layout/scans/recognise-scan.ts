@@ -1,6 +1,6 @@
 // A scanned page becomes one of text, as a program for text recognition reads it, with the rules and pictures beside its letters.
 
-import { confidenceOf, isLegible, type OcrEngine } from '../../ocr'
+import { confidenceOf, isLegible, readLines, type OcrEngine } from '../../ocr'
 import type { RgbaImage } from '../../pdfium'
 import { pngOf } from '../../png'
 import { holdsCenterOf, rectArea, sum, type Rect } from '../measures'
@@ -15,7 +15,6 @@ import { takeRules, type Rule } from './rules'
 import { straightened } from './straighten'
 
 const OCR_MIN_CHARS = 8
-const OCR_LINE_MIN_CONFIDENCE = 0.3
 /** Below that, signatures and stamps are taken for letters. Such a line stays a picture. */
 const LETTERS_MIN_CONFIDENCE = 0.6
 const LETTER = /[\p{L}\p{N}]/u
@@ -39,7 +38,7 @@ export async function recogniseScan(extracted: ExtractedPage, asScanned: RgbaIma
   const rules = takeRules(bare, ink, picture.width / widthPt)
   const result = await read(pngOf(bare).data, extracted)
   if (!result || (result.paperShare ?? 1) < OCR_MIN_PAPER_SHARE) return undefined
-  const lines = result.lines.filter(line => line.confidence >= OCR_LINE_MIN_CONFIDENCE && line.text.trim() !== '')
+  const lines = readLines(result.lines)
   const covered = sum(lines.map(line => rectArea(line.box)))
   if (covered < OCR_MIN_TEXT_COVERAGE || !isLegible(lines)) return undefined
   const written = lines.filter(line => line.confidence >= LETTERS_MIN_CONFIDENCE && LETTER.test(line.text))

@@ -1,14 +1,11 @@
 // Where the results of formulas lie. Some take as many cells as there are results, and find others in their way.
 
-import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../contract'
+import { LAST_COLUMN, LAST_ROW, LONGEST_TEXT, type CellArea } from '../../contract'
 import { valueIn } from '../functions'
 import { CIRCLE, SPILL, VALUE, type Rows, type Scalar } from '../values'
 import type { Column } from './column'
 import { cellArea, type CellPlace, type Formula } from './formula'
 import type { Sheet } from './sheet'
-
-/** No cell holds more. */
-const LONGEST_TEXT = 32_767
 
 export class Results {
   readonly #sheets: readonly Sheet[]

@@ -1,5 +1,6 @@
 // Functions that make texts and look into them.
 
+import { LONGEST_TEXT } from '../../contract'
 import { formatValue, readValue, textInFormat, type ValueWriting } from '../../number-format'
 import { ANY_WILDCARD, matchesPattern, readPattern } from '../../package'
 import { Fail, Matrix, NA, VALUE, type Scalar, type Value } from '../values'
@@ -7,8 +8,6 @@ import { anything, cells, firstOne, number, rows, scalar, text, toText, truth, w
 import { rounded } from './numbers'
 import { omittable, optional, rest, row, type Context, type FunctionRow } from './row'
 
-/** Cells hold no longer ones. */
-const MOST_LETTERS = 32_767
 /** What people in the West have long had: the first 256 letters of their computers. */
 const LATER_LETTERS = '€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008DŽ\u008F\u0090‘’“”•–—˜™š›œ\u009DžŸ'
 const LETTERS = Array.from({ length: 256 }, (_, code) => LATER_LETTERS[code - 128] ?? String.fromCharCode(code))
@@ -19,7 +18,7 @@ const ofText = (apply: (value: string) => Scalar): FunctionRow => row([text], ([
 
 /** Not a longer one than a cell holds. */
 function bounded(value: string): Scalar {
-  return value.length > MOST_LETTERS ? VALUE : value
+  return value.length > LONGEST_TEXT ? VALUE : value
 }
 
 const left = row([text, optional(natural, 1)], ([value, count]) => value.slice(0, count))
@@ -58,7 +57,7 @@ function joined(texts: readonly string[], signs: readonly string[]): string {
   let result = ''
   for (const [at, one] of texts.entries()) {
     result += (at === 0 ? '' : (signs[(at - 1) % signs.length] ?? '')) + one
-    if (result.length > MOST_LETTERS) throw VALUE
+    if (result.length > LONGEST_TEXT) throw VALUE
   }
   return result
 }
@@ -166,7 +165,7 @@ export const TEXTS = {
   PROPER: ofText(value => value.toLowerCase().replaceAll(/(?<![\p{L}\p{M}])\p{L}/gu, letter => letter.toUpperCase())),
   TRIM: ofText(value => value.replaceAll(/ +/g, ' ').replace(/^ | $/g, '')),
   CLEAN: ofText(value => value.replaceAll(/[\0-\u001F]/g, '')),
-  REPT: row([text, natural], ([value, count]) => (value.length * count > MOST_LETTERS ? VALUE : value.repeat(count))),
+  REPT: row([text, natural], ([value, count]) => (value.length * count > LONGEST_TEXT ? VALUE : value.repeat(count))),
   EXACT: row([text, text], ([a, b]) => a === b),
   T: row([firstOne], ([value]) => (typeof value === 'string' || value instanceof Fail ? value : '')),
   CONCATENATE: row([rest(text)], ([texts]) => joined(texts, [])),

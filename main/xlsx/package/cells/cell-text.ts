@@ -1,6 +1,6 @@
 // The text of one cell: written for a value, with another format, or with a new stored result.
 
-import type { CellScalar, RichRun, WorkbookStyleEdit } from '../../contract'
+import { LONGEST_TEXT, type CellScalar, type RichRun, type WorkbookStyleEdit } from '../../contract'
 import { escapeXmlText, applySplices } from '../../../office-graphics/xml'
 import { ElementFinder, attributeText, indexAttr, rawAttr, setAttrs, tagEnd } from '../../../office-graphics/markup'
 import { toA1Address } from '../references/a1'
@@ -11,8 +11,6 @@ const EMPTY = '/>'
 /** Those that every program knows. */
 const ERROR = /^#(?:NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A)$/
 const ESCAPED = /_x([0-9A-Fa-f]{4})_/g
-/** No cell holds more; a damaged file may repeat a text of megabytes in every cell. */
-const MAX_TEXT_LENGTH = 32_767
 
 /** What a cell holds. A formula counts before the value; its result is calculated when the file is opened. */
 export interface CellContent {
@@ -129,7 +127,8 @@ export function cellTextInAttribute(text: string): string {
 /** The way back, with line ends as cells have them. */
 export function decodeCellText(stored: string): string {
   const text = stored.includes('_x') ? stored.replace(ESCAPED, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16))) : stored
-  return (text.includes('\r') ? text.replaceAll('\r\n', '\n') : text).slice(0, MAX_TEXT_LENGTH)
+  // A damaged file may repeat a text of megabytes in every cell.
+  return (text.includes('\r') ? text.replaceAll('\r\n', '\n') : text).slice(0, LONGEST_TEXT)
 }
 
 function withMarks(text: string, characters: RegExp): string {
