@@ -4,6 +4,7 @@ import { Fragment } from 'react'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import type { DocsEditor } from '../editing/editor'
+import { referencesIn, storyOf } from '../model/stories'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import type { Change } from '../editing/review/changes'
 
@@ -13,6 +14,8 @@ const MARK = '\u0001'
 /** As it is shown where nothing else was changed. */
 const SPACE = '\u2423'
 const PAGE_NUMBERS = new RegExp(`[${PAGE_MARK}${TOTAL_PAGES_MARK}]`, 'g')
+
+type Translate = (key: DocsKey, params?: Record<string, string>) => string
 
 export function ChangeWords({ editor, change }: { editor: DocsEditor; change: Change }) {
   const t = useStrings(DOCS_STRINGS)
@@ -29,23 +32,24 @@ export function ChangeWords({ editor, change }: { editor: DocsEditor; change: Ch
       </Fragment>
     )
   }
-  const { key, params } = wordsFor(editor, change)
+  const { key, params } = wordsFor(editor, change, t)
   return t(key, params)
 }
 
 /** The same for a screen reader. */
-export function changeText(editor: DocsEditor, change: Change, t: (key: DocsKey, params?: Record<string, string>) => string): string {
+export function changeText(editor: DocsEditor, change: Change, t: Translate): string {
   if (change.kind === 'replaced')
     return t('changeReplaced', { old: shortened(change.deleted) || SPACE, new: shortened(change.added) || SPACE })
-  const { key, params } = wordsFor(editor, change)
+  const { key, params } = wordsFor(editor, change, t)
   return t(key, params)
 }
 
 function wordsFor(
   editor: DocsEditor,
   { kind, from, to, counterpart, added, deleted, isObject, isOfTable }: Change,
+  t: Translate,
 ): { key: DocsKey; params: { text: string } } {
-  const text = shortened(added || deleted)
+  const text = shortened(noteAt(editor, from, to, t) ?? (added || deleted))
   if (kind === 'formatted') {
     const { doc } = editor.view.state
     // Only the end is marked of a paragraph whose own format has changed.
@@ -61,6 +65,15 @@ function wordsFor(
   if (!text && isOfTable) return { key: isAdded ? 'emptyCellsAdded' : 'emptyCellsDeleted', params: { text } }
   if (!text) return { key: isAdded ? 'paragraphBegun' : 'paragraphsJoined', params: { text } }
   return { key: isAdded ? 'changeAdded' : 'changeDeleted', params: { text } }
+}
+
+/** The note, where nothing but its number was changed. */
+function noteAt({ view }: DocsEditor, from: number, to: number, t: Translate): string | undefined {
+  const { doc } = view.state
+  const number = doc.nodeAt(from)
+  const [reference] = number?.isInline && to === from + number.nodeSize ? referencesIn(number) : []
+  const note = reference && storyOf(doc, reference.key)?.node
+  return note && `${t(reference.key.startsWith('footnote') ? 'footnote' : 'endnote')}: ${note.textBetween(0, note.content.size, ' ')}`
 }
 
 /** The number of the clause of which nothing else is left, or was there before. */
