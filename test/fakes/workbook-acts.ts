@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs'
 import { errorText } from '../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea, type CellScalar } from '../../main/xlsx/contract'
 import { toA1Address } from '../../main/xlsx/package'
+import { filteredOut } from '../../modules/sheets/book/filters-now'
 import { readRows } from '../../modules/sheets/book/read-cells'
 import { copyCells, pasteCopied, type CopiedCells, type PasteWhat } from '../../modules/sheets/editing/clipboard'
 import { clearAll, clearContents, toggleMerge } from '../../modules/sheets/editing/contents'
@@ -144,11 +145,13 @@ async function doSomething(editor: SheetsEditor, random: Below, lost: string[]):
   const write = (at: Place, value: CellScalar): void =>
     editor.edit(workbook => editCells(workbook, sheet.id, [{ ...at, content: { value } }]))
   const paste = async (isCut: boolean, { at = somewhere(), to = sheet, what = 'all' as PasteWhat } = {}): Promise<void> => {
+    const isFiltered = [sheet, to].some(one => filteredOut(editor.book, one) !== undefined)
     const copy = await copyCells(editor, isCut)
     editor.showSheet(to.id)
     select(areaOf(at, at))
     if (!copy || (await pasteCopied(editor, copy.copied, what))) return
-    if (isCut) lost.push(...missing(editor, copy.copied).map(value => `${value} of ${sheet.name}`))
+    // Rows that a filter hides stay behind.
+    if (isCut && !isFiltered) lost.push(...missing(editor, copy.copied).map(value => `${value} of ${sheet.name}`))
     await growTableOver(editor, lastRange(editor.snapshot.selection))
   }
   /** What something beside the cells reads, any of it first. */

@@ -19,8 +19,8 @@ const MOST_WIDTH_IN_FILE = 90
 const DEFAULT_WIDTH = 9.140625
 /** In units of width, which are rounded down: the last figure of a long account number would be cut off. */
 const FIGURE_WIDTH = 1.07
-/** In texts with many capitals. */
-const LETTER_WIDTH = 1.15
+/** What capitals take beyond the width of a figure. */
+const CAPITAL_WIDTH = 0.25
 /** Other words may begin with an apostrophe of their own. */
 const MARKED_TEXT = /^'\d[\d.,:/-]*$/
 /** The format of cells in which all that is written stays a text. */
@@ -173,7 +173,8 @@ function columnWidths(rows: readonly (readonly string[])[], numbers = PLAIN_NUMB
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
       const isNumber = /^[-\d.,/]+(?:[ T][\d:]+)?$/.test(field) || numberIn(field, column, numbers) !== undefined
       if (!isNumber && !fields[column + 1]) continue
-      widths[column] = Math.max(widths[column] ?? 0, Math.ceil(field.length * (isNumber ? FIGURE_WIDTH : LETTER_WIDTH)))
+      const width = isNumber ? field.length * FIGURE_WIDTH : field.length + CAPITAL_WIDTH * (field.match(/\p{Lu}/gu)?.length ?? 0)
+      widths[column] = Math.max(widths[column] ?? 0, Math.ceil(width))
     }
   }
   return Array.from(widths, width => (width > USUAL_WIDTH ? Math.min(width + 1, most) : undefined))
