@@ -2,7 +2,6 @@
 
 import { takeCopiedCharts } from '../../../main/charts/edit'
 import type { ElementClipboardItem } from '../../../main/hosts/slides/channels'
-import type { RenderNode } from '../../../main/slides/render/channels'
 import { fileOfDataUrl, htmlWithPictures } from '../../clipboard'
 import { isOtherTextField } from '../../editor'
 import { clearSelectedCells, selectedCells } from '../text/cell-range'
@@ -19,6 +18,7 @@ import { typing } from '../text/text-keys'
 import type { SlidesDesk } from '../desk/desk'
 import { copiedHtml, copiedLines, htmlOf, lettersHtml } from './copied-html'
 import { readPasted, type PastedParagraph } from '../text/pasted-html'
+import { copyWhenThere } from './late-copy'
 import { SLIDES } from './slide-clipboard'
 
 const ELEMENTS = 'application/x-slide-elements'
@@ -35,28 +35,11 @@ interface CopiedElements {
 /** Answers what ends it. `field` has the keys of the canvas; what is pasted goes there from wherever the focus is. */
 export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => void {
   const { api, editor, text } = desk
-  /** The host has the elements, and the clipboard takes only what is there at once. So they are fetched, and copied again. */
-  let fetched: { copied: CopiedElements; html: string; nodes: readonly RenderNode[]; text?: OpenText } | undefined
   /** How often the copy was pasted, by slide. */
   let pastes = { copy: '', counts: new Map<string, number>() }
 
   const onCopy = (event: ClipboardEvent): void => {
     const { clipboardData, type } = event
-    if (fetched) {
-      // The user may have gone on to the list of slides meanwhile, which copies too.
-      event.stopImmediatePropagation()
-      event.preventDefault()
-      clipboardData!.setData(ELEMENTS, JSON.stringify(fetched.copied))
-      if (fetched.text) {
-        const { paragraphs } = fetched.text
-        setLetters(clipboardData!, paragraphs, { anchor: { para: 0, offset: 0 }, head: endOf(paragraphs) })
-      } else {
-        clipboardData!.setData('text/html', fetched.html)
-        clipboardData!.setData('text/plain', copiedLines(fetched.nodes))
-      }
-      fetched = undefined
-      return
-    }
     if (event.target !== field) return
     if (text.text) {
       const { paragraphs, range } = text.text
@@ -92,14 +75,23 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     // The hand may go on to other elements or slides while this waits.
     const { shown, selection } = editor
     if (!shown || selection.length === 0) return
-    await text.settle()
-    const nodes = selection.map(({ node }) => node)
-    const items = await api.copyElements(shown.id, nodes.map(nameOf))
-    if (items.length === 0) return
-    const html = await copiedHtml(nodes, items)
-    fetched = { copied: { items, ...(!isCut && { slideId: shown.id }) }, html, nodes, ...(text.text && { text: text.text }) }
-    document.execCommand('copy')
-    if (isCut) await deleteSelected(editor, { shown, selection })
+    let items: ElementClipboardItem[] = []
+    await copyWhenThere(async () => {
+      await text.settle()
+      const nodes = selection.map(({ node }) => node)
+      items = await api.copyElements(shown.id, nodes.map(nameOf))
+      if (items.length === 0) return undefined
+      const html = await copiedHtml(nodes, items)
+      const copied: CopiedElements = { items, ...(!isCut && { slideId: shown.id }) }
+      const { paragraphs } = text.text ?? {}
+      return data => {
+        data.setData(ELEMENTS, JSON.stringify(copied))
+        if (paragraphs) return setLetters(data, paragraphs, { anchor: { para: 0, offset: 0 }, head: endOf(paragraphs) })
+        data.setData('text/html', html)
+        data.setData('text/plain', copiedLines(nodes))
+      }
+    })
+    if (isCut && items.length > 0) await deleteSelected(editor, { shown, selection })
   }
   const onPaste = (event: ClipboardEvent): void => {
     const data = event.clipboardData!

@@ -7,6 +7,7 @@ import { ownNodes } from '../deck/nodes'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { SlidesDesk } from '../desk/desk'
 import { copiedHtml, copiedLines } from './copied-html'
+import { copyWhenThere } from './late-copy'
 
 export const SLIDES = 'application/x-slides'
 
@@ -21,8 +22,6 @@ interface CopiedSlides {
 
 /** Answers what ends it. */
 export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement): () => void {
-  /** As with elements: they are fetched, and copied again. */
-  let fetched: CopiedSlides | undefined
   /** The slide that stands where others were cut: they come back before it, as long as nobody goes elsewhere. */
   let gap: string | undefined
   // Without selected words the events go to the whole page, whatever has the focus.
@@ -31,18 +30,20 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
   const copy = async (isCut: boolean): Promise<void> => {
     // Others may be selected by the time the host answers.
     const { slideIds } = editor.snapshot
-    fetched = await copiedSlides(editor, slideIds)
-    document.execCommand('copy')
+    await copyWhenThere(async () => {
+      const { bundles, html, plain } = await copiedSlides(editor, slideIds)
+      return data => {
+        data.setData(SLIDES, JSON.stringify(bundles))
+        data.setData('text/html', html)
+        data.setData('text/plain', plain)
+      }
+    })
     if (isCut) gap = await cutSlides(editor, slideIds)
   }
   const onCopy = (event: ClipboardEvent): void => {
-    if (!fetched && !isOurs()) return
+    if (!isOurs()) return
     event.preventDefault()
-    if (!fetched) return void copy(event.type === 'cut')
-    event.clipboardData!.setData(SLIDES, JSON.stringify(fetched.bundles))
-    event.clipboardData!.setData('text/html', fetched.html)
-    event.clipboardData!.setData('text/plain', fetched.plain)
-    fetched = undefined
+    void copy(event.type === 'cut')
   }
   const onPaste = (event: ClipboardEvent): void => {
     const slides = event.clipboardData!.getData(SLIDES)
