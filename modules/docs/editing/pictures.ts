@@ -1,11 +1,13 @@
 // Pictures: put into the document as paragraphs of their own, and given another size.
 
-import { Fragment, Slice } from 'prosemirror-model'
+import { Fragment, Slice, type Node } from 'prosemirror-model'
 import type { Command } from 'prosemirror-state'
 import { isInTable } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
+import type { ParagraphFormat } from '../../../main/docx'
 import { dataUrlOf, uprightPicture } from '../../clipboard'
 import { linePicture } from '../model/new-picture'
+import type { PictureFields } from '../model/read-document'
 import { isInHeader } from '../model/stories'
 import { withBlock } from './insert-block'
 import { runWhereAsked } from './kept-selection'
@@ -41,9 +43,18 @@ export function insertPicture(...pictures: readonly ReadPicture[]): Command {
       // Cells hold text alone: it stands in the line.
       const pieces = sized.map(({ url, widthPx, heightPx }) => state.schema.node('piece', { fields: linePicture(url, widthPx, heightPx) }))
       dispatch?.(state.tr.replaceSelection(new Slice(Fragment.from(pieces), 0, 0)).scrollIntoView())
-    } else dispatch?.(withBlock(state, ...sized.map(attrs => state.schema.node('picture', attrs))).tr.scrollIntoView())
+    } else {
+      const fields = alignedLike(state.selection.$to.parent)
+      dispatch?.(withBlock(state, ...sized.map(attrs => state.schema.node('picture', { ...attrs, fields }))).tr.scrollIntoView())
+    }
     return true
   }
+}
+
+/** Who centres an empty line and puts a picture there wants that in the middle. */
+function alignedLike({ isTextblock, content, attrs }: Node): Pick<PictureFields, 'imageAlign'> {
+  const align = isTextblock && content.size === 0 ? (attrs.format as ParagraphFormat).align : undefined
+  return align === 'center' || align === 'right' ? { imageAlign: align } : {}
 }
 
 /** How wide text is there: in a cell, a text box or a column, too. */

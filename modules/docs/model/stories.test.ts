@@ -9,6 +9,8 @@ import { docxBytes } from '../../../test/fakes/docx'
 import { headerChoices, insertPageNumber, setReference } from '../editing/headers'
 import { copiedText, plainText } from '../editing/clipboard/copied-text'
 import { addStory, insertNote, noteCopies } from '../editing/notes'
+import { newParagraph } from '../editing/input/keys'
+import { changeParagraphs } from '../editing/paragraph-format'
 import { insertPicture } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
 import { setDrawing } from '../editing/drawings'
@@ -159,6 +161,13 @@ test('a picture for a cell stands in its line, in tables of the file and in new 
     expect(await part('word/_rels/document.xml.rels')).toMatch(new RegExp(`Id="${id}"[^>]*Target="media/qelmar1.png"`))
   }
   expect(await inOld('word/document.xml')).toMatch(/Logo: <\/w:t><\/w:r><w:r><w:drawing>.*<wp:extent cx="1905000"/)
+})
+
+test('a picture that is put on a centred empty line stands in the middle', async () => {
+  const picture = insertPicture({ url: `data:image/png;base64,${PNG}`, width: 4, height: 3 })
+  const centre = changeParagraphs(({ format }) => ({ format: { ...format, align: 'center' } }))
+  const part = await saved({ body: p(t('Letter')) }, at('Letter'), newParagraph, centre, picture)
+  expect(await part('word/document.xml')).toMatch(/<w:p><w:pPr><w:jc w:val="center"\/><\/w:pPr><w:r><w:drawing>/)
 })
 
 test('a section gets the new footer that was made for its first page', async () => {
