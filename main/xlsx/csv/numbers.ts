@@ -22,6 +22,8 @@ export interface FieldNumber {
   money?: readonly [before: string, after: string]
   /** As accountants write what is less than nothing. */
   isInBrackets?: boolean
+  /** As banks write what comes in. */
+  hasPlus?: boolean
   /** The format of a percentage, with the decimals and the blank that it has. */
   percent?: string
 }
@@ -40,6 +42,8 @@ const NINE_DIGITS = /^\d{3}([.,])\d{3}\1\d{3}$/
 const SIGNED = /^-?[\d.,]+$/
 /** Without cents it may be the number of a clause. */
 const IN_BRACKETS = /^\(([^-()]*\d[.,]\d\d(?!\d)[^-()]*)\)$/
+/** Without cents it may be a telephone. */
+const WITH_PLUS = /^\+([^-+()]*\d[.,]\d\d(?!\d)[^-+()]*)$/
 const MONEY = [...SIGNS_OF_MONEY, 'EUR', 'USD', 'GBP', 'BRL', 'CHF'].map(sign => sign.replace('$', String.raw`\$`)).join('|')
 const AMOUNT = new RegExp(String.raw`^(-?)((?:${MONEY})\s?)?(-?[\d.,]*\d)(\s?(?:${MONEY}))?$`, 'u')
 
@@ -70,7 +74,7 @@ export function numberColumnsOf(sample: readonly (readonly string[])[], delimite
 
 /** Undefined for a text. */
 export function numberIn(field: string, column: number, { points, commas, hasDecimalCommas }: NumberColumns): FieldNumber | undefined {
-  const { digits, money, isInBrackets, percent } = moneyIn(field)
+  const { digits, money, isInBrackets, hasPlus, percent } = moneyIn(field)
   const hasPoints = points.has(column)
   if (!hasPoints && hasDecimalCommas && digits.includes('.')) return undefined
   const isEuropean = hasPoints && (WITH_COMMA.test(digits) || PARTED_BY_POINTS.test(digits))
@@ -82,6 +86,7 @@ export function numberIn(field: string, column: number, { points, commas, hasDec
     isParted: isEnglish || (isEuropean && digits.includes('.')),
     ...(money && { money }),
     ...(isInBrackets && { isInBrackets }),
+    ...(hasPlus && { hasPlus }),
     ...(percent && { percent: `0${/\.\d+$/.exec(number)?.[0].replaceAll(/\d/g, '0') ?? ''}${percent}` }),
   }
 }
@@ -101,7 +106,7 @@ export function isNumericCell(field: string): boolean {
 }
 
 /** "€ -5", "-€5" and "(€5.00)" say the same. */
-function moneyIn(written: string): { digits: string } & Pick<FieldNumber, 'money' | 'isInBrackets' | 'percent'> {
+function moneyIn(written: string): { digits: string } & Pick<FieldNumber, 'money' | 'isInBrackets' | 'hasPlus' | 'percent'> {
   const field = PARTED_BY_BLANKS.test(written) ? written.replaceAll(/(?<=\d)\s(?=\d)/g, '.') : written
   const [, percentage, percent] = PERCENT.exec(field) ?? []
   if (percentage !== undefined) return { digits: percentage, percent }
@@ -110,6 +115,8 @@ function moneyIn(written: string): { digits: string } & Pick<FieldNumber, 'money
     const { digits, money } = moneyIn(inBrackets)
     return { digits: `-${digits}`, ...(money && { money }), isInBrackets: true }
   }
+  const [, withPlus] = WITH_PLUS.exec(field) ?? []
+  if (withPlus !== undefined) return { ...moneyIn(withPlus), hasPlus: true }
   const [, sign = '', before = '', digits, after = ''] = AMOUNT.exec(field) ?? []
   const isMoney = digits !== undefined && (before === '') !== (after === '') && !(sign !== '' && digits.startsWith('-'))
   return isMoney ? { digits: sign + digits, money: [before, after] } : { digits: field }

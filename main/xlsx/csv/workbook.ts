@@ -139,13 +139,14 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
 }
 
 /** Shows amounts with all their figures and their currency, as the file does: "1.377,70 €", not "1377,7". Clause 2.10 is not 2.1 either. */
-function formatOf({ number, isParted, money, isInBrackets, percent }: FieldNumber, areParted: boolean): string | undefined {
+function formatOf({ number, isParted, money, isInBrackets, hasPlus, percent }: FieldNumber, areParted: boolean): string | undefined {
   if (percent) return percent
   const cents = CENTS.test(number) ? '.00' : ''
   if (cents === '' && !isParted && !money) return undefined
   const digits = (areParted ? '#,##0' : '0') + cents
   const sign = (text: string): string => text && `"${text}"`
   const amount = money ? sign(money[0]) + digits + sign(money[1]) : digits
+  if (hasPlus) return `+${amount};-${amount}`
   return isInBrackets ? `${amount};(${amount})` : amount
 }
 

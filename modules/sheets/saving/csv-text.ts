@@ -5,7 +5,7 @@ import { formatValue, type FormatSettings } from '../../../main/xlsx/number-form
 import type { CellsOfRow } from '../book/read-cells'
 import { showsTime } from '../book/styles'
 
-const AMOUNT = /^[#,0]*0\.(0+)$/
+const AMOUNT = /^\+?[#,0]*0\.(0+)(?:;.*)?$/
 
 /** Fields that are separated by commas; where people write decimal commas, by semicolons, as their other programs expect it. */
 export async function csvText<Read extends Formatted>(
