@@ -79,7 +79,7 @@ export function writeCellsTool(context: ToolContext): AssistantTool {
       const { formulas: lost, others } = await contentsUnder(desk, place, written)
       const added = await addedToList(desk, place, written)
       await changeCells(desk, place, running, () => asPart(paste, place))
-      const continued = added.length > 0 ? await asPart(async () => continueFormulas(editor, place)) : []
+      const continued = added.length > 0 ? await asPart(() => continueFormulas(editor, place)) : []
       for (const cell of continued) await asPart(async () => undefined, { sheetId: place.sheetId, area: areaOf(cell, cell) })
       const touched = { sheetId: place.sheetId, area: continued.reduce(covering, place.area) }
       await widen(context, touched)

@@ -22,6 +22,10 @@ test.each([
   ['a remark', { ...LIST, E4: 'paid' }, 'E4', {}],
   ['a note below the amounts', { ...LIST, A4: 'without VAT' }, 'A4', {}],
   ['an entry that has its own', { ...LIST, A4: 10, B4: 0 }, 'A4', {}],
+  ['an entry between two', { A2: 1, B2: '=A2*2', A3: 5, A4: 3, B4: '=A4*2' }, 'A3', { B3: 'A3*2' }],
+  ['an entry before the first', { B1: 'Double', A2: 5, A3: 1, B3: '=A3*2', A4: 3, B4: '=A4*2' }, 'A2', { B2: 'A2*2' }],
+  ['a year above amounts', { A1: 2026, A2: 1, B2: '=A2*2', A3: 3, B3: '=A3*2' }, 'A1', {}],
+  ['a running sum', { B1: 'So far', A2: 5, A3: 1, B3: '=SUM(A$3:A3)', A4: 3, B4: '=SUM(A$3:A4)' }, 'A2', {}],
   [
     'an entry before others of a balance',
     { A2: 1, B2: '=B1+A2', A3: 2, B3: '=B2+A3', A4: 3, A5: 4, B5: '=B3+A5' },
@@ -36,7 +40,7 @@ test.each([
     return { row, column, content: isFormula ? { value: null, formula: { text: value.slice(1), steps: 0 } } : { value } }
   })
   editor.edit(workbook => editCells(workbook, editor.sheet.id, edits))
-  continueFormulas(editor, { sheetId: editor.sheet.id, area: parseA1Area(written)! })
+  await continueFormulas(editor, { sheetId: editor.sheet.id, area: parseA1Area(written)! })
   const { book, sheet } = editor
   const found: Record<string, string> = {}
   for await (const { row, cells: inRow } of readLast(book, sheet)) {

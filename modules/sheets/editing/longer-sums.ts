@@ -12,8 +12,13 @@ import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
 import { rewrittenFormulas, withFormulas } from './rewritten-formulas'
 
+export async function lengthenSums(editor: SheetsEditor, lines: SheetCells): Promise<void> {
+  await takeInAtEnd(editor, lines)
+  await takeInAtStart(editor, lines)
+}
+
 /** Where the formulas right behind the new lines end with the line before these, all that have the same stretch now take them in. */
-export async function lengthenSums(editor: SheetsEditor, { sheetId, area }: SheetCells): Promise<void> {
+async function takeInAtEnd(editor: SheetsEditor, { sheetId, area }: SheetCells): Promise<void> {
   const { book } = editor
   const isColumns = isWholeColumns(area)
   const [first, last] = isColumns ? [area.startColumn, area.endColumn] : [area.startRow, area.endRow]
@@ -32,6 +37,55 @@ export async function lengthenSums(editor: SheetsEditor, { sheetId, area }: Shee
       withReferences(formula, ({ sheetName = home.name, area: named }, written) => {
         const isList = sheetName.toLowerCase() === sheet.name.toLowerCase() && endOf(named) === first - 1 && starts.has(startOf(named))
         return isList ? endingAt(written, isColumns ? { column: last } : { row: last }) : written
+      }),
+    )
+    // Somebody else has changed something meanwhile.
+    if (book.workbook !== workbook) continue
+    editor.edit(now => withFormulas(now, longer))
+    return
+  }
+}
+
+/** The same between the header of a list and its first entry, which the sums of the list begin with. */
+async function takeInAtStart(editor: SheetsEditor, { sheetId, area: lines }: SheetCells): Promise<void> {
+  const { book } = editor
+  const isColumns = isWholeColumns(lines)
+  const [first, last] = isColumns ? [lines.startColumn, lines.endColumn] : [lines.startRow, lines.endRow]
+  const endOf = ({ endRow, endColumn }: CellArea): number => (isColumns ? endColumn : endRow)
+  const startOf = ({ startRow, startColumn }: CellArea): number => (isColumns ? startColumn : startRow)
+  const lineOf = ({ row, column }: Place): number => (isColumns ? column : row)
+  for (;;) {
+    const { workbook } = book
+    const sheet = workbook.sheets.find(({ id }) => id === sheetId)
+    if (!sheet || first === 0) return
+    const before = isColumns
+      ? { ...lines, startColumn: first - 1, endColumn: first - 1 }
+      : { ...lines, startRow: first - 1, endRow: first - 1 }
+    const headed = new Set<number>()
+    for await (const { row, cells } of readEntered(book, sheet, before)) {
+      for (const { column, cell } of cells) if (typeof cell.value === 'string' && cell.value !== '') headed.add(isColumns ? row : column)
+    }
+    const isOfList = (sheetName: string, area: CellArea): boolean =>
+      sheetName.toLowerCase() === sheet.name.toLowerCase() &&
+      startOf(area) === last + 1 &&
+      endOf(area) > last + 1 &&
+      headed.has(isColumns ? area.startRow : area.startColumn)
+    /** Where the lists end that are counted from elsewhere. */
+    const ends = new Set<number>()
+    await rewrittenFormulas(editor, (formula, home, place) => {
+      for (const { sheetName = home.name, area } of namedCells(`=${formula}`)) {
+        const isOutside = home.id !== sheetId || lineOf(place) < startOf(area) || lineOf(place) > endOf(area)
+        if (isOutside && isOfList(sheetName, area)) ends.add(endOf(area))
+      }
+      return formula
+    })
+    if (ends.size === 0) return
+    const longer = await rewrittenFormulas(editor, (formula, home, place) =>
+      withReferences(formula, ({ sheetName = home.name, area }, written) => {
+        // The last one of the balances counts as far as the total, but goes on with those above it.
+        const isBalance = home.id === sheetId && lineOf(place) === endOf(area) && !(isColumns ? /\$[A-Z]+\$?\d+$/i : /\$\d+$/).test(written)
+        const isWhole = isOfList(sheetName, area) && ends.has(endOf(area)) && !isBalance
+        return isWhole ? beginningAt(written, isColumns ? { column: first } : { row: first }) : written
       }),
     )
     // Somebody else has changed something meanwhile.
@@ -86,8 +140,16 @@ async function areasNamedIn(book: Book, sheet: Sheet, area: CellArea): Promise<C
 }
 
 /** "F$2:F7" that ends one row or column further; "$" stays. */
-function endingAt(written: string, { row, column }: { row?: number; column?: number }): string {
-  return written.replace(/([A-Z]+)(\$?)(\d+)$/i, (_, letters: string, mark: string, digits: string) => {
+function endingAt(written: string, line: { row?: number; column?: number }): string {
+  return withCorner(written, /([A-Z]+)(\$?)(\d+)$/i, line)
+}
+
+function beginningAt(written: string, line: { row?: number; column?: number }): string {
+  return withCorner(written, /([A-Z]+)(\$?)(\d+)(?=:)/i, line)
+}
+
+function withCorner(written: string, corner: RegExp, { row, column }: { row?: number; column?: number }): string {
+  return written.replace(corner, (_, letters: string, mark: string, digits: string) => {
     return `${column === undefined ? letters : columnToLetters(column)}${mark}${row === undefined ? digits : row + 1}`
   })
 }
