@@ -1,8 +1,8 @@
 // The keys of a page that belong to the program's menus: they are taken before the page sees them. What is left over never
 // reaches the browser, which would open tabs, print or go back.
 
-import { LEADS_AWAY } from './page-keys'
-import { OWN_SHORTCUT, chordsOf, isTextEditing } from './shortcuts'
+import { LEADS_AWAY, OWN_SHORTCUT } from './page-keys'
+import { chordsOf, isTextEditing } from './shortcuts'
 
 /** By the names that pages report; true for what opens another page, a dialog or a menu. */
 export type Shortcuts = Readonly<Record<string, boolean>>

@@ -12,6 +12,9 @@ export const KEEPS_KEYS = 'keeps-keys'
 /** A command of the page leads to another page or to a dialog: what is typed from now on belongs there. */
 export const LEADS_AWAY = 'leads-away'
 
+/** A page that can do itself what a menu's shortcut asks for prevents this event of its window, whose `detail` is the press. */
+export const OWN_SHORTCUT = 'own-shortcut'
+
 /** The page is going to ask the user in a dialog of the window: for the place of a file, or a printer. What is typed from now on is for that. */
 export const WILL_ASK = 'will-ask'
 

@@ -6,9 +6,6 @@ const TEXT_EDITING =
   /^Control\+(?:Alt\+)?(?:[ACVXYZ]|Shift\+[VZ]|(?:Shift\+)?(?:Arrow\w+|Home|End|Backspace|Enter|PageUp|PageDown)|Delete|Insert)$/
 const NAMES: Record<string, string> = { ArrowLeft: '←', ArrowUp: '↑', ArrowRight: '→', ArrowDown: '↓', Delete: 'Del', Escape: 'Esc' }
 
-/** A page that can do itself what a menu's shortcut asks for prevents this event of its window, whose `detail` is the press. */
-export const OWN_SHORTCUT = 'own-shortcut'
-
 /** The name by which a page reports the press (see keys.ts). */
 export function chordOf(shortcut: string): string {
   const { modifiers, key } = partsOf(shortcut)

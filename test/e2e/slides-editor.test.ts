@@ -523,3 +523,41 @@ test('what is typed into a panel is kept when the next press leads to another sl
   expect((await saved(two)).left).toBe(3_600_000)
   await program.closeTab()
 })
+
+test('each undo takes back what was done just before it, and each command knows of the last, however fast', async () => {
+  const own = join(userData, 'undone.pptx')
+  writeFileSync(own, await pptxBytes({ slides: [box] }))
+  chmodSync(own, 0o666)
+  const page = await program.open(own)
+  await page.locator('.slide-canvas [data-text] text').first().click()
+  const work: readonly (string | readonly string[])[] = [
+    ['End'],
+    ' one',
+    ['Control+z'],
+    ' two ',
+    ['Control+b'],
+    'bold',
+    ['Control+b'],
+    ' plain',
+    // A format is no letter.
+    ['Control+Shift+ArrowLeft', 'Control+i', 'Control+z', 'End'],
+    '!',
+    ['Control+z', 'Control+y'],
+    '?',
+    ['Escape', 'Escape', 'Control+m', 'Control+z', 'Control+d', 'Control+z', 'Control+m', 'Control+m', 'Control+z'],
+  ]
+  for (const keys of work) await (typeof keys === 'string' ? program.type(keys) : program.press(...keys))
+  await program.save()
+  const { deck } = await openPptx(readFileSync(own))
+  const [first] = deck.slides[0]!.elements
+  const runs = (first && 'text' in first && first.text?.paragraphs[0]?.runs) || []
+  expect([deck.slides.length, runs.map(({ text, bold, italic }) => [text, bold === true, italic === true])]).toEqual([
+    2,
+    [
+      ['Our offer two ', false, false],
+      ['bold', true, false],
+      [' plain!?', false, false],
+    ],
+  ])
+  await program.closeTab()
+})

@@ -14,7 +14,8 @@ export interface CommandRow<Key extends string, Now extends object> {
   icon?: ReactNode
   /** As menus write it: "Control+Shift+S". Those after the first do the same, and are not shown. */
   shortcut?: string | readonly string[]
-  run: () => void
+  /** Answers its work, where somebody waits for the end of that. */
+  run: () => unknown
   /** For what is switched on and off. */
   isOn?: (now: Now) => boolean
   /** Without it the command always works. */
@@ -33,7 +34,7 @@ export interface Command {
   words(lang: Lang): string
   whyNot(lang: Lang): string | undefined
   /** Does nothing while the command does not work. */
-  run(): void
+  run(): unknown
 }
 
 export interface CommandState {

@@ -1,8 +1,7 @@
 // The page of every editor: its toolbar, the document, one panel at its side, and the status bar.
 
 import { Children, useDeferredValue, useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
-import { LEADS_AWAY } from '../../../runtime/page-keys'
-import { OWN_SHORTCUT } from '../../../runtime/shortcuts'
+import { LEADS_AWAY, OWN_SHORTCUT } from '../../../runtime/page-keys'
 import { useStrings } from '../../../page/strings'
 import { Toolbar, applyTyped } from '../../../page/ui'
 import { runByKey, type Commands } from '../commands/commands'

@@ -14,7 +14,7 @@ import { deleteSelected } from '../deck/selected'
 import { compare, selectedPart, selectedText, textOf, type TextRange } from '../text/edited-text'
 import { copiedParagraphs, pasting } from '../text/pasted-text'
 import { endOf, type OpenText } from '../text/text-editing'
-import { typing } from '../text/text-keys'
+import { inserting } from '../text/text-keys'
 import type { SlidesDesk } from '../desk/desk'
 import { copiedHtml, copiedLines, htmlOf, lettersHtml } from './copied-html'
 import { readPasted, type PastedParagraph } from '../text/pasted-html'
@@ -48,7 +48,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
       event.preventDefault()
       if (!hasLetters) return copySelection(clipboardData!, false)
       setLetters(clipboardData!, paragraphs, range)
-      if (type === 'cut') text.edit(typing(''))
+      if (type === 'cut') text.edit(inserting(''))
       return
     }
     event.preventDefault()
@@ -162,7 +162,7 @@ function pasteIntoText(desk: SlidesDesk, { plain, html, own }: Record<'plain' | 
       desk,
       rows.map(row => row.split('\t')),
     )
-  } else if (paragraphs.length === 0 || tables.length > 0) text.edit(typing(lines))
+  } else if (paragraphs.length === 0 || tables.length > 0) text.edit(inserting(lines))
   else text.edit(pasting(own ? paragraphs : withBlanksOf(lines, paragraphs)))
 }
 

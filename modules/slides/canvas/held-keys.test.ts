@@ -15,6 +15,7 @@ test('what is written before a new slide is there waits for it, also a letter wi
     store,
     heldKeys: undefined,
     queue: { settle: async () => void written.push('saved') },
+    commands: { end: async () => undefined },
     get isThere() {
       return store.snapshot.isThere
     },

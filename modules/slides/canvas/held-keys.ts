@@ -1,5 +1,6 @@
 // Whoever asks for a new slide writes on without waiting for it. Until it is there its keys are held, and pressed again afterwards.
 
+import { OWN_SHORTCUT } from '../../../runtime/page-keys'
 import { isOtherTextField, regionOf } from '../../editor'
 import type { SlidesDesk } from '../desk/desk'
 import type { FieldText } from './field-text'
@@ -9,6 +10,7 @@ type Held = KeyboardEvent | string
 
 /** The clipboard answers only to keys that were really pressed. */
 const CLIPBOARD_KEYS = /^[cvx]$/i
+const HISTORY_KEYS = /^[yz]$/i
 /** A slide that never comes takes no keys for good. */
 const PATIENCE_MS = 5_000
 
@@ -34,6 +36,14 @@ export function holdKeys({ editor }: SlidesDesk, field: HTMLTextAreaElement, fie
     event.preventDefault()
     event.stopImmediatePropagation()
     hold(event)
+  }
+  /** Menus have undoing too, and would do it before the keys that wait. */
+  const onShortcut = (event: Event): void => {
+    const { detail: press } = event as CustomEvent<KeyboardEvent>
+    if (!HISTORY_KEYS.test(press.key) || !mustWait(press)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    hold(press)
   }
   const onText = (event: Event): void => {
     if (!mustWait(event)) return
@@ -68,12 +78,14 @@ export function holdKeys({ editor }: SlidesDesk, field: HTMLTextAreaElement, fie
   const texts = ['input', 'compositionupdate', 'compositionend']
   // Before commands hear of them.
   window.addEventListener('keydown', onKeyDown, true)
+  window.addEventListener(OWN_SHORTCUT, onShortcut, true)
   for (const type of texts) window.addEventListener(type, onText, true)
   const endWatch = editor.store.subscribe(() => pressAgain())
   return () => {
     endWatch()
     end()
     window.removeEventListener('keydown', onKeyDown, true)
+    window.removeEventListener(OWN_SHORTCUT, onShortcut, true)
     for (const type of texts) window.removeEventListener(type, onText, true)
   }
 }

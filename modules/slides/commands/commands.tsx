@@ -48,7 +48,7 @@ import {
 import { imageTypeOf } from '../../../common'
 import type { Texts } from '../../../page/strings'
 import { pictureFailureText } from '../../clipboard'
-import { commandsOf, isOtherTextField, nextZoom, type CommandRow, type Observed } from '../../editor'
+import { commandsOf, isOtherTextField, nextZoom, type Command, type CommandRow, type Commands, type Observed } from '../../editor'
 import { duplicateSelected } from '../canvas/clipboard'
 import { focusCanvas } from '../canvas/held-keys'
 import type { Point } from '../deck/places'
@@ -85,11 +85,9 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       return () => ends.forEach(end => end())
     },
   }
-  /** Undoing takes in what was typed, and leaves the cursor in its text. */
   const history = async (name: 'undo' | 'redo'): Promise<void> => {
-    await finishWork(desk)
     await editor[name]()
-    await text.refresh()
+    await text.followHistory()
   }
   const toggle = (key: SlidesKey, name: Toggled, more: Partial<Row>): Row => ({
     text: key,
@@ -166,14 +164,14 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       icon: <Undo2 />,
       shortcut: 'Control+Z',
       isUsable: ({ view: { deck } }) => deck.canUndo,
-      run: () => void history('undo'),
+      run: () => history('undo'),
     },
     redo: {
       text: 'redo',
       icon: <Redo2 />,
       shortcut: ['Control+Y', 'Control+Shift+Z'],
       isUsable: ({ view: { deck } }) => deck.canRedo,
-      run: () => void history('redo'),
+      run: () => history('redo'),
     },
     save: { text: 'save', shortcut: 'Control+S', run: () => void work.save() },
     'save-by-itself': {
@@ -189,21 +187,21 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       run() {
         // What follows are its words, and not more notes.
         if (isOtherTextField(document.activeElement)) focusCanvas()
-        void addSlide(editor)
+        return takeTurn(desk, () => addSlide(editor))
       },
     },
-    'duplicate-slide': { text: 'duplicate', isUsable: hasSlide, run: () => void duplicateSlides(editor) },
+    'duplicate-slide': { text: 'duplicate', isUsable: hasSlide, run: () => duplicateSlides(editor) },
     'delete-slide': {
       text: 'delete',
       icon: <Trash2 />,
       isUsable: ({ view: { deck, slideIds } }) => slideIds.length > 0 && slideIds.length < deck.slides.length,
-      run: () => void deleteSlides(editor),
+      run: () => deleteSlides(editor),
     },
     'hide-slide': {
       text: 'leaveOut',
       isOn: ({ view: { deck, slideIds } }) => deck.slides.some(({ id, isHidden }) => slideIds.includes(id) && isHidden === true),
       isUsable: hasSlide,
-      run: () => void toggleHidden(editor),
+      run: () => toggleHidden(editor),
     },
     'text-box': {
       text: 'textBox',
@@ -272,7 +270,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       shortcut: 'Control+D',
       isUsable: now => hasSlide(now) && !now.isWriting,
       // With nothing selected on the slide, the slides themselves are meant.
-      run: () => void (editor.selection.length > 0 ? duplicateSelected(desk) : duplicateSlides(editor)),
+      run: () => (editor.selection.length > 0 ? duplicateSelected(desk) : duplicateSlides(editor)),
     },
     delete: {
       text: 'delete',
@@ -361,7 +359,28 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
     print: { text: 'print', asksMore: true, isUsable: hasSlide, run: () => view.change({ dialog: 'print' }) },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
   } satisfies Record<string, Row>
-  return commandsOf(SLIDES_STRINGS, now, withLayouts(rows))
+  return inTurn(desk, commandsOf(SLIDES_STRINGS, now, withLayouts(rows)))
+}
+
+/** Hands are faster than the host: `run` waits for letters and commands on their way, and the keys behind it wait for all. */
+function takeTurn(desk: SlidesDesk, run: () => unknown): Promise<void> {
+  const { editor } = desk
+  return editor.bring(() =>
+    editor.commands.take(async () => {
+      await finishWork(desk)
+      await run()
+    }),
+  )
+}
+
+/** What they do, and whether they work, follows from what was done just before. */
+const IN_TURN =
+  /^(?:undo|redo|duplicate|(?:duplicate|delete|hide)-slide|bold|italic|underline|strike|superscript|subscript|bullets|numbers)$/
+
+function inTurn<Name extends string>(desk: SlidesDesk, commands: Commands<Name>): Commands<Name> {
+  const waiting = (command: Command): Command => ({ ...command, run: () => takeTurn(desk, () => command.run()) })
+  const entries = Object.entries<Command>(commands).map(([name, command]) => [name, IN_TURN.test(name) ? waiting(command) : command])
+  return Object.fromEntries(entries) as Commands<Name>
 }
 
 /** While masters and layouts are edited, all other commands wait for the slides. */

@@ -7,6 +7,7 @@ import { firstView, versionOf, type DeckView } from './deck-view'
 import { EditQueue } from './edit-queue'
 import { findNode, nameOf, type FoundNode } from './nodes'
 import { SlideReader } from './slide-reader'
+import { Turns } from './turns'
 
 const NOTHING: readonly string[] = []
 
@@ -14,6 +15,8 @@ export class DeckEditor {
   readonly store: Store<DeckView>
   readonly slides: SlideReader
   readonly queue = new EditQueue()
+  /** Commands that depend on what was done before. Each may consist of several changes. */
+  readonly commands = new Turns()
   /** Resolves when the keys are pressed that wait for what comes. Missing while none does. */
   heldKeys: Promise<void> | undefined
   readonly #end: () => void

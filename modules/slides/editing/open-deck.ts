@@ -49,9 +49,10 @@ function versionOf({ isUnsaved, state }: DeckState): number {
   return isUnsaved ? state : SAVED
 }
 
-/** Of the keys, too, that wait for a slide. */
+/** Of the keys, too, that wait for a slide, and of commands on their way. */
 export async function finishTyping(desk: Pick<SlidesDesk, 'editor' | 'text'>): Promise<true> {
   await desk.editor.heldKeys
+  await desk.editor.commands.end()
   await finishWork(desk)
   return true
 }

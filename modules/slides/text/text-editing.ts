@@ -51,6 +51,8 @@ export interface Draft {
 export interface TextEdit {
   /** Looks at where lines stand, so the text must have been laid out. */
   needsLines?: boolean
+  /** Undone together with what is typed around it. Everything else is a step of its own. */
+  isTyping?: boolean
   /** What is left out stays; nothing changes nothing. */
   run: (now: Draft) => TextChange | undefined
 }
@@ -77,7 +79,7 @@ export class TextEditing {
   #waiting: { to: Focus; edit: TextEdit }[] = []
   readonly #turns = new Turns()
   #step = ''
-  #lastChange = 0
+  #lastChange = { isTyping: false, at: 0 }
   /** The version of its slide when the text was read. */
   #version: number | undefined
 
@@ -147,11 +149,23 @@ export class TextEditing {
     else void this.#turns.take(async () => leave())
   }
 
-  /** After changes from elsewhere, such as undoing. */
+  /** After changes from elsewhere. */
   refresh(): Promise<void> {
     return this.#turns.take(async () => {
       const { text } = this.store.snapshot
       if (text) await this.#readAgain(text)
+    })
+  }
+
+  /** After undoing: whoever writes on does so behind what has come back. */
+  followHistory(): Promise<void> {
+    return this.#turns.take(async () => {
+      const { text: before } = this.store.snapshot
+      if (!before) return
+      await this.#readAgain(before)
+      const { text } = this.store.snapshot
+      const end = text && endOfChange(before.paragraphs.map(textOf), text.paragraphs.map(textOf))
+      if (end) this.store.change({ text: { ...text, range: { anchor: end, head: end } } })
     })
   }
 
@@ -174,16 +188,24 @@ export class TextEditing {
       }
       let draft: Draft = { paragraphs: editedText(text.paragraphs), lines: text.lines, range: text.range, look: text.look }
       const { paragraphs } = draft
+      let isTyping = true
       let goOn: (() => void) | undefined
       while (isNext() && !goOn) {
-        if (this.#waiting[0]!.edit.needsLines && draft.paragraphs !== paragraphs) break
-        const change = this.#waiting.shift()!.edit.run(draft)
+        const { edit } = this.#waiting[0]!
+        const isChanged = draft.paragraphs !== paragraphs
+        if (edit.needsLines && isChanged) break
+        const change = edit.run(draft)
+        if (change?.paragraphs) {
+          if (isChanged && !(isTyping && edit.isTyping)) break
+          isTyping = edit.isTyping === true
+        }
+        this.#waiting.shift()
         goOn = change?.goOn
         if (change && !goOn) draft = { ...draft, look: undefined, ...change }
       }
       const { range, look } = draft
       if (draft.paragraphs === paragraphs) this.store.change({ text: { ...text, range, look } })
-      else await this.#apply(text, draft)
+      else await this.#apply(text, draft, isTyping)
       // A key that came later may have led elsewhere at once.
       if (goOn && this.#focus === to) this.#goOn(to, goOn)
     }
@@ -197,12 +219,12 @@ export class TextEditing {
     void this.#turns.take(() => this.#send(to))
   }
 
-  async #apply(text: OpenText, { paragraphs, range, look }: Draft): Promise<void> {
+  async #apply(text: OpenText, { paragraphs, range, look }: Draft, isTyping: boolean): Promise<void> {
     const op = this.#opFor(text, paragraphs)
     if (!op) return this.store.change({ text: undefined })
-    const now = performance.now()
-    if (now - this.#lastChange > REST_MS) this.#step = this.editor.newStep()
-    this.#lastChange = now
+    const [last, at] = [this.#lastChange, performance.now()]
+    if (!isTyping || !last.isTyping || at - last.at > REST_MS) this.#step = this.editor.newStep()
+    this.#lastChange = { isTyping, at }
     await this.editor.edit([op], this.#step)
     if (text.slideId !== this.editor.snapshot.slideId) await this.editor.slides.read(text.slideId)
     const read = await this.#read(text)
@@ -250,6 +272,19 @@ export function boxWithText(node: ShapeNode | TableNode, cell: Cell | undefined)
 export function endOf(paragraphs: readonly Pick<EditedParagraph, 'runs'>[]): TextPlace {
   const para = Math.max(0, paragraphs.length - 1)
   return { para, offset: paragraphs[para] ? textOf(paragraphs[para]).length : 0 }
+}
+
+/** Behind the letters in which the paragraphs differ. Nothing where they are the same. */
+export function endOfChange(before: readonly string[], after: readonly string[]): TextPlace | undefined {
+  const [old, now] = [before.join('\n'), after.join('\n')]
+  if (old === now) return undefined
+  const shorter = Math.min(old.length, now.length)
+  let from = 0
+  while (from < shorter && old[from] === now[from]) from++
+  let behind = 0
+  while (behind < shorter - from && old.at(-1 - behind) === now.at(-1 - behind)) behind++
+  const lines = now.slice(0, now.length - behind).split('\n')
+  return { para: lines.length - 1, offset: lines.at(-1)!.length }
 }
 
 /** What was there may be gone. */

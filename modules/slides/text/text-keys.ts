@@ -22,6 +22,11 @@ import { endOf, type Draft, type TextEdit } from './text-editing'
 type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'ctrlKey' | 'metaKey' | 'altKey'>
 
 export function typing(text: string): TextEdit {
+  return { ...inserting(text), isTyping: true }
+}
+
+/** What comes at once, such as a paste. */
+export function inserting(text: string): TextEdit {
   return {
     run: ({ paragraphs, range, look }) => {
       const { caret, ...changed } = replaceText(paragraphs, range, text, look)
@@ -33,6 +38,7 @@ export function typing(text: string): TextEdit {
 /** Text of an input method stays selected, so that the next one takes its place. */
 export function composing(text: string): TextEdit {
   return {
+    isTyping: true,
     run: ({ paragraphs, range, look }) => {
       const [anchor] = inOrder(range)
       const { caret, ...changed } = replaceText(paragraphs, range, text, look)
@@ -55,6 +61,7 @@ export function editOfKey(event: Key): TextEdit | undefined {
     },
   })
   const remove = (direction: 1 | -1): TextEdit => ({
+    isTyping: true,
     run: now => {
       const { range, paragraphs } = now
       const isRange = compare(range.anchor, range.head) !== 0

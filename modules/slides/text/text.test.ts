@@ -5,6 +5,7 @@ import { caretAt, placeAt, placeLines, rangeRects, type PlacedLine } from './car
 import { editedText, formatText, paragraphFields, replaceText, selectedText, textOf, type TextPlace } from './edited-text'
 import { copiedParagraphs, pasting } from './pasted-text'
 import { editOfKey, paragraphFormat } from './text-keys'
+import { endOfChange } from './text-editing'
 import { keyAcross } from './turned-text'
 
 const at = (para: number, offset: number): TextPlace => ({ para, offset })
@@ -32,6 +33,17 @@ test('typing, pasting and deleting keep for every letter where its look comes fr
     )
     expect([told, changed.caret]).toEqual([expected, caret])
   }
+})
+
+test('after undoing the cursor stands behind what has come back, or where something was', () => {
+  for (const [before, after, place] of [
+    [['Offer'], ['Offer now'], at(0, 9)],
+    [['Ofer', 'now'], ['Offer', 'now'], at(0, 3)],
+    [['Offer now'], ['now'], at(0, 0)],
+    [['Offer'], ['Offer', 'No', 'w'], at(2, 1)],
+    [['Offer'], ['Offer'], undefined],
+  ] as const)
+    expect(endOfChange(before, after)).toEqual(place)
 })
 
 test('a format reaches the selected letters and no others', () => {

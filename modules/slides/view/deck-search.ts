@@ -7,7 +7,7 @@ import { findPattern, type FindQuery, type FoundMatches, type LongTask } from '.
 import { nameOf, ownNodes } from '../deck/nodes'
 import { Turns } from '../deck/turns'
 import { compare, editedText, inOrder, paragraphFields, replaceText, textOf, type TextRange } from '../text/edited-text'
-import { typing } from '../text/text-keys'
+import { inserting } from '../text/text-keys'
 import type { FoundNotes, SlidesDesk } from '../desk/desk'
 
 interface TextMatch {
@@ -120,7 +120,7 @@ export class DeckSearch {
     const { editor, text } = this.desk
     if ('notes' in match) await editor.edit([replacingNotes([match.notes], replacement)])
     else {
-      text.edit(typing(replacement))
+      text.edit(inserting(replacement))
       await text.settle()
     }
     await this.#start(this.#query)
