@@ -9,6 +9,7 @@ import { fillCells } from '../editing/filling-cells'
 import { insertCopiedChart, insertFilledTable, insertText, placeHere } from '../editing/inserting'
 import { insertBeside } from '../editing/inserting-beside'
 import { insertPicture } from '../editing/media'
+import { finishWork } from '../editing/open-deck'
 import { nameOf } from '../deck/nodes'
 import { deleteSelected } from '../deck/selected'
 import { compare, selectedPart, selectedText, textOf, type TextRange } from '../text/edited-text'
@@ -104,11 +105,12 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     if (editor.snapshot.parts) return void pastePicture(desk, html, picture)
     if (!copy) return void pasteForeign(desk, html, plain, picture)
     const copied = JSON.parse(copy) as CopiedElements
-    const slideId = editor.snapshot.slideId ?? ''
+    const { slideId } = editor.snapshot
+    if (slideId === undefined) return
     if (pastes.copy !== copy) pastes = { copy, counts: new Map() }
     const before = pastes.counts.get(slideId) ?? Number(copied.slideId === slideId)
     pastes.counts.set(slideId, before + 1)
-    void pasteElements(desk, copied.items, before * ASIDE_EMU)
+    void pasteElements(desk, slideId, copied.items, before * ASIDE_EMU)
   }
   const ending = new AbortController()
   const { signal } = ending
@@ -119,20 +121,20 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
 
 export function duplicateSelected(desk: SlidesDesk): Promise<void> {
   const { api, editor } = desk
+  const { slideId, selected } = editor.snapshot
   return editor.bring(async () => {
-    const { shown } = editor
-    if (!shown) return
-    const items = await api.copyElements(shown.id, [...editor.snapshot.selected])
-    if (items.length > 0) await pasteElements(desk, items, ASIDE_EMU)
+    if (slideId === undefined) return
+    await finishWork(desk)
+    const names = selected.map(name => editor.slides.nameNow(name, slideId))
+    const items = await api.copyElements(slideId, names)
+    if (items.length > 0) await pasteElements(desk, slideId, items, ASIDE_EMU)
   })
 }
 
 /** The next keys are for what comes. */
-function pasteElements({ editor }: SlidesDesk, items: ElementClipboardItem[], aside: number): Promise<void> {
+function pasteElements({ editor }: SlidesDesk, slide: string, items: ElementClipboardItem[], aside: number): Promise<void> {
   return editor.bring(async () => {
-    const { shown } = editor
-    if (!shown) return
-    editor.selectCreated(shown.id, await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: aside, dy: aside }]))
+    editor.selectCreated(slide, await editor.edit([{ op: 'pasteElements', target: { slide }, items, dx: aside, dy: aside }]))
   })
 }
 

@@ -1,11 +1,15 @@
 import { expect, test } from 'vitest'
 import type { SlidesApi } from '../../../bridge'
-import type { DeckState, EditOp } from '../../../main/hosts/slides/channels'
+import type { DeckState, EditOp, SlideBundle } from '../../../main/hosts/slides/channels'
 import type { SlidesDesk } from '../desk/desk'
 import { DeckEditor } from './deck-editor'
 import { insertFilledTable, placeHere } from '../editing/inserting'
+import { align } from '../editing/arranging'
+import { fillSelected } from '../editing/fills'
 import { replaceSelectedPicture } from '../editing/media'
-import { addSection } from './slide-edits'
+import { targetOf } from './nodes'
+import { changeSelected, moveSelected } from './selected'
+import { addSection, pasteAgain, pasteSlides } from './slide-edits'
 
 test('a new slide does not look like one that is gone, whose id it got', async () => {
   let tell: (deck: DeckState) => void
@@ -108,7 +112,7 @@ test('a picture covers the place of the one before it, but for one of quite anot
     head.write('89504e470d0a1a0a0000000d49484452', 'hex')
     head.writeUInt32BE(width, 16)
     head.writeUInt32BE(height, 20)
-    await replaceSelectedPicture({ editor } as SlidesDesk, { name: 'logo', ext: 'png', bytes: head })
+    await replaceSelectedPicture({ editor } as SlidesDesk, Promise.resolve({ name: 'logo', ext: 'png', bytes: head }))
     expect(ops.map(({ op }) => op)).toEqual([...places.map(() => 'setTransform'), 'replacePicture'])
     expect(ops.slice(0, -1).map(op => op.box)).toEqual(places)
   }
@@ -172,4 +176,65 @@ test('a pasted table comes with its words to the slide on which it was pasted, w
     { op: 'setTableColWidth', col: 1, wEmu: 2_286_000 },
     { op: 'setTableCell', target: { slide: 's_1', el: '9' }, row: 0, col: 0 },
   ])
+})
+
+test('a change is for what was selected when it was asked for, whatever is selected or shown by the time it can be made', async () => {
+  const box = { x: 100, y: 50, w: 400, h: 300, rotationDeg: 0 }
+  const nodes = ['e_1', 'e_2'].map(durableId => ({ id: durableId, type: 'picture', sourceId: durableId, durableId, box }))
+  let sent: EditOp[] = []
+  const api: Partial<SlidesApi> = {
+    onFontsChanged: () => () => undefined,
+    onDeckChanged: () => () => undefined,
+    readSlides: async ([id]) => [{ id: id!, version: 1, drawing: JSON.stringify({ nodes, widthPx: 1280, heightPx: 720, scale: 1 }) }],
+    edit: async ({ ops }) => {
+      sent.push(...ops)
+      return { applied: true }
+    },
+  }
+  const slides = ['s_1', 's_2'].map(id => ({ id, version: 1 }))
+  const editor = new DeckEditor(api as SlidesApi, { size: { cx: 12_192_000, cy: 6_858_000 }, slides } as DeckState)
+  const picture = async () => ({ name: 'logo', ext: 'png', bytes: new Uint8Array() })
+  for (const [op, change] of [
+    ['setTransform', () => moveSelected(editor, () => ({ box: { ...box, x: 0 } }))],
+    ['setTransform', () => align(editor, 'right')],
+    ['setShadow', () => changeSelected(editor, (found, { id }) => ({ op: 'setShadow', ...targetOf(id, found) }))],
+    ['replacePicture', () => replaceSelectedPicture({ editor } as SlidesDesk, picture())],
+    ['setImageFill', () => fillSelected(editor, { kind: 'image', picture: picture() })],
+  ] as const) {
+    for (const goOn of [() => editor.select(['e_2']), () => editor.showSlide('s_2')]) {
+      editor.showSlide('s_1')
+      await expect.poll(() => editor.shown).toBeDefined()
+      editor.select(['e_1'])
+      sent = []
+      const done = change()
+      goOn()
+      await done
+      expect(sent).toMatchObject([{ op, target: { slide: 's_1', el: 'e_1' } }])
+    }
+  }
+})
+
+test('slides are pasted in another look only as long as nothing was written since, which would be undone', async () => {
+  const deckAt = (state: number) => ({ state, slides: [{ id: 's_1', version: state }] }) as DeckState
+  let tell: (deck: DeckState) => void
+  const undone: string[] = []
+  const api: Partial<SlidesApi> = {
+    onFontsChanged: () => () => undefined,
+    onDeckChanged: listener => {
+      tell = listener
+      return () => undefined
+    },
+    readSlides: async ids => ids.map(id => ({ id, version: 9, drawing: '{"nodes":[]}' })),
+    edit: async () => {
+      tell(deckAt(editor.snapshot.deck.state + 1))
+      return { applied: true }
+    },
+    undo: async () => undone.push('paste') > 0,
+  }
+  const editor = new DeckEditor(api as SlidesApi, deckAt(1))
+  const pasted = await pasteSlides(editor, [{} as SlideBundle])
+  void editor.edit([{ op: 'setText' }])
+  expect([await pasteAgain(editor, pasted!, 'source'), undone]).toEqual([undefined, []])
+  const last = await pasteSlides(editor, [{} as SlideBundle])
+  expect([await pasteAgain(editor, last!, 'source'), undone]).toMatchObject([{ mode: 'source' }, ['paste']])
 })

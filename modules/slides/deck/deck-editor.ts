@@ -112,10 +112,14 @@ export class DeckEditor {
   }
 
   /** For operations that are made of what the slide on the canvas holds once all earlier edits are there. It may have been left by then. */
-  editShown(make: (shown: ShownSlide) => EditOp[] | Promise<EditOp[]>, step?: string): Promise<EditResult> {
-    const { slideId } = this.snapshot
+  editShown(
+    make: (shown: ShownSlide) => EditOp[] | Promise<EditOp[]>,
+    step?: string,
+    slideId = this.snapshot.slideId,
+  ): Promise<EditResult> {
     return this.queue.take(async () => {
-      const shown = slideId === undefined ? undefined : this.snapshot.drawings.get(slideId)
+      const isLeft = slideId !== undefined && slideId !== this.snapshot.slideId
+      const shown = isLeft ? await this.readSlide(slideId) : this.shown
       const ops = shown ? await make(shown) : []
       return ops.length > 0 ? this.#send({ ops, step }) : { applied: false }
     })
@@ -123,6 +127,16 @@ export class DeckEditor {
 
   undo(): Promise<void> {
     return this.#travel(() => this.api.undo())
+  }
+
+  /** False when the deck has changed since it was in that state: somebody else's work would be undone. */
+  async undoLast(state: number): Promise<boolean> {
+    let isLast = false
+    await this.#travel(async () => {
+      isLast = this.snapshot.deck.state === state
+      if (isLast) await this.api.undo()
+    })
+    return isLast
   }
 
   redo(): Promise<void> {
@@ -155,9 +169,11 @@ export class DeckEditor {
   async #travel(go: () => Promise<unknown>): Promise<void> {
     if (this.#isRefused()) return
     const versions = new Map(this.snapshot.deck.slides.map(({ id, version }) => [id, version]))
-    await this.queue.take(go)
-    // The new deck is known once the slide has come.
-    await this.readShown()
+    await this.queue.take(async () => {
+      await go()
+      // The new deck is known once the slide has come. What follows is made of it.
+      await this.readShown()
+    })
     const { parts, deck, slideId } = this.snapshot
     const changed = deck.slides.filter(({ id, version }) => versions.get(id) !== version)
     const isSeen = changed.some(({ id }) => id === slideId)

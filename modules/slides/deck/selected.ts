@@ -2,8 +2,11 @@
 
 import type { EditOp, EditResult, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { DeckEditor } from './deck-editor'
-import { nameOf, targetOf, type FoundNode } from './nodes'
+import { findNode, nameOf, targetOf, type FoundNode } from './nodes'
 import { changingOps, placingOps, type Change, type Placed } from './scripts'
+
+/** What is selected when the user wants something. Whoever has to wait for more takes it along: the hand goes on to other elements and slides. */
+export type Chosen = Pick<DeckEditor, 'shown' | 'selection'>
 
 /** The same for each element that can take it. */
 export async function editSelected(editor: DeckEditor, op: EditOp, step?: string): Promise<void> {
@@ -18,8 +21,9 @@ export function changeSelected(
   editor: DeckEditor,
   make: (found: FoundNode, shown: ShownSlide) => EditOp | EditOp[],
   step?: string,
+  chosen?: Chosen,
 ): Promise<EditResult> {
-  return editSelection(editor, shown => editor.selection.flatMap(found => make(found, shown)), step)
+  return editSelection(editor, (selection, shown) => selection.flatMap(found => make(found, shown)), step, chosen)
 }
 
 /** The same text or look for each element that can take it. */
@@ -34,15 +38,21 @@ export function moveSelected(
   place: (found: FoundNode, shown: ShownSlide) => Omit<Placed, 'found'>,
   step?: string,
 ): Promise<EditResult> {
-  const placed = (shown: ShownSlide): Placed[] => editor.selection.map(found => ({ found, ...place(found, shown) }))
-  return editSelection(editor, shown => placingOps(editor, shown, placed(shown)), step)
+  const placed = (found: FoundNode, shown: ShownSlide): Placed => ({ found, ...place(found, shown) })
+  return editSelection(
+    editor,
+    (selection, shown) =>
+      placingOps(
+        editor,
+        shown,
+        selection.map(found => placed(found, shown)),
+      ),
+    step,
+  )
 }
 
-/** Children of groups stay. Whoever had to wait for something tells what was selected when the user wanted this. */
-export async function deleteSelected(
-  editor: DeckEditor,
-  { shown, selection }: Pick<DeckEditor, 'shown' | 'selection'> = editor,
-): Promise<void> {
+/** Children of groups stay. */
+export async function deleteSelected(editor: DeckEditor, { shown, selection }: Chosen = editor): Promise<void> {
   const deleted = selection.filter(({ group }) => !group)
   if (!shown || deleted.length === 0) return
   await editor.edit(deleted.map(found => ({ op: 'deleteElement', ...targetOf(shown.id, found) })))
@@ -51,7 +61,15 @@ export async function deleteSelected(
   editor.select(editor.snapshot.selected.filter(name => !gone.includes(name)))
 }
 
-/** What is selected once all earlier edits are there. Nothing when the slide has been left by then. */
-function editSelection(editor: DeckEditor, make: (shown: ShownSlide) => EditOp[], step: string | undefined): Promise<EditResult> {
-  return editor.editShown(shown => (shown === editor.shown ? make(shown) : []), step)
+/** What is selected now, as it is once all earlier edits are there. */
+export function editSelection(
+  editor: DeckEditor,
+  make: (selection: FoundNode[], shown: ShownSlide) => EditOp[],
+  step?: string,
+  { shown: before, selection }: Chosen = editor,
+): Promise<EditResult> {
+  const names = selection.map(({ node }) => nameOf(node))
+  const foundIn = ({ id: slideId, slide }: ShownSlide): FoundNode[] =>
+    names.flatMap(name => findNode(slide, editor.slides.nameNow(name, slideId)) ?? [])
+  return editor.editShown(shown => (names.length > 0 ? make(foundIn(shown), shown) : []), step, before?.id)
 }

@@ -132,13 +132,13 @@ export async function pasteSlides(
   return { bundles, beside: slideId, side, mode, state: editor.snapshot.deck.state }
 }
 
-/** Takes the paste back, which has to be the last change. */
+/** Takes the paste back. Nothing when it is not the last change any more: what was typed may have been on its way. */
 export async function pasteAgain(
   editor: DeckEditor,
-  { bundles, beside, side }: PastedSlides,
+  { bundles, beside, side, state }: PastedSlides,
   mode: PasteMode,
 ): Promise<PastedSlides | undefined> {
-  await editor.undo()
+  if (!(await editor.undoLast(state))) return undefined
   if (beside !== undefined) editor.showSlide(beside)
   return pasteSlides(editor, bundles, mode, side)
 }

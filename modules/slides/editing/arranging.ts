@@ -1,47 +1,51 @@
 // Aligning, spreading, ordering and grouping what is selected.
 
+import type { EditOp, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { DeckEditor } from '../deck/deck-editor'
 import { boxOnSlide, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { outerRect, type Rect } from '../deck/places'
 import { placingOps } from '../deck/scripts'
+import { editSelection } from '../deck/selected'
 
 export type Edge = 'left' | 'middle' | 'right' | 'top' | 'centre' | 'bottom'
 
 /** A single element is aligned with the slide, several with each other. */
 export async function align(editor: DeckEditor, edge: Edge): Promise<void> {
-  const { shown, selection } = editor
-  if (!shown) return
-  const boxes = selection.map(outerOf)
-  const { slide } = shown
-  const all = boxes.length === 1 ? { x: 0, y: 0, w: slide.widthPx, h: slide.heightPx } : around(boxes)
-  await place(editor, selection, box => {
-    const [right, bottom] = [all.x + all.w - box.w, all.y + all.h - box.h]
-    const places: Record<Edge, Partial<Rect>> = {
-      left: { x: all.x },
-      middle: { x: (all.x + right) / 2 },
-      right: { x: right },
-      top: { y: all.y },
-      centre: { y: (all.y + bottom) / 2 },
-      bottom: { y: bottom },
-    }
-    return places[edge]
+  await editSelection(editor, (selection, shown) => {
+    const boxes = selection.map(outerOf)
+    const { slide } = shown
+    const all = boxes.length === 1 ? { x: 0, y: 0, w: slide.widthPx, h: slide.heightPx } : around(boxes)
+    return placing(editor, shown, selection, box => {
+      const [right, bottom] = [all.x + all.w - box.w, all.y + all.h - box.h]
+      const places: Record<Edge, Partial<Rect>> = {
+        left: { x: all.x },
+        middle: { x: (all.x + right) / 2 },
+        right: { x: right },
+        top: { y: all.y },
+        centre: { y: (all.y + bottom) / 2 },
+        bottom: { y: bottom },
+      }
+      return places[edge]
+    })
   })
 }
 
 /** The outer ones stay, and the others get equal gaps. */
 export async function spread(editor: DeckEditor, axis: 'x' | 'y'): Promise<void> {
   const side = axis === 'x' ? 'w' : 'h'
-  const sorted = editor.selection.toSorted((a, b) => outerOf(a)[axis] - outerOf(b)[axis])
-  const boxes = sorted.map(outerOf)
-  const whole = around(boxes)
-  const gap = (whole[side] - boxes.reduce((sum, box) => sum + box[side], 0)) / (boxes.length - 1)
-  let at = whole[axis]
-  const starts = boxes.map(box => {
-    const start = at
-    at += box[side] + gap
-    return start
+  await editSelection(editor, (selection, shown) => {
+    const sorted = selection.toSorted((a, b) => outerOf(a)[axis] - outerOf(b)[axis])
+    const boxes = sorted.map(outerOf)
+    const whole = around(boxes)
+    const gap = (whole[side] - boxes.reduce((sum, box) => sum + box[side], 0)) / (boxes.length - 1)
+    let at = whole[axis]
+    const starts = boxes.map(box => {
+      const start = at
+      at += box[side] + gap
+      return start
+    })
+    return placing(editor, shown, sorted, (_, index) => ({ [axis]: starts[index] }))
   })
-  await place(editor, sorted, (_, index) => ({ [axis]: starts[index] }))
 }
 
 export type Direction = 'front' | 'forward' | 'backward' | 'back'
@@ -86,14 +90,19 @@ export async function flip(editor: DeckEditor, axis: 'h' | 'v'): Promise<void> {
   await editor.edit([{ op: 'flipElements', target: { slide: shown.id }, els, axis, ...(first?.group && { group: nameOf(first.group) }) }])
 }
 
-function place(editor: DeckEditor, found: readonly FoundNode[], to: (outer: Rect, index: number) => Partial<Rect>): Promise<unknown> {
+function placing(
+  editor: DeckEditor,
+  shown: ShownSlide,
+  found: readonly FoundNode[],
+  to: (outer: Rect, index: number) => Partial<Rect>,
+): EditOp[] {
   const placed = found.map((one, index) => {
     const outer = outerOf(one)
     const box = boxOnSlide(one)
     const { x = outer.x, y = outer.y } = to(outer, index)
     return { found: one, box: { ...box, x: box.x + x - outer.x, y: box.y + y - outer.y } }
   })
-  return editor.edit(placingOps(editor, editor.shown!, placed))
+  return placingOps(editor, shown, placed)
 }
 
 function outerOf(found: FoundNode): Rect {

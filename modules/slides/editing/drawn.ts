@@ -6,7 +6,7 @@ import { docksAt, nearestDock } from '../deck/docking'
 import { strokeElement } from '../ink/strokes'
 import type { InsertTool, SlidesDesk } from '../desk/desk'
 import type { DeckEditor } from '../deck/deck-editor'
-import { TEXT_BOX, TEXT_BOX_PT, growWithText } from './inserting'
+import { TEXT_BOX, TEXT_BOX_PT, createdIn, growWithText } from './inserting'
 import { newColours } from './new-colours'
 import { nameOf, placeOf } from '../deck/nodes'
 import { emuRect, rectBetween, toEmu, type Point, type Rect } from '../deck/places'
@@ -35,13 +35,14 @@ async function insertLine(editor: DeckEditor, { id, slide }: ShownSlide, kind: s
   const step = editor.newStep()
   const stroke = { color: newColours(editor).text, widthEmu: LINE_EMU }
   const offset = emuRect(rectBetween(from, to), slide)
-  editor.selectCreated(id, await editor.edit([{ op: 'addElement', target: { slide: id }, kind, offset, stroke }], step))
-  const [line] = editor.selection
+  const result = await editor.edit([{ op: 'addElement', target: { slide: id }, kind, offset, stroke }], step)
+  editor.selectCreated(id, result)
+  const el = createdIn(result)
   const [first, last] = [from, to].map(point => nearestDock(docksAt(slide, point), point))
-  if (!line || (to.x >= from.x && to.y >= from.y && !first && !last)) return
+  if (el === undefined || (to.x >= from.x && to.y >= from.y && !first && !last)) return
   const emu = ({ x, y }: Point): Point => ({ x: toEmu(x, slide), y: toEmu(y, slide) })
   const ends = { p1: emu(first?.point ?? from), p2: emu(last?.point ?? to), start: first?.site, end: last?.site }
-  await editor.edit([{ op: 'setConnectorEndpoints', target: { slide: id, el: nameOf(line.node) }, ...ends }], step)
+  await editor.edit([{ op: 'setConnectorEndpoints', target: { slide: id, el }, ...ends }], step)
 }
 
 /** A text box is written in at once. */

@@ -5,7 +5,12 @@ import type { DeckEditor } from '../deck/deck-editor'
 import { targetOf } from '../deck/nodes'
 import { restyleSelected } from '../deck/selected'
 
-export type FillChoice = { kind: 'none' } | { kind: 'solid'; color: string } | GradientChoice | { kind: 'image'; picture: PickedPicture }
+/** A picture may still have to be picked and read. It is for what is selected now. */
+export type FillChoice =
+  | { kind: 'none' }
+  | { kind: 'solid'; color: string }
+  | GradientChoice
+  | { kind: 'image'; picture: Promise<PickedPicture | null> }
 
 export interface GradientChoice {
   kind: 'gradient'
@@ -53,9 +58,11 @@ function fillField(choice: Exclude<FillChoice, { kind: 'image' }>): unknown {
 }
 
 /** The picture is in the deck once, however many show it. */
-async function fillWithPicture(editor: DeckEditor, ops: readonly EditOp[], { bytes, ext }: PickedPicture): Promise<void> {
+async function fillWithPicture(editor: DeckEditor, ops: readonly EditOp[], picking: Promise<PickedPicture | null>): Promise<void> {
+  const picture = await picking
+  if (!picture) return
   const step = editor.newStep()
-  let source: object = { bytes, ext }
+  let source: object = { bytes: picture.bytes, ext: picture.ext }
   for (const op of ops) {
     const { records } = await editor.edit([{ ...op, source }], step)
     const mediaPath = (records?.[0]?.after as { mediaPath?: string } | undefined)?.mediaPath

@@ -130,7 +130,7 @@ export async function insertText({ editor }: SlidesDesk, paragraphs: readonly Pa
 }
 
 /** The one element that an edit has made, whatever is selected by now. */
-function createdIn({ records = [] }: EditResult): string | undefined {
+export function createdIn({ records = [] }: EditResult): string | undefined {
   return records.flatMap(({ created = [] }) => created)[0]
 }
 
@@ -188,21 +188,23 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
   const { editor } = desk
   const place = placeHere(desk)
   const size = layout === 'process' ? STEPS : DIAGRAM
-  await insertInMiddle(desk, size, offset => ({ op: 'addSmartArt', layout, items, offset }), place)
+  const result = await insertInMiddle(desk, size, offset => ({ op: 'addSmartArt', layout, items, offset }), place)
   const accents = themeColoursHere(editor.snapshot)
     .slice(4)
     .filter(colour => contrast(hexRgb(colour.slice(1)) ?? WHITE, WHITE) >= LEAST_CONTRAST)
-  const [group] = editor.selection
-  if (group?.node.type !== 'group') return
-  const boxes = group.node.children.filter(node => hasText(node) && !isEmpty(node))
+  const el = result && createdIn(result)
+  const shown = await slideAt(editor, place)
+  const group = shown?.slide.nodes.find(({ sourceId, durableId }) => el !== undefined && [sourceId, durableId].includes(el))
+  if (!shown || group?.type !== 'group') return
+  const boxes = group.children.filter(node => hasText(node) && !isEmpty(node))
   const lookOf = (at: number): EditOp[] => [
     ...(accents.length > 0 ? [{ op: 'setFill', fill: accents[at % accents.length] }] : []),
     ...(boxes.length <= FEW_ITEMS ? [{ op: 'setFont', font: { fontSizePt: TEXT_BOX_PT } }] : []),
     // The circles of this diagram are half transparent.
     ...(layout === 'venn' ? [{ op: 'setFont', font: { color: newColours(editor).text } }] : []),
   ]
-  await editor.editShown(
-    ({ id }) => boxes.flatMap((node, at) => lookOf(at).map(op => ({ ...op, ...targetOf(id, { node, group: group.node }) }))),
+  await editor.edit(
+    boxes.flatMap((node, at) => lookOf(at).map(op => ({ ...op, ...targetOf(shown.id, { node, group }) }))),
     place.step,
   )
 }

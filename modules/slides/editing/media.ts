@@ -8,9 +8,9 @@ import { dataUrlOf, keptPicture, uprightPicture, pictureFailureText } from '../.
 import type { SlidesDesk } from '../desk/desk'
 import { drawnAsPng } from '../deck/answer-host'
 import { insertInMiddle, placeHere, type InsertPlace, type Wanted } from './inserting'
-import { boxOnSlide, type FoundNode } from '../deck/nodes'
+import { boxOnSlide, targetOf, type FoundNode } from '../deck/nodes'
 import { placingOps, type Placed } from '../deck/scripts'
-import { editSelected } from '../deck/selected'
+import { editSelection } from '../deck/selected'
 
 const PICTURE_SHARE = 0.6
 /** How much may be cut off a new picture that takes the place of another. Much of a logo must not be missing. */
@@ -38,12 +38,23 @@ export async function insertPicture(desk: SlidesDesk, file: Blob, place: InsertP
 }
 
 /** The new picture covers the place of the old one. One of quite another shape is shown whole within it. */
-export async function replaceSelectedPicture({ editor }: SlidesDesk, { bytes, ext }: PickedPicture): Promise<void> {
-  const step = editor.newStep()
+export async function replaceSelectedPicture({ editor }: SlidesDesk, picking: Promise<PickedPicture | null>): Promise<void> {
+  const { shown, selection } = editor
+  const picture = await picking
+  if (!picture) return
+  const { bytes, ext } = picture
   const size = pictureSize(bytes)
-  const smaller = size ? editor.selection.flatMap(found => placedWhole(found, size) ?? []) : []
-  if (smaller.length > 0) await editor.editShown(shown => placingOps(editor, shown, smaller), step)
-  await editSelected(editor, { op: 'replacePicture', bytes, ext }, step)
+  const isPicture = ({ node }: FoundNode): boolean => node.type === 'picture'
+  const placed = (found: FoundNode): Placed | [] => (size && placedWhole(found, size)) ?? []
+  await editSelection(
+    editor,
+    (found, now) => [
+      ...placingOps(editor, now, found.filter(isPicture).flatMap(placed)),
+      ...found.filter(isPicture).map(one => ({ op: 'replacePicture', ...targetOf(now.id, one), bytes, ext })),
+    ],
+    undefined,
+    { shown, selection },
+  )
 }
 
 /** Nothing for pictures that fill their box well, or have an outline of their own. */

@@ -21,6 +21,7 @@ export async function editTable(desk: SlidesDesk, ...ops: EditOp[]): Promise<voi
  */
 function changeTable(desk: SlidesDesk, changes: readonly ((table: TableNode) => EditOp[])[], newCell?: Partial<Cell>): Promise<void> {
   const { editor, text, canvas } = desk
+  const { shown, selection } = editor
   return editor.bring(async () => {
     await text.settle()
     // Whoever asks for a row in the menu of a cell writes there, too.
@@ -34,6 +35,7 @@ function changeTable(desk: SlidesDesk, changes: readonly ((table: TableNode) => 
         editor,
         (found, { id }) => (found.node.type === 'table' ? change(found.node).map(op => ({ ...op, ...targetOf(id, found) })) : []),
         step,
+        { shown, selection },
       )
     }
     const [found] = editor.selection

@@ -20,11 +20,7 @@ import type { PictureNode } from '../../../main/slides/render/channels'
 export function PictureGroup({ desk, node, isOnLayouts }: { desk: SlidesDesk; node: PictureNode; isOnLayouts: boolean }) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor } = desk
-  const replace = async (): Promise<void> => {
-    const picture = await pickPicture(desk)
-    if (picture) await replaceSelectedPicture(desk, picture)
-  }
-  const replaceButton = <Button onClick={() => void replace()}>{t('replace')}…</Button>
+  const replaceButton = <Button onClick={() => void replaceSelectedPicture(desk, pickPicture(desk))}>{t('replace')}…</Button>
   if (isOnLayouts) return <PanelGroup title={t('picture')}>{replaceButton}</PanelGroup>
   return (
     <PanelGroup title={t('picture')}>

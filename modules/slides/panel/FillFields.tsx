@@ -36,14 +36,11 @@ export function FillFields({ desk: { api, editor }, label, fill, none, hasOpacit
     // Layouts take none.
     { value: 'image', label: t('picture'), isDisabled: editor.snapshot.parts !== undefined },
   ] as const
-  const pickFill = async (): Promise<void> => {
-    const picture = await pickPicture({ api })
-    if (picture) onPick({ kind: 'image', picture })
-  }
+  const pickFill = (): void => onPick({ kind: 'image', picture: pickPicture({ api }) })
   const pickKind = (kind: (typeof kinds)[number]['value']): void => {
     if (kind === 'none') onPick({ kind })
     else if (kind === 'solid') onPick({ kind, color: colour })
-    else if (kind === 'image') void pickFill()
+    else if (kind === 'image') pickFill()
     else {
       const stops = [colour, '#FFFFFF'].map((color, pos) => ({ pos, color }))
       onPick({ kind, stops, angleDeg: DOWNWARDS_DEG, isRadial: false })
@@ -68,7 +65,7 @@ export function FillFields({ desk: { api, editor }, label, fill, none, hasOpacit
         </Field>
       )}
       {fill?.kind === 'gradient' && <GradientFields editor={editor} fill={fill} onPick={onPick} />}
-      {fill?.kind === 'image' && <Button onClick={() => void pickFill()}>{t('anotherPicture')}</Button>}
+      {fill?.kind === 'image' && <Button onClick={pickFill}>{t('anotherPicture')}</Button>}
     </>
   )
 }

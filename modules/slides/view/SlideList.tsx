@@ -8,6 +8,7 @@ import { CommandItem, useStore } from '../../editor'
 import { listenForSlides } from '../canvas/slide-clipboard'
 import type { DeckEditor } from '../deck/deck-editor'
 import { addSection, addSlide, moveSlides, pasteAgain, type PasteMode } from '../deck/slide-edits'
+import { finishWork } from '../editing/open-deck'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import { CutAndCopy, Paste } from '../commands/ClipboardItems'
 import type { SlidesCommands } from '../commands/commands'
@@ -99,7 +100,8 @@ const PASTE_MODES: [PasteMode, SlidesKey][] = [
 ]
 
 /** Below the list after slides were pasted, until something else changes. */
-function PasteAs({ desk: { editor, view } }: { desk: SlidesDesk }) {
+function PasteAs({ desk }: { desk: SlidesDesk }) {
+  const { editor, view } = desk
   const t = useStrings(SLIDES_STRINGS)
   const pasted = useStore(view, snapshot => snapshot.pasted)
   const state = useStore(editor.store, ({ deck }) => deck.state)
@@ -107,6 +109,7 @@ function PasteAs({ desk: { editor, view } }: { desk: SlidesDesk }) {
   if (!pasted || (pasted.state !== state && !isBusy)) return null
   const change = async (mode: PasteMode): Promise<void> => {
     setBusy(true)
+    await finishWork(desk)
     view.change({ pasted: await pasteAgain(editor, pasted, mode) })
     setBusy(false)
   }
