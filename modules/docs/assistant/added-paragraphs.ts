@@ -2,13 +2,14 @@
 
 import { Fragment, Mark, type Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
+import { Transform } from 'prosemirror-transform'
 import { writtenText } from '../editing/words-in-place'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { isDeleted, liveWords } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
 import { typedNumber, type NumberKind, type TypedNumber } from './clause-paths'
 import { findModel, NotFound } from './find-words'
-import { withoutNumber } from './given-numbers'
+import { expectedNumber, toldDepth, withoutNumber } from './given-numbers'
 import { lookOf } from './told-rows'
 import { toldNumber, type ToldDocument } from './told-text'
 
@@ -51,15 +52,16 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
     const text = typed ? spacedLike(given, liveWords(model), typed) : given
     const paragraph = (words: string): Node =>
       schema.node('paragraph', { styleId, list, format: { ...format, pageBreakBefore: undefined } }, writtenLike(model, words, line))
-    tr.insert(place, paragraph(text))
-    if (list && isPointWithin(text, document.clauses.ownAt(tr.doc, place + 1))) {
+    // What it is counted as there. Whoever decides on the suggestion gets it in one piece: one that is inserted and replaced takes others with it.
+    const { doc } = new Transform(tr.doc).insert(place, paragraph(text))
+    let added = paragraph(text)
+    if (list && isPointWithin(text, document.clauses.ownAt(doc, place + 1))) {
       const indentLeft = format.indentLeft ?? document.shown.numbering.get(list.numId)?.levels.get(list.ilvl)?.indentLeft
       const unlisted = { styleId, list: null, format: { ...format, pageBreakBefore: undefined, indentLeft, indentFirstLine: 0 } }
-      tr.replaceWith(place, place + tr.doc.nodeAt(place)!.nodeSize, schema.node('paragraph', unlisted, writtenLike(model, text, line)))
-    }
-    const words = tr.doc.nodeAt(place)!.attrs.list ? withoutOwnNumber(text.replace(/^\s*[-–•*]\s+/, ''), document, tr.doc, place + 1) : text
-    if (words !== text) tr.replaceWith(place, place + tr.doc.nodeAt(place)!.nodeSize, paragraph(words))
-    place += tr.doc.nodeAt(place)!.nodeSize
+      added = schema.node('paragraph', unlisted, writtenLike(model, text, line))
+    } else if (list) added = paragraph(withoutOwnNumber(text.replace(/^\s*[-–•*]\s+/, ''), document, doc, place + 1, isInPlace))
+    tr.insert(place, added)
+    place += added.nodeSize
   }
   return paragraphs.length
 }
@@ -164,9 +166,10 @@ function planned(document: ToldDocument, before: Place, added: readonly NewParag
  * nothing there.
  */
 function nextNumber(text: string, before: string, isInPlace: boolean): { number: string; words: string } | undefined {
-  const [, number, words] = /^\s*(\d+(?:\.\d+)*)\.?\s+(?=["“«(]?\p{Lu})(.+)$/su.exec(text) ?? []
   // What stood before may go with those whose places these take.
-  if (number?.includes('.') && words && isInPlace) return { number, words }
+  const expected = isInPlace ? expectedNumber(text, (toldDepth(text) ?? 1) > 1 ? '1.1' : (/^\d+/.exec(before)?.[0] ?? '')) : undefined
+  if (expected) return { number: expected.replace(/\.$/, ''), words: text.trimStart().slice(expected.length).trimStart() }
+  const [, number, words] = /^\s*(\d+(?:\.\d+)*)\.?\s+(?=["“«(]?\p{Lu})(.+)$/su.exec(text) ?? []
   if (!number || !words || !/^\d+(?:\.\d+)*/.test(before)) return undefined
   const counts = /^\d+(?:\.\d+)*/.exec(before)![0].split('.').map(Number)
   const following = [[...counts, 1], ...counts.map((count, level) => [...counts.slice(0, level), count + 1])]
@@ -175,12 +178,13 @@ function nextNumber(text: string, before: string, isInPlace: boolean): { number:
 
 /** The nearest paragraph that gets a number of as many parts by itself. */
 function numberedAs(document: ToldDocument, near: number, number: string): Place | undefined {
-  const shape = number.replaceAll(/\d+/g, '0')
+  const shapeOf = (one: string): string => one.replaceAll(/\d+/g, '0').replaceAll(/\(\p{L}+\)/gu, '(a)')
+  const shape = shapeOf(number)
   let best: Place | undefined
   document.view.state.doc.descendants((node, at) => {
     if (!node.isTextblock) return true
     const isCloser = !best || Math.abs(at - near) < Math.abs(best.at - near)
-    if (isCloser && node.attrs.list && toldNumber(document, at + 1).replaceAll(/\d+/g, '0') === shape) best = { node, at }
+    if (isCloser && node.attrs.list && shapeOf(toldNumber(document, at + 1)) === shape) best = { node, at }
     return false
   })
   return best
@@ -275,11 +279,15 @@ function isPointWithin(text: string, number: string): boolean {
 }
 
 /** Models write the number that they expect. "4 weeks", "1.5 million" and the articles of a law are none. */
-function withoutOwnNumber(text: string, document: ToldDocument, doc: Node, place: number): string {
+function withoutOwnNumber(text: string, document: ToldDocument, doc: Node, place: number, isInPlace: boolean): string {
   const number = toldNumber(document, place, doc)
   const typed = typedNumber(text)
   const rest = typed ? text.trimStart().slice(typed.label.length) : ''
   const isOwn = typed?.kind === 'clause' ? /^\p{L}{2}/u.test(number) : typed?.kind !== 'parts' || !/^\s*\p{Ll}/u.test(rest)
   if (typed && isOwn) return rest.replace(/^[\s.:–—-]+/, '')
-  return typed || /^\d+\s+\p{Ll}/u.test(text) ? text : withoutNumber(text, [number, document.clauses.ownAt(doc, place)])
+  if (typed || /^\d+\s+\p{Ll}/u.test(text)) return text
+  const expected = expectedNumber(text, number) ?? ''
+  // "3 Deposit" may be a title, where no other clause makes way for it.
+  const others = isInPlace || /\d[.(][\d\p{L}]/u.test(expected) ? [expected] : []
+  return withoutNumber(text, [number, document.clauses.ownAt(doc, place), ...others])
 }

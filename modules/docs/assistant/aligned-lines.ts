@@ -20,10 +20,14 @@ const LEAST_ALIKE = 0.3
 /** An empty line may take a text, but rather stays one. */
 const FILLED = 0.05
 
-/** For each of the old lines; nothing when the new ones begin with one that stands before all of them. */
-export function alignedLines(old: readonly string[], now: readonly string[]): AlignedLine[] | undefined {
+/** For each of the old lines; `isOther` tells which never become each other. Nothing when the new ones begin with one that stands before all of them. */
+export function alignedLines(
+  old: readonly string[],
+  now: readonly string[],
+  isOther: (old: number, now: number) => boolean = () => false,
+): AlignedLine[] | undefined {
   const [olds, news] = [old.map(wordsOf), now.map(wordsOf)]
-  const alike = (i: number, j: number): number => likeness(olds[i]!, news[j]!)
+  const alike = (i: number, j: number): number => (isOther(i, j) ? 0 : likeness(olds[i]!, news[j]!))
   // The best that can be had of all lines from each pair on.
   const best = Array.from({ length: old.length + 1 }, () => new Float64Array(now.length + 1))
   for (let i = old.length - 1; i >= 0; i--) {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { suggestIn } from '../../../test/fakes/assisted-document'
+import { LEVELS, clause, numberedBy, suggestIn, textRun } from '../../../test/fakes/assisted-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile } from '../../../test/fakes/docs-file'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
@@ -35,4 +35,52 @@ test('whatever a model makes of paragraphs stands there as it gave them, and who
     expect(agreedText(file.editor).split('\n'), JSON.stringify(changes)).toEqual(old)
   }
   expect(done).toBeGreaterThan(30)
+})
+
+interface Clause {
+  level: number
+  text: string
+}
+
+/** With their numbers, as a model reads and writes them. */
+function toldClauses(clauses: readonly Clause[]): string[] {
+  const counts = [0, 0, 0]
+  return clauses.map(({ level, text }) => {
+    counts[level]!++
+    counts.fill(0, level + 1)
+    const letter = level === 2 ? `(${String.fromCodePoint(96 + counts[2]!)})` : ''
+    return `${counts.slice(0, Math.min(level + 1, 2)).join('.')}${letter} ${text}`
+  })
+}
+
+test('clauses that a model writes anew with their numbers have these by themselves, each at its level, once all is accepted', async () => {
+  const words = (): string => sentence().replace(/^./, first => first.toUpperCase())
+  const some = (level: number, count: number): Clause[] => Array.from({ length: count }, () => ({ level, text: words() }))
+  let done = 0
+  for (let run = 0; run < 150; run++) {
+    const old = [1, 2, 3].flatMap(() => [...some(0, 1), ...some(1, 1 + random(3)), ...some(2, random(3)), ...some(1, random(2))])
+    const from = random(old.length - 2)
+    const to = from + 2 + random(3)
+    const part = old.slice(from, to)
+    const now = part.flatMap(one => [
+      ...pick([[], [one], [one], [{ ...one, text: reworded(one.text) }], some(one.level, 1)]),
+      ...some(one.level, one.level > 0 && random(5) === 0 ? 1 : 0),
+    ])
+    const wanted = [...old.slice(0, from), ...now, ...old.slice(to)]
+    // Nobody writes a point without its clause.
+    if (now.length === 0 || wanted.some(({ level }, at) => level > (wanted[at - 1]?.level ?? -1) + 1)) continue
+    const file = await openFile(await docxBytes(old.map(({ level, text }) => clause(level, textRun(text))).join(''), numberedBy(LEVELS)))
+    const change = {
+      old: toldClauses(old).slice(from, to).join('\n'),
+      new: toldClauses(wanted)
+        .slice(from, from + now.length)
+        .join('\n'),
+    }
+    const isRefused = (await suggestIn(file, [change])).includes('not done')
+    const isAccepted = !isRefused && run % 3 > 0
+    if (!isRefused) file.run(settleChanges(isAccepted, true))
+    expect(agreedText(file.editor).split('\n'), JSON.stringify(change)).toEqual(toldClauses(isAccepted ? wanted : old))
+    if (!isRefused) done++
+  }
+  expect(done).toBeGreaterThan(60)
 })

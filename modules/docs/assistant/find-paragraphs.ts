@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import { liveText } from '../model/live-text'
 import { alignedLines, type NewLine } from './aligned-lines'
 import { NotFound, outsideBoxes, type FoundWords } from './find-words'
-import { isSame, newWords, withoutNumber } from './given-numbers'
+import { isSame, newWords, withoutNumber, toldDepth } from './given-numbers'
 import { isInClause } from './named-clause'
 import { numbersBefore, wordsIn, type ToldDocument } from './told-text'
 
@@ -114,9 +114,16 @@ function moreOrFewer(meant: readonly Paragraph[], old: string, now: string): Fou
     ...(hasOwnGaps && index > 0 ? emptyBefore.map(one => ({ ...one, text: '', line: '', numbers: [] })) : []),
     { node, at, text, line: wanted[index]!, numbers },
   ])
+  const news = hasOwnGaps ? now.trim().split('\n') : linesIn(now)
   const aligned = alignedLines(
     places.map(({ line }) => line),
-    hasOwnGaps ? now.trim().split('\n') : linesIn(now),
+    news,
+    // A clause keeps its level.
+    (index, next) => {
+      const { line, numbers } = places[index]!
+      const [was, is] = [toldDepth(line), toldDepth(news[next]!)]
+      return numbers.length > 0 && was !== undefined && is !== undefined && was !== is
+    },
   )
   if (!aligned || meant.some(({ lines }) => lines.length > 1)) {
     throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
