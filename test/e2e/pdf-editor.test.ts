@@ -164,6 +164,29 @@ test('whoever closes a saved document behind what he is writing is asked, and ke
   expect(linesOfPdf(await testPdfium(), readFileSync(file))).toEqual(['Theownerpaystherent'])
 })
 
+test('what is typed right after a click into a text of the page gets into that text, and leaves the one before alone', async () => {
+  const file = join(userData, 'two-texts.pdf')
+  writeFileSync(file, pdfBytes([{ content: text(60, 700, 'The tenant pays', 20) + text(60, 500, 'The owner repairs', 20) }]))
+  chmodSync(file, 0o666)
+  const page = await program.open(file)
+  await page.locator('.pdf-sheet-text').first().waitFor({ state: 'attached' })
+  await program.press('F2')
+  const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
+  const scale = width / 600
+  const field = page.getByRole('textbox', { name: 'Text of the page' })
+  for (const [top, words] of [
+    [95, 'the tenant pays'],
+    [295, 'the owner repairs'],
+  ] as const) {
+    await program.window.mouse.click(x + 62 * scale, y + top * scale)
+    await program.press('Delete')
+    await program.type('t')
+    await expect.poll(() => field.inputValue()).toBe(words)
+  }
+  await program.save()
+  expect(linesOfPdf(await testPdfium(), readFileSync(file))).toEqual(['thetenantpays', 'theownerrepairs'])
+})
+
 test('a click takes hold of a saved mark: it is painted, answered and deleted', async () => {
   await program.stop()
   program = await start()

@@ -1,6 +1,7 @@
 // From a paragraph that was clicked to its change.
 
 import { failureText } from '../../../page/strings'
+import { focusWhenActive, keepKeysUntilActive, refuseKeys } from '../../editor'
 import type { PdfDesk } from '../desk/desk'
 import type { PageText } from '../engine/messages'
 import { reasonText } from '../content/reasons'
@@ -19,7 +20,13 @@ const WIDENING = ['font', 'sizePt', 'bold', 'italic'] as const
 /** Between a text that grows and the page's edge. */
 const MARGIN_PT = 24
 
-/** Opens a paragraph to be written in, unless the page does not allow it. What lies between the two places of the page's text is selected. */
+/** The text that the user has chosen last, until it is open. */
+let awaited: object | undefined
+
+/**
+ * Opens a paragraph to be written in, unless the page does not allow it. What lies between the two places of the page's text is selected.
+ * Keys that are pressed meanwhile wait for it: the text before it, still held, would take Backspace for its end.
+ */
 export async function openText(
   desk: PdfDesk,
   page: number,
@@ -30,14 +37,25 @@ export async function openText(
   const { marking, view } = desk
   const id = textId(page, block)
   const known = marking.changes.texts.find(change => change.id === id)
+  // What was typed for a text that never opened must not get into this one.
+  if (awaited) refuseKeys()
+  const own = (awaited = {})
+  keepKeysUntilActive()
   try {
     // Nobody knows the looks yet of a text that has only made room.
     const found = known && !isOnlyMoved(known) ? known : await readText(desk, editableText(page, text, block), known?.downPt)
-    if (!found) return
+    if (awaited !== own) return
+    if (!found) return refuseKeys()
     const selected = places.map(at => writingPlace(text, found, at)) as [number, number]
     view.change({ editing: { kind: 'text', text: found, isWriting: true, selected }, failure: undefined })
+    // The field takes the keyboard itself when it is drawn.
+    focusWhenActive(() => undefined)
   } catch (error) {
+    if (awaited !== own) return
+    refuseKeys()
     view.change({ failure: { text: 'textNotEdited', error: failureText(error) } })
+  } finally {
+    if (awaited === own) awaited = undefined
   }
 }
 
