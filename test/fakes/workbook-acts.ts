@@ -46,6 +46,8 @@ export interface WorkedWorkbook {
   shown: ShownCells
   /** Missing when it could not be saved. */
   bytes?: Uint8Array
+  /** Rules, charts and names that are others when the saved file is opened. */
+  notKept?: readonly string[]
   failure?: string
 }
 
@@ -73,8 +75,16 @@ export async function workIn(desk: SheetsDesk, name: string, bytes: Uint8Array, 
     const shown = await shownCells(editor)
     const acts = { log: log!, lost: lost!, opened, notUndone }
     try {
+      const beside = besideCells(editor)
       await saveSheetsEditor(editor)
-      return { ...acts, shown, bytes: readFileSync(path) }
+      const bytes = readFileSync(path)
+      const again = await openSheetsEditor(desk, desk.file(`again-${name}`, bytes))
+      const kept = besideCells(again)
+      again.close()
+      const notKept = [...new Set([...Object.keys(beside), ...Object.keys(kept)])]
+        .filter(one => beside[one] !== kept[one])
+        .map(one => `${one}: ${kept[one]} instead of ${beside[one]}`)
+      return { ...acts, shown, bytes, notKept }
     } catch (error) {
       return { ...acts, shown, failure: errorText(error) }
     }
@@ -99,6 +109,24 @@ async function shownCells(editor: SheetsEditor): Promise<ShownCells> {
     shown[sheet.name] = cells
   }
   return shown
+}
+
+/** What reads cells without being one. */
+function besideCells({ book }: SheetsEditor): Record<string, string> {
+  const found: Record<string, string> = {}
+  // Who has lost his cells may still say where they were.
+  const gone = (formula = ''): string => formula.replaceAll(/[^,(]*#REF!/g, '#REF!')
+  for (const sheet of book.workbook.sheets) {
+    for (const kind of ['validation', 'conditionalFormats'] as const) {
+      const rules = book.feature(sheet, kind).map(({ ranges, formulas }) => JSON.stringify([ranges, formulas]))
+      found[`${kind} of ${sheet.name}`] = rules.sort().join()
+    }
+    const charts = book.feature(sheet, 'drawings').flatMap(({ chart }) => (chart ? [chart.series.map(one => gone(one.valuesRef))] : []))
+    found[`charts of ${sheet.name}`] = JSON.stringify(charts)
+    found[`pivot tables of ${sheet.name}`] = String(book.feature(sheet, 'pivotTables').length)
+  }
+  for (const { name, formula } of definedNames(book)) if (!name.startsWith('_xl')) found[`name ${name}`] = gone(formula)
+  return found
 }
 
 function plain(value: CellScalar): string | number | null {

@@ -48,8 +48,12 @@ async function problemsOf(
 ): Promise<string[]> {
   const worked = await workIn(desk, 'worked.xlsx', bytes, SEED)
   if (!worked) return []
-  const { log, lost, opened, notUndone, shown, failure } = worked
-  const problems = [...notUndone.map(problem => `undone, ${problem}`), ...lost.map(value => `lost: ${value}`)].slice(0, MOST_TOLD)
+  const { log, lost, opened, notUndone, notKept = [], shown, failure } = worked
+  const problems = [
+    ...notUndone.map(problem => `undone, ${problem}`),
+    ...lost.map(value => `lost: ${value}`),
+    ...notKept.map(problem => `opened again, ${problem}`),
+  ].slice(0, MOST_TOLD)
   if (failure !== undefined) problems.push(`cannot be saved: ${failure}`)
   else {
     // Where both calculate something in another way from the start, only what was entered is compared; where they read it so, nothing is.
