@@ -249,7 +249,9 @@ function addWanted(
   const rows = added.filter(({ text }) => isToldRow(text))
   const others = added.filter(({ text }) => !isToldRow(text))
   const isOfRow = rows.length > 0 || (endsWithRow(old) && (follow.length > 0 || !!html))
-  const row = isOfRow ? rowFor(editor, versions, old, found[0], repeats) : undefined
+  // New ones come behind the last of several rows, whichever of these change.
+  const areRows = old.trim().split(/\n\s*/).every(isToldRow) && old.trim().includes('\n')
+  const row = isOfRow ? rowFor(editor, versions, old, areRows ? undefined : found[0], repeats) : undefined
   const table = row && (others.length > 0 || html) ? tableAround(editor, row.at) : undefined
   const last = everywhere ? found[0] : found.at(-1)
   const before = table ?? row ?? last

@@ -195,3 +195,13 @@ test('rows that are given again with others behind them get these', async () => 
     expect(agreedText(file.editor).split('\n')).toEqual(expect.arrayContaining(['| Year | Rise |', first, ...rows.slice(1)]))
   }
 })
+
+test('a row that is given behind several changed ones comes after the last of them', async () => {
+  const rows = ['Rent', 'Water', 'Gas', 'Light'].map(name => `<w:tr>${cell(name)}${cell('10')}</w:tr>`).join('')
+  for (const gas of ['10', '12']) {
+    const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${rows}</w:tbl><w:p/>`))
+    const given = `| Water | 11 |\n| Gas | ${gas} |\n| Lift | 5 |`
+    expect(await suggestIn(file, [{ old: '| Water | 10 |\n| Gas | 10 |', new: given }])).toMatch(/^1: suggested/)
+    expect(agreedText(file.editor).trim()).toBe(`| Rent | 10 |\n${given}\n| Light | 10 |`)
+  }
+})
