@@ -2,15 +2,29 @@
 
 import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
+import { isDeleted } from '../model/live-text'
 import { blockDepth, partAt } from '../model/stories'
 
 /** Below the block of the cursor, or above it when that stands at its start; an empty line goes on below. */
 export function withBlock({ schema, selection, tr }: EditorState, ...blocks: readonly Node[]): { tr: Transaction; at: number } {
   const { $to, empty } = selection
   const depth = blockDepth($to)
-  const isAtStart = empty && $to.depth === depth && $to.parent.isTextblock && $to.parentOffset === 0
-  const at = isAtStart ? $to.before() : $to.depth < depth ? $to.pos : $to.after(depth)
+  const isAtStart = empty && $to.depth === depth && $to.parent.isTextblock && isLiveStart($to)
+  const at = isAtStart ? $to.before() : $to.depth < depth ? $to.pos : behindJoined($to.doc.resolve($to.after(depth)))
   return { tr: tr.insert(at, Fragment.from(at < partAt($to).to ? blocks : [...blocks, schema.node('paragraph')])), at }
+}
+
+/** Nothing stands before it in its paragraph but what was deleted. */
+function isLiveStart($at: ResolvedPos): boolean {
+  const { nodeBefore: before } = $at.doc.resolve($at.before())
+  const isJoined = before?.isTextblock && before.attrs.change?.kind === 'del'
+  return $at.parent.cut(0, $at.parentOffset).children.every(isDeleted) && (!isJoined || isLiveStart($at.doc.resolve($at.before() - 1)))
+}
+
+/** A paragraph whose end was deleted goes on in the next one, and nothing may come between them. */
+function behindJoined({ pos, nodeBefore, nodeAfter, doc }: ResolvedPos): number {
+  const isJoined = nodeBefore?.attrs.change?.kind === 'del' && nodeBefore.isTextblock && nodeAfter?.isTextblock
+  return isJoined ? behindJoined(doc.resolve(pos + nodeAfter.nodeSize)) : pos
 }
 
 /** The same for what is text itself: where more text follows, an empty line is used up. */
@@ -18,7 +32,7 @@ export function withText(state: EditorState, ...blocks: readonly Node[]): Transa
   const { $to } = state.selection
   const { tr, at } = withBlock(state, ...blocks)
   const line = at + Fragment.from(blocks).size
-  const isFollowed = isEmptyLine($to) && tr.doc.resolve(line + $to.parent.nodeSize).nodeAfter?.isTextblock
+  const isFollowed = at < $to.pos && isEmptyLine($to) && tr.doc.resolve(line + $to.parent.nodeSize).nodeAfter?.isTextblock
   return isFollowed ? tr.delete(line, line + $to.parent.nodeSize) : tr
 }
 

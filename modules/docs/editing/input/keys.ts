@@ -1,10 +1,12 @@
 // What the keys of a writer do: new paragraphs, list levels, tabs, breaks.
 
 import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
+import type { ResolvedPos } from 'prosemirror-model'
 import { NodeSelection, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { cellAround, goToNextCell, isInTable } from 'prosemirror-tables'
 import type { ParagraphAttrs } from '../../look/paragraph-look'
 import { NO_BOOKMARKS } from '../../records/bookmarks'
+import { isDeleted } from '../../model/live-text'
 import { partAt } from '../../model/stories'
 import { lineFormat, markOf } from '../empty-lines'
 import { changeLevel, listsOf, outOfList } from '../lists'
@@ -147,13 +149,21 @@ export const insertPageBreak: Command = (state, dispatch) => {
   if (!$from.parent.isTextblock || $from.depth > 1) return false
   if (dispatch) {
     const tr = state.tr.deleteSelection()
-    const at = tr.selection.from
+    const at = behindDeleted(tr.selection.$from)
     splitForPage(tr, at)
     const { parent } = tr.doc.resolve(at + 2)
-    tr.setNodeMarkup(at + 1, undefined, { ...parent.attrs, format: { ...parent.attrs.format, pageBreakBefore: true } })
+    tr.setNodeAttribute(at + 1, 'format', { ...parent.attrs.format, pageBreakBefore: true })
     dispatch(tr.setSelection(TextSelection.create(tr.doc, at + 2)).scrollIntoView())
   }
   return true
+}
+
+/** Where the text goes on that stands here: a paragraph that goes when its deletion is accepted would take the new page with it. */
+function behindDeleted($at: ResolvedPos): number {
+  const { nodeAfter: next, parent } = $at
+  if (next && isDeleted(next)) return behindDeleted($at.doc.resolve($at.pos + next.nodeSize))
+  const $end = next || parent.attrs.change?.kind !== 'del' ? undefined : $at.doc.resolve($at.after())
+  return $end?.nodeAfter?.isTextblock ? behindDeleted($at.doc.resolve($end.pos + 1)) : $at.pos
 }
 
 /**

@@ -35,7 +35,8 @@ export class RecordedPlaces {
     // Back to the state before, then forward over what is recorded. Places in inserted text find it again by its twin.
     for (const map of edited.slice(0, index).toReversed()) way.appendMap(map.invert())
     maps.forEach((map, at) => {
-      const twin = this.#twins.indexOf(at)
+      // Steps before it that insert nothing name the same place.
+      const twin = this.#twins.lastIndexOf(at)
       way.appendMap(map, twin < 0 ? undefined : index - 1 - twin)
     })
     return way

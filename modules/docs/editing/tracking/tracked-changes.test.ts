@@ -7,7 +7,9 @@ import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../../test/fakes/docs-document'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { insertInline, insertPageBreak, newParagraph, tabForward } from '../input/keys'
-import { changeParagraphs } from '../paragraph-format'
+import { changeLevel } from '../lists'
+import { changeParagraphs, setStyle } from '../paragraph-format'
+import { insertPicture } from '../pictures'
 import { addRow, addTableColumn, deleteTableColumn, insertTable } from '../tables'
 import { settleChanges } from './settle-changes'
 import { recorded } from './tracked-changes'
@@ -191,30 +193,90 @@ test('a new row is one change, the cursor is in it, and a deleted column keeps i
   expect(shape(recording(table, deleteTableColumn))).toEqual([2, 2, 2])
 })
 
+test('a new page is still asked for when what was deleted beside it is gone', () => {
+  for (const line of ['The |old| rent', 'The |[-old rent-]¶-\n[-is-]¶-\n[-n-] rent', 'The [-old|-]¶-\n[-n-] rent']) {
+    const [doc] = settled(recording(state(line), insertPageBreak), true)
+    expect(
+      doc.children.map(({ textContent, attrs }) => [textContent, attrs.format.pageBreakBefore]),
+      line,
+    ).toEqual([
+      ['The ', undefined],
+      [' rent', true],
+    ])
+  }
+})
+
 test('after any edits, rejecting all gives the old document, and accepting all the one that was typed without tracking', () => {
   for (let seed = 1; seed <= 300; seed++) {
-    const random = numbersFrom(seed)
-    const start = withSources(state('The lessee pays.\n\nEach month\nthe rent\nis due.'))
-    let [tracked, plain] = [start, start]
-    const script: string[] = []
-    for (let count = 0; count < 12; count++) {
-      const [name, command] = EDITS[random(EDITS.length)]!
-      const places = [random(tracked.doc.content.size + 1), random(tracked.doc.content.size + 1)]
-      const selection = TextSelection.between(tracked.doc.resolve(places[0]!), tracked.doc.resolve(random(3) > 0 ? places[0]! : places[1]!))
-      tracked = tracked.apply(tracked.tr.setSelection(selection))
-      const [accepted, way] = settled(tracked, true)
-      expect(shownText({ doc: accepted }), script.join('\n')).toBe(shownText({ doc: plain.doc }))
-      // A paragraph whose end was deleted goes on in the next one.
-      const [anchor, head] = [selection.anchor, selection.head].map(place => Selection.near(plain.doc.resolve(way.map(place))).head)
-      plain = plain.apply(plain.tr.setSelection(TextSelection.create(plain.doc, anchor!, head)))
-      script.push(`${seed}: ${name} ${shownText(tracked)} <> ${shownText(plain)}`.replaceAll('\n', '/'))
-      tracked = recording(tracked, command)
-      plain = after(plain, command)
-    }
-    expect(shownText({ doc: settled(tracked, true)[0] }), script.join('\n')).toBe(shownText({ doc: plain.doc }))
+    const { start, tracked, script } = editedBothWays(seed, 12, EDITS, (accepted, plain) => [
+      shownText({ doc: accepted }),
+      shownText({ doc: plain }),
+    ])
     expect(settled(tracked, false)[0].content.toJSON(), script.join('\n')).toEqual(start.doc.content.toJSON())
   }
 })
+
+test('accepted edits give the same styles, lists, formats, pictures and tables as edits without tracking', () => {
+  // Of paragraphs that were joined, either look is right: who deletes the start of one keeps that of the next.
+  const isClear: IsMeant = (name, { doc }, { $from, $to }) => {
+    const isWhole = $from.parentOffset === 0 && $to.parentOffset === 0
+    const isJoined = doc.children.some(({ attrs }) => attrs.change?.kind === 'del')
+    return $from.sameParent($to)
+      ? !isJoined || /^(?:type|picture|table)$/.test(name)
+      : name === 'erase' && (isWhole || $from.parentOffset > 0)
+  }
+  for (let seed = 1; seed <= 300; seed++) {
+    const { start, tracked, script } = editedBothWays(seed, 8, [...EDITS.slice(0, 6), ...LOOKS], (...docs) => docs.map(looks), isClear)
+    expect(settled(tracked, false)[0].content.toJSON(), script.join('\n')).toEqual(start.doc.content.toJSON())
+  }
+})
+
+type IsMeant = (name: string, tracked: EditorState, selection: Selection) => boolean
+
+/** The same random edits with tracking and without. What `read` gives for both is the same after each of them. */
+function editedBothWays(
+  seed: number,
+  steps: number,
+  edits: typeof EDITS,
+  read: (accepted: Node, plain: Node) => unknown[],
+  isMeant: IsMeant = () => true,
+): { start: EditorState; tracked: EditorState; script: string[] } {
+  const random = numbersFrom(seed)
+  const start = withSources(state('The lessee pays.\n\nEach month\nthe rent\nis due.'))
+  let [tracked, plain] = [start, start]
+  const script: string[] = []
+  for (let count = 0; count < steps; count++) {
+    const [name, command] = edits[random(edits.length)]!
+    const places = [random(tracked.doc.content.size + 1), random(tracked.doc.content.size + 1)]
+    const selection = TextSelection.between(tracked.doc.resolve(places[0]!), tracked.doc.resolve(random(3) > 0 ? places[0]! : places[1]!))
+    const [, way] = settled(tracked, true)
+    // A paragraph whose end was deleted goes on in the next one.
+    const [anchor, head] = [selection.anchor, selection.head].map(place => Selection.near(plain.doc.resolve(way.map(place))).head)
+    const twin = TextSelection.create(plain.doc, anchor!, head)
+    if (!isMeant(name, tracked, twin)) continue
+    tracked = tracked.apply(tracked.tr.setSelection(selection))
+    plain = plain.apply(plain.tr.setSelection(twin))
+    script.push(`${seed}: ${name} ${shownText(tracked)} <> ${shownText(plain)}`.replaceAll('\n', '/'))
+    tracked = recording(tracked, command)
+    plain = after(plain, command)
+    const [accepted, expected] = read(settled(tracked, true)[0], plain.doc)
+    expect(accepted, script.join('\n')).toEqual(expected)
+  }
+  return { start, tracked, script }
+}
+
+/** Each block with its words, whichever paragraph of the file it comes from. */
+function looks(doc: Node): unknown[] {
+  return doc.children.map(({ type, textContent, attrs: { styleId, list, format } }) => [type.name, textContent, styleId, list, format])
+}
+
+const LOOKS: typeof EDITS = [
+  ['style', setStyle('Quote')],
+  ['list', changeParagraphs(() => ({ list: { numId: '1', ilvl: 0 } }))],
+  ['level', changeLevel(1)],
+  ['picture', (now, dispatch) => insertPicture({ url: 'data:,', width: 10, height: 10 })(now, dispatch)],
+  ['table', insertTable(1, 2, 9000)],
+]
 
 const EDITS: [name: string, command: Command][] = [
   ['type', type('new')],
