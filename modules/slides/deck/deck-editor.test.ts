@@ -9,7 +9,7 @@ import { fillSelected } from '../editing/fills'
 import { replaceSelectedPicture } from '../editing/media'
 import { targetOf } from './nodes'
 import { changeSelected, moveSelected } from './selected'
-import { addSection, pasteAgain, pasteSlides } from './slide-edits'
+import { addSection, moveSlides, pasteAgain, pasteSlides } from './slide-edits'
 
 test('a new slide does not look like one that is gone, whose id it got', async () => {
   let tell: (deck: DeckState) => void
@@ -237,4 +237,29 @@ test('slides are pasted in another look only as long as nothing was written sinc
   expect([await pasteAgain(editor, pasted!, 'source'), undone]).toEqual([undefined, []])
   const last = await pasteSlides(editor, [{} as SlideBundle])
   expect([await pasteAgain(editor, last!, 'source'), undone]).toMatchObject([{ mode: 'source' }, ['paste']])
+})
+
+test('a slide that is moved behind another move comes to its place in the new order', async () => {
+  let order = ['a', 'b', 'c', 'd']
+  let tell: (deck: DeckState) => void
+  const deck = () => ({ slides: order.map(id => ({ id, version: 1 })) }) as DeckState
+  const api: Partial<SlidesApi> = {
+    onFontsChanged: () => () => undefined,
+    onDeckChanged: listener => {
+      tell = listener
+      return () => undefined
+    },
+    readSlides: async ids => ids.map(id => ({ id, version: 1, drawing: '{"nodes":[]}' })),
+    edit: async ({ ops }) => {
+      for (const { target, to } of ops) {
+        const { slide } = target as { slide: string }
+        order = order.filter(id => id !== slide).toSpliced(to as number, 0, slide)
+      }
+      tell(deck())
+      return { applied: true }
+    },
+  }
+  const editor = new DeckEditor(api as SlidesApi, deck())
+  await Promise.all([moveSlides(editor, ['a'], undefined), moveSlides(editor, ['b'], 'd')])
+  expect(order).toEqual(['c', 'b', 'd', 'a'])
 })

@@ -5,7 +5,7 @@ import type { DeckState, EditOp, EditRequest, EditResult, ShownSlide } from '../
 import { Store } from '../../editor'
 import { firstView, versionOf, type DeckView } from './deck-view'
 import { EditQueue } from './edit-queue'
-import { findNode, nameOf, type FoundNode } from './nodes'
+import { findNode, isCalled, nameOf, type FoundNode } from './nodes'
 import { SlideReader } from './slide-reader'
 import { Turns } from './turns'
 
@@ -100,9 +100,7 @@ export class DeckEditor {
     if (slideId !== this.snapshot.slideId) return
     const created = records.flatMap(record => record.created ?? [])
     const nodes = this.shown?.slide.nodes ?? []
-    const made = nodes.filter(
-      ({ sourceId, durableId }) => created.includes(sourceId) || (durableId !== undefined && created.includes(durableId)),
-    )
+    const made = nodes.filter(node => created.some(name => isCalled(node, name)))
     if (made.length > 0) this.select(made.map(nameOf))
   }
 
@@ -122,6 +120,14 @@ export class DeckEditor {
       const shown = isLeft ? await this.readSlide(slideId) : this.shown
       const ops = shown ? await make(shown) : []
       return ops.length > 0 ? this.#send({ ops, step }) : { applied: false }
+    })
+  }
+
+  /** For operations that count slides, as these stand once all earlier edits are there. */
+  editOrder(make: (slides: DeckState['slides']) => EditOp[]): Promise<EditResult> {
+    return this.queue.take(async () => {
+      const ops = make(this.snapshot.deck.slides)
+      return ops.length > 0 ? this.#send({ ops }) : { applied: false }
     })
   }
 

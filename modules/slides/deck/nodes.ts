@@ -20,6 +20,11 @@ export function nameOf({ durableId, sourceId }: RenderNode): string {
   return durableId ?? sourceId
 }
 
+/** Also by the name that it had before its first edit. */
+export function isCalled({ durableId, sourceId }: RenderNode, name: string): boolean {
+  return name === durableId || name === sourceId
+}
+
 /** What belongs to the slide itself, from back to front. */
 export function ownNodes({ nodes }: RenderSlide): RenderNode[] {
   return nodes.filter(node => !node.decoration)

@@ -68,22 +68,25 @@ export async function cutSlides(editor: DeckEditor, slideIds: readonly string[])
 
 /** `before` is missing at the end. */
 export async function moveSlides(editor: DeckEditor, moved: readonly string[], before: string | undefined): Promise<void> {
-  const order = editor.snapshot.deck.slides.map(({ id }) => id)
-  const ops: EditOp[] = []
-  for (const slide of moved) {
-    const from = order.indexOf(slide)
-    order.splice(from, 1)
-    const to = before === undefined ? order.length : order.indexOf(before)
-    order.splice(to, 0, slide)
-    if (from !== to) ops.push({ op: 'moveSlide', target: { slide }, to })
-  }
-  if (ops.length > 0) await editor.edit(ops)
+  await editor.editOrder(slides => {
+    const order = slides.map(({ id }) => id)
+    if ([...moved, before].some(id => id !== undefined && !order.includes(id))) return []
+    return moved.flatMap((slide): EditOp | [] => {
+      const from = order.indexOf(slide)
+      order.splice(from, 1)
+      const to = before === undefined ? order.length : order.indexOf(before)
+      order.splice(to, 0, slide)
+      return from === to ? [] : { op: 'moveSlide', target: { slide }, to }
+    })
+  })
 }
 
 export async function toggleHidden(editor: DeckEditor): Promise<void> {
-  const { slideIds, deck } = editor.snapshot
-  const hidden = !deck.slides.some(({ id, isHidden }) => slideIds.includes(id) && isHidden)
-  await editor.edit(slideIds.map(slide => ({ op: 'setHidden', target: { slide }, hidden })))
+  const { slideIds } = editor.snapshot
+  await editor.editOrder(slides => {
+    const hidden = !slides.some(({ id, isHidden }) => slideIds.includes(id) && isHidden)
+    return slideIds.map(slide => ({ op: 'setHidden', target: { slide }, hidden }))
+  })
 }
 
 /** In the look of this deck, in their own, or as pictures. */
@@ -106,30 +109,38 @@ export async function pasteSlides(
   mode: PasteMode = 'deck',
   side: 'behind' | 'before' = 'behind',
 ): Promise<PastedSlides | undefined> {
-  const { slideId, deck } = editor.snapshot
-  const shownAt = deck.slides.findIndex(({ id }) => id === slideId)
+  const { slideId } = editor.snapshot
   const areSlides = mode !== 'picture' || bundles.length > 1
-  const at = Math.max(shownAt - Number(side === 'before'), mode === 'picture' ? 0 : -1)
-  const ops = await Promise.all(
-    bundles.map(async (bundle, index): Promise<EditOp[]> => {
-      if (mode !== 'picture') return [{ op: 'pasteSlide', afterIndex: at + index, mode, bundle }]
-      const png = await editor.api.drawCopiedSlide(bundle)
-      const data = png && (await dataUrlOf(new Blob([new Uint8Array(png)]))).split(',')[1]
-      const picture = { op: 'pasteSlide', mode, png: data }
+  const pictures = mode === 'picture' ? await Promise.all(bundles.map(bundle => drawnSlide(editor, bundle))) : []
+  let beside = slideId
+  let at = -1
+  const result = await editor.editOrder(slides => {
+    // One that was just deleted has given way to another.
+    if (!slides.some(({ id }) => id === slideId)) beside = editor.snapshot.slideId
+    const shownAt = slides.findIndex(({ id }) => id === beside)
+    at = Math.max(shownAt - Number(side === 'before'), mode === 'picture' ? 0 : -1)
+    if (mode !== 'picture') return bundles.map((bundle, index) => ({ op: 'pasteSlide', afterIndex: at + index, mode, bundle }))
+    const ops = pictures.map((png): EditOp[] => {
+      const picture = { op: 'pasteSlide', mode, png }
       // One lies on the slide that is shown; several would hide each other there.
       if (!areSlides) return [{ ...picture, afterIndex: shownAt }]
       return [
         { op: 'addBlankSlide', target: { slide: at } },
         { ...picture, afterIndex: at + 1 },
       ]
-    }),
-  )
-  const result = ops.length > 0 ? await editor.edit(mode === 'picture' ? ops.toReversed().flat() : ops.flat()) : { applied: false }
+    })
+    return ops.toReversed().flat()
+  })
   if (!result.applied) return undefined
   const pasted = editor.snapshot.deck.slides.slice(at + 1, at + 1 + bundles.length).map(({ id }) => id)
-  if (!areSlides && slideId !== undefined) editor.selectCreated(slideId, result)
+  if (!areSlides && beside !== undefined) editor.selectCreated(beside, result)
   else if (pasted[0] !== undefined) editor.showSlide(pasted[0], pasted)
-  return { bundles, beside: slideId, side, mode, state: editor.snapshot.deck.state }
+  return { bundles, beside, side, mode, state: editor.snapshot.deck.state }
+}
+
+async function drawnSlide({ api }: DeckEditor, bundle: SlideBundle): Promise<string | undefined> {
+  const png = await api.drawCopiedSlide(bundle)
+  return png ? (await dataUrlOf(new Blob([new Uint8Array(png)]))).split(',')[1] : undefined
 }
 
 /** Takes the paste back. Nothing when it is not the last change any more: what was typed may have been on its way. */

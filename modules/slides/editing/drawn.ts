@@ -8,7 +8,7 @@ import type { InsertTool, SlidesDesk } from '../desk/desk'
 import type { DeckEditor } from '../deck/deck-editor'
 import { TEXT_BOX, TEXT_BOX_PT, createdIn, growWithText } from './inserting'
 import { newColours } from './new-colours'
-import { nameOf, placeOf } from '../deck/nodes'
+import { isCalled, nameOf, placeOf } from '../deck/nodes'
 import { emuRect, rectBetween, toEmu, type Point, type Rect } from '../deck/places'
 
 const SHAPE = { w: 240, h: 150 }
@@ -69,7 +69,9 @@ async function insertShape(
   if (!isTextBox) return
   await growWithText(editor, id, result, step)
   const [made] = editor.selection
-  if (made) await text.open(nameOf(made.node), undefined)
+  const el = createdIn(result)
+  // Whoever has gone on by now writes elsewhere.
+  if (made && el !== undefined && editor.snapshot.slideId === id && isCalled(made.node, el)) await text.open(nameOf(made.node), undefined)
 }
 
 function drawnBox(from: Point, to: Point): Rect {

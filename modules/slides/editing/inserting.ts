@@ -12,7 +12,19 @@ import type { ChartRow } from './chart-kinds'
 import type { SlidesDesk } from '../desk/desk'
 import type { DeckEditor } from '../deck/deck-editor'
 import { themeColoursHere } from '../deck/deck-view'
-import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, placeOf, targetOf } from '../deck/nodes'
+import {
+  boxOnSlide,
+  hasText,
+  isCalled,
+  isEmpty,
+  isMainTitle,
+  isTitle,
+  isUnfilled,
+  nameOf,
+  ownNodes,
+  placeOf,
+  targetOf,
+} from '../deck/nodes'
 import { newColours } from './new-colours'
 import { emuRect, type EmuRect, type Rect } from '../deck/places'
 
@@ -194,7 +206,7 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
     .filter(colour => contrast(hexRgb(colour.slice(1)) ?? WHITE, WHITE) >= LEAST_CONTRAST)
   const el = result && createdIn(result)
   const shown = await slideAt(editor, place)
-  const group = shown?.slide.nodes.find(({ sourceId, durableId }) => el !== undefined && [sourceId, durableId].includes(el))
+  const group = shown?.slide.nodes.find(node => el !== undefined && isCalled(node, el))
   if (!shown || group?.type !== 'group') return
   const boxes = group.children.filter(node => hasText(node) && !isEmpty(node))
   const lookOf = (at: number): EditOp[] => [

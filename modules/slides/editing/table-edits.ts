@@ -22,6 +22,7 @@ export async function editTable(desk: SlidesDesk, ...ops: EditOp[]): Promise<voi
 function changeTable(desk: SlidesDesk, changes: readonly ((table: TableNode) => EditOp[])[], newCell?: Partial<Cell>): Promise<void> {
   const { editor, text, canvas } = desk
   const { shown, selection } = editor
+  const [table] = selection
   return editor.bring(async () => {
     await text.settle()
     // Whoever asks for a row in the menu of a cell writes there, too.
@@ -39,7 +40,9 @@ function changeTable(desk: SlidesDesk, changes: readonly ((table: TableNode) => 
       )
     }
     const [found] = editor.selection
-    if (!cell || found?.node.type !== 'table') return
+    // Whoever has gone on by now writes elsewhere.
+    if (text.focus || editor.snapshot.slideId !== shown?.id) return
+    if (!cell || found?.node.type !== 'table' || !table || editor.slides.nameNow(nameOf(table.node)) !== nameOf(found.node)) return
     const { cells } = found.node
     const next = cells.find(({ row, col }) => row === cell.row && col === cell.col) ?? cells.findLast(({ row }) => row <= cell.row)
     if (next) await text.open(nameOf(found.node), { row: next.row, col: next.col })
