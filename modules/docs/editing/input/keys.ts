@@ -29,9 +29,10 @@ export const newParagraph: Command = (state, dispatch, view) => {
   const format = other ? {} : lineFormat(state.storedMarks ?? $from.marks())
   return splitBlockAs(({ type, attrs }) => {
     const same = { ...attrs, format: withChange(attrs.format, { pageBreakBefore: undefined, ...(isAtEnd && markOf(format)) }) }
-    // Nobody has changed the look of a new one, and whoever rejects the old one as an insertion keeps it.
+    // Nobody has changed the look of a new one, and whoever rejects the old one as an insertion keeps it. A deleted end is the old one's.
     const change = attrs.change?.kind === 'ins' ? null : attrs.change
-    return { type, attrs: other ?? (isAtEnd ? { ...same, bookmarks: NO_BOOKMARKS, formatChange: null, change } : same) }
+    const formatChange = change && attrs.formatChange
+    return { type, attrs: other ?? (isAtEnd ? { ...same, bookmarks: NO_BOOKMARKS, formatChange, change } : same) }
   })(
     state,
     dispatch &&

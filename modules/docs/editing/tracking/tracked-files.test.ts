@@ -17,8 +17,9 @@ import { changesOf, countChanges } from '../review/changes'
 import { decided, entriesOf, type ChangeEntry } from '../review/entries'
 import { eraseBackward, insertPageBreak, joinOverMarks, newParagraph } from '../input/keys'
 import { withMovedComments, withoutComments } from '../comments'
+import { changeIndent, setStyle } from '../paragraph-format'
 import { insertSectionBreak, sectionEnds } from '../sections'
-import { addRow, deleteTableRow, eraseCells } from '../tables'
+import { addRow, deleteTableRow, eraseCells, insertTable } from '../tables'
 import { settleChanges } from './settle-changes'
 import { recorded } from './tracked-changes'
 
@@ -84,6 +85,61 @@ test('rejecting all gives the file that nobody had changed, and accepting all th
       expect(outline(oneByOne(file.state, true)), `${seed} ${author}`).toEqual(outline(plain.doc))
       expect(outline(oneByOne(file.state, false)), `${seed} ${author}`).toEqual(original)
     }
+  }
+})
+
+test('changes that wait in a file give the same styles, lists, formats and tables as those decided at once', async () => {
+  const line = (style: string, text: string, properties = ''): string =>
+    `<w:p><w:pPr><w:pStyle w:val="${style}"/>${properties}</w:pPr>${text && `<w:r><w:t>${text}</w:t></w:r>`}</w:p>`
+  const item = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>'
+  const lines = [
+    line('A', 'The lessee pays.'),
+    line('B', ''),
+    line('C', 'Each month', item),
+    line('D', 'the rent', '<w:jc w:val="right"/>'),
+  ]
+  const bytes = await docxBytes(lines.join(''))
+  const looks = (doc: Node): unknown[] =>
+    bodyOf(doc).children.map(({ type: { name }, textContent, attrs: { styleId, list, format } }) => [
+      name,
+      textContent,
+      styleId,
+      list,
+      format,
+    ])
+  const edits = [type, deleteSelection, newParagraph, insertPageBreak, changeIndent(1), setStyle('Quote'), insertTable(1, 1, 3000)]
+  const proves = async (file: OpenedFile, script: string): Promise<void> => {
+    const reopened = await file.reopened()
+    for (const isAccepted of [true, false]) {
+      const now = looks(settlement(file.state, isAccepted).doc)
+      if (!isAccepted) expect(now, script).toEqual(looks((await openFile(bytes)).state.doc))
+      expect(looks(settlement(reopened.state, isAccepted).doc), script).toEqual(now)
+    }
+  }
+  const at =
+    (from: number, to = from): Command =>
+    ({ doc, tr }, dispatch) => {
+      dispatch!(tr.setSelection(TextSelection.between(doc.resolve(from), doc.resolve(to))))
+      return true
+    }
+
+  // A new line in a paragraph that is deleted and was indented before.
+  const file = await openFile(bytes)
+  file.run(at(15, 35), tracked(changeIndent(1), 'Ana'), at(12, 30), tracked(deleteSelection, 'Ana'), at(19), tracked(newParagraph, 'Ana'))
+  await proves(file, 'new line')
+  for (let seed = 1; seed <= 60; seed++) {
+    const random = numbersFrom(seed)
+    const edited = await openFile(bytes, [tableEditing()])
+    const script: string[] = []
+    for (let count = 0; count < 5; count++) {
+      const command = anyOf(edits, random)
+      const { size } = bodyOf(edited.state.doc).content
+      const [from, to] = [random(size + 1), random(size + 1)]
+      edited.run(at(from, random(2) > 0 ? to : from))
+      script.push(`${edits.indexOf(command)} at ${edited.state.selection.from}-${edited.state.selection.to}`)
+      if (command(edited.state)) edited.run(tracked(command, 'Ana'))
+    }
+    await proves(edited, `${seed}: ${script.join(', ')}`)
   }
 })
 
