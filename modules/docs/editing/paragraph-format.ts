@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { ListReference, ParagraphFormat } from '../../../main/docx'
+import { isDeleted } from '../model/live-text'
 import type { DocumentLook } from '../look/document-look'
 import { swappedAlign, type ParagraphAttrs } from '../look/paragraph-look'
 
@@ -67,15 +68,32 @@ export function changeParagraphs(change: (attrs: ParagraphAttrs, node: Node) => 
 
 /** One of which the selection has nothing but its start is not meant. */
 export function selectedParagraphs({ doc, selection }: Pick<EditorState, 'doc' | 'selection'>): { node: Node; at: number }[] {
-  const found: { node: Node; at: number }[] = []
+  const found = new Map<number, Node>()
   for (const { $from, $to } of selection.ranges) {
-    doc.nodesBetween($from.pos, $to.pos, (node, at) => {
+    doc.nodesBetween($from.pos, $to.pos, (node, at, parent, index) => {
       const isOnlyBegun = $from.pos <= at && at + 1 === $to.pos
-      if (node.isTextblock && !node.attrs.isLocked && !isOnlyBegun) found.push({ node, at })
+      if (node.isTextblock && !node.attrs.isLocked && !isOnlyBegun) {
+        found.set(at, node)
+        const lasting = lastingPart(parent!, index, at)
+        if ((selection.empty || hasLiveText(node)) && !lasting.node.attrs.isLocked) found.set(lasting.at, lasting.node)
+      }
       return !node.isTextblock && !node.attrs.isLocked
     })
   }
-  return found
+  return Array.from(found, ([at, node]) => ({ node, at })).toSorted((one, other) => one.at - other.at)
+}
+
+/** A paragraph whose end was deleted goes on in the next one. This is the one of them whose look both have when that is accepted. */
+function lastingPart(parent: Node, index: number, at: number): { node: Node; at: number } {
+  const goesOn = (node: Node | null): boolean => Boolean(node?.isTextblock && node.attrs.change?.kind === 'del')
+  while (goesOn(parent.maybeChild(index - 1))) at -= parent.child(--index).nodeSize
+  while (goesOn(parent.child(index)) && !hasLiveText(parent.child(index)) && parent.maybeChild(index + 1)?.isTextblock)
+    at += parent.child(index++).nodeSize
+  return { node: parent.child(index), at }
+}
+
+function hasLiveText({ children }: Node): boolean {
+  return !children.every(isDeleted)
 }
 
 function setAttrs(tr: Transaction, at: number, node: Node, attrs: Partial<ParagraphAttrs>): void {

@@ -222,7 +222,7 @@ test('accepted edits give the same styles, lists, formats, pictures and tables a
     const isWhole = $from.parentOffset === 0 && $to.parentOffset === 0
     const isJoined = doc.children.some(({ attrs }) => attrs.change?.kind === 'del')
     return $from.sameParent($to)
-      ? !isJoined || /^(?:type|picture|table)$/.test(name)
+      ? !isJoined || !/^(?:enter|page break)$/.test(name)
       : name === 'erase' && (isWhole || $from.parentOffset > 0)
   }
   for (let seed = 1; seed <= 300; seed++) {
