@@ -229,6 +229,33 @@ test('the gaps of a stretched line are alike, also when the page draws it as one
   }
 })
 
+test('blanks that the page draws by themselves go with their line, and part no words of another', async () => {
+  // In Courier, letter by letter.
+  const drawn = (y: number, words: string): string => Array.from(words, (letter, at) => text(60 + 6 * at, y, letter, 10, 'F3')).join('')
+  const page = pdfBytes([drawn(700, 'We pay the old') + drawn(688, 'inn in May, by post ')], {
+    objects: ['<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>'],
+    resources: '/Font<</F1 3 0 R/F3 6 0 R>>',
+  })
+  const first = (newText: string, more?: Partial<PdfTextEdit>) => edit('We pay the old', newText, { rect: [60, 698, 144, 709], ...more })
+  const second = (newText: string, more: Partial<PdfTextEdit>) =>
+    edit('inn in May, by post', newText, { rect: [60, 686, 174, 697], ...more })
+  const wrapped = (one: string, other: string) => [first(one, { paragraph: 'a' }), second(other, { paragraph: 'a', lineWidths: [110] })]
+  const up = second('inn in May, by post', { translate: [0, 12] })
+  for (const [textEdits, lines] of [
+    [wrapped('We pay the', 'old inn in May, by'), ['We pay the', 'old inn in May, by']],
+    [wrapped('We pay the', 'old inn in May, by post'), ['We pay the', 'old inn in May, by post']],
+    [[first(''), up], ['inn in May, by post']],
+    [
+      [first('We pay the old', { translate: [0, -12] }), up],
+      ['We pay the old', 'inn in May, by post'],
+    ],
+  ] as const) {
+    const { bytes, ...skips } = await apply(page, { textEdits: [...textEdits] })
+    const read = inDocument(bytes, document => readPageText(document, 0)).text.split('\r\n')
+    expect([skips, read.map(line => line.trim()).toSorted()]).toEqual([{}, lines])
+  }
+})
+
 test('new words follow a word in bold by one blank, whichever of both brings it', () => {
   for (const [blank, x] of [
     ['', 112.8],

@@ -7,7 +7,7 @@ import { BLANK, foldMap, indexOfUnits, norm } from './fold-text'
 import { xLayers } from './layers'
 import type { LetterSources } from './letter-sources'
 import { mergeEngineCodepoints, spliceIntoEngine } from './splice-text'
-import { doublesOf, fromTheLeft, matchBounds, readingOrder, textOf, type PageTextObject } from './text-objects'
+import { blanksAmong, doublesOf, fromTheLeft, matchBounds, readingOrder, textOf, type PageTextObject } from './text-objects'
 
 export interface TextMatch {
   matches: readonly PageTextObject[]
@@ -19,6 +19,8 @@ export interface TextMatch {
   sources?: LetterSources
   /** What lies over or under one of them and looks like it. */
   doubles: ReadonlyMap<PageTextObject, readonly PageTextObject[]>
+  /** Those that the page draws by themselves among its words. They go where these go: within other words, they would part them. */
+  blanks: readonly PageTextObject[]
 }
 
 /** PDFium's handles. */
@@ -40,10 +42,11 @@ export function matchEdit(objects: readonly PageTextObject[], edit: PdfTextEdit)
   if (!found) return { reason: 'the edited text could not be located on the page', code: 'text-not-found' }
   const doubles = new Map(found.matches.map(object => [object, doublesOf(object, objects)]))
   const all = new Set([...doubles.values()].flat())
-  return { ...found, matches: found.matches.filter(object => !all.has(object)), doubles }
+  const matches = found.matches.filter(object => !all.has(object))
+  return { ...found, matches, doubles, blanks: blanksAmong(matches, objects) }
 }
 
-type FoundText = Omit<TextMatch, 'doubles'>
+type FoundText = Omit<TextMatch, 'doubles' | 'blanks'>
 
 /** The objects in the rectangle, or one layer of them, draw just the old text. */
 function matchByPlace(objects: readonly PageTextObject[], edit: PdfTextEdit): FoundText | undefined {

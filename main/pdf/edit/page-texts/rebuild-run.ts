@@ -1,10 +1,10 @@
 // Draws a changed text anew in the looks that it had. Whatever fails does so before anything on the page has changed.
 
-import { FPDF_PAGEOBJ_TEXT, fillColor, fontSizeOf, objectMatrix, topObjects, type ObjectMatrix } from '../../pdfium'
+import { fillColor, fontSizeOf, objectMatrix, topObjects, type ObjectMatrix } from '../../pdfium'
 import type { PdfTextEdit } from '../channels'
 import { removeObjects, transformObject, type EditedPage } from '../page-content'
 import { matchCharColors, overlayStyles, plannedCharStyles, type CharStyles } from './char-styles'
-import { BLANK, UNSPACED, commonEnds, foldMap } from './fold-text'
+import { UNSPACED, commonEnds, foldMap } from './fold-text'
 import type { PageFonts } from './fonts'
 import { buildKeepPlan, type KeepEntry, type TextPlace } from './keep-plan'
 import { layAnew, layAround, type Lines, type Move, type Piece } from './lay-text'
@@ -15,7 +15,7 @@ import { letterSpacing } from './letter-spacing'
 import { placeOfText } from './page-letters'
 import type { PageTexts } from './page-texts'
 import { runFonts, withLookalikes, type RunFonts } from './run-fonts'
-import { isSameSize, matchBounds, readingOrder, rowsOf, type PageTextObject } from './text-objects'
+import { isSameSize, readingOrder, rowsOf, type PageTextObject } from './text-objects'
 
 /** From one baseline to the next, for each point of the size. */
 export const LINE_GAP = 1.2
@@ -72,9 +72,14 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
 
   const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
   for (const { obj, piece } of edit.newColor ? [] : added) if (!piece.style?.color) page.changed?.colorLike(obj, seen)
-  if (laid.moves.some(({ by }) => by[0] !== 0)) removeObjects(page, blanksAmong(texts, match))
+  const blanks = match.blanks.map(({ obj }) => obj)
+  const staying = blanksThatStay(match, laid)
   replaceObjects(page, match, added, laid.moves)
-  return [...added.map(({ obj }) => obj), ...laid.moves.flatMap(({ object }) => drawnBy(match, [object]))]
+  removeObjects(
+    page,
+    blanks.filter(blank => !staying.includes(blank)),
+  )
+  return [...added.map(({ obj }) => obj), ...laid.moves.flatMap(({ object }) => drawnBy(match, [object])), ...staying]
 }
 
 /** Whether it is a part of a word whose new letters its font lacks: they would have another face. */
@@ -171,16 +176,12 @@ function inOwnLooks(styles: CharStyles | undefined, sources: LetterSources, mode
   return looks.map((own, at) => (Object.keys(own).length === 0 ? styles?.[at] : { ...styles?.[at], ...own }))
 }
 
-/** Blanks that the page draws by themselves: where words have moved, they would stand within them, and no search would find those. */
-function blanksAmong({ page: { pdfium, page }, objects }: PageTexts, match: TextMatch): number[] {
-  const { matches } = match
-  const others = new Set([...drawnBy(match), ...objects.flatMap(({ obj, text }) => (BLANK.test(text) ? [] : obj))])
-  const { x0, x1 } = matchBounds(matches)
-  return topObjects(pdfium, page).filter(object => {
-    if (others.has(object) || pdfium.FPDFPageObj_GetType(object) !== FPDF_PAGEOBJ_TEXT) return false
-    const at = objectMatrix(pdfium, object)
-    return at !== undefined && at.e > x0 && at.e < x1 && matches.some(({ baseline }) => baseline === at.f)
-  })
+/** Those before all that has changed. */
+function blanksThatStay({ matches, blanks }: TextMatch, { pieces, moves }: LaidRun): number[] {
+  const still = new Set(moves.flatMap(({ object, by }) => (by[0] === 0 && by[1] === 0 ? object : [])))
+  const changed = [...pieces.map(({ at }) => at[0]), ...matches.flatMap(one => (still.has(one) ? [] : one.bounds.x0))]
+  const start = Math.min(...changed)
+  return blanks.flatMap(({ obj, bounds }) => (bounds.x0 < start ? obj : []))
 }
 
 /** New objects come after the one that they follow, else where the first of the old ones is. */

@@ -71,6 +71,11 @@ function planEdits(
     for (const object of match.matches) claimed.add(object)
     return { edit, match }
   })
+  for (const plan of planned) {
+    const blanks = plan.match.blanks.filter(blank => !claimed.has(blank))
+    for (const blank of blanks) claimed.add(blank)
+    plan.match = { ...plan.match, blanks }
+  }
   const texts = groupedBy(
     planned.filter(({ edit }) => !edit.translate),
     plan => plan.edit.paragraph ?? plan,
@@ -87,14 +92,15 @@ export const CANNOT_MOVE = 'the text block cannot be moved as one unit'
 function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: TextMatch): void {
   const { page } = texts
   const { newText, whole } = match
+  const all = [...drawnBy(match), ...match.blanks.map(({ obj }) => obj)]
   if (edit.translate) {
     if (!whole) throw new Error(CANNOT_MOVE)
-    for (const obj of drawnBy(match)) transformObject(page, obj, 1, 0, 0, 1, ...edit.translate)
+    for (const obj of all) transformObject(page, obj, 1, 0, 0, 1, ...edit.translate)
     page.changed?.shiftLine(page.pageIndex, rectOf(edit.rect), edit.translate)
     return
   }
   if (BLANK.test(newText)) {
-    removeObjects(page, drawnBy(match))
+    removeObjects(page, all)
     return
   }
   refuseShapedText(newText)

@@ -1,9 +1,9 @@
 // The pieces of text that a page is drawn of. A line may be one of them, or many, or a part of one.
 
-import { overlapRatio, rectHeight, rectUnionAll, type Rect } from '../../layout/measures'
+import { overlapRatio, rectArea, rectHeight, rectUnionAll, type Rect } from '../../layout/measures'
 import { FPDF_PAGEOBJ_TEXT, fontSizeOf, objectBounds, objectMatrix, readUtf16, topObjects } from '../../pdfium'
 import type { EditedPage } from '../page-content'
-import { withHyphens } from './fold-text'
+import { BLANK, withHyphens } from './fold-text'
 
 export interface PageTextObject {
   /** PDFium's handle, which lives as long as the page is open. */
@@ -26,6 +26,8 @@ const SAME_BASELINE_PT = 0.1
 const LEAST_COMMON = 0.85
 /** Objects of a row share at least this much of the lower one's height. */
 const ROW_OVERLAP = 0.5
+/** Of the letters' size: what stands further behind a word belongs to another column. */
+const COLUMN_GAP = 1
 
 export function collectTextObjects({ pdfium, page }: EditedPage, textPage: number): PageTextObject[] {
   return topObjects(pdfium, page).flatMap((obj, index) => {
@@ -85,6 +87,21 @@ export function doublesOf({ bounds, text }: PageTextObject, objects: readonly Pa
   return objects.filter(
     one => one.text === '' && Math.min(overlapRatio(one.bounds, bounds), overlapRatio(bounds, one.bounds)) > LEAST_COMMON,
   )
+}
+
+/** The blanks that are objects of their own, between these words or behind the last one of their line. */
+export function blanksAmong(words: readonly PageTextObject[], objects: readonly PageTextObject[]): PageTextObject[] {
+  const { x0, x1 } = matchBounds(words)
+  const baselines = new Set(words.map(({ baseline }) => baseline))
+  const others = objects.filter(one => one.baseline !== undefined && baselines.has(one.baseline) && !words.includes(one))
+  const next = Math.min(...others.flatMap(one => (!isBlank(one) && one.bounds.x1 > x1 ? one.bounds.x0 : [])))
+  const end = next - x1 > COLUMN_GAP * words[0]!.sizePt ? next : x1
+  return others.filter(one => isBlank(one) && one.bounds.x0 > x0 && one.bounds.x0 < end)
+}
+
+/** Letters without a meaning are none. */
+function isBlank({ text, bounds }: PageTextObject): boolean {
+  return BLANK.test(text) && (text !== '' || rectArea(bounds) === 0)
 }
 
 export function isSameSize(one: PageTextObject, other: PageTextObject): boolean {
