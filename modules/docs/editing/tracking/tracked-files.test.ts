@@ -18,6 +18,7 @@ import { decided, entriesOf, type ChangeEntry } from '../review/entries'
 import { eraseBackward, insertPageBreak, joinOverMarks, newParagraph } from '../input/keys'
 import { withMovedComments, withoutComments } from '../comments'
 import { changeIndent, setStyle } from '../paragraph-format'
+import { insertPicture } from '../pictures'
 import { insertSectionBreak, sectionEnds } from '../sections'
 import { addRow, deleteTableRow, eraseCells, insertTable } from '../tables'
 import { settleChanges } from './settle-changes'
@@ -107,7 +108,16 @@ test('changes that wait in a file give the same styles, lists, formats and table
       list,
       format,
     ])
-  const edits = [type, deleteSelection, newParagraph, insertPageBreak, changeIndent(1), setStyle('Quote'), insertTable(1, 1, 3000)]
+  const url = `data:image/png;base64,${btoa('\x89PNG\r\n\x1a\n')}`
+  const picture: Command = (now, dispatch) => insertPicture({ url, width: 10, height: 10 })(now, dispatch)
+  const paste: Command = ({ schema, tr }, dispatch) => {
+    const [x, y] = ['x', 'y'].map(text => schema.node('paragraph', { styleId: 'Quote' }, schema.text(text)))
+    const blocks = [x!, schema.node('picture', { url, widthPx: 10, heightPx: 10 }), y!]
+    dispatch?.(tr.replaceSelection(new Slice(Fragment.from(blocks), 1, 1)))
+    return true
+  }
+  const table = insertTable(1, 1, 3000)
+  const edits = [type, deleteSelection, newParagraph, insertPageBreak, changeIndent(1), setStyle('Quote'), table, picture, paste]
   const proves = async (file: OpenedFile, script: string): Promise<void> => {
     const reopened = await file.reopened()
     for (const isAccepted of [true, false]) {
@@ -123,10 +133,20 @@ test('changes that wait in a file give the same styles, lists, formats and table
       return true
     }
 
-  // A new line in a paragraph that is deleted and was indented before.
-  const file = await openFile(bytes)
-  file.run(at(15, 35), tracked(changeIndent(1), 'Ana'), at(12, 30), tracked(deleteSelection, 'Ana'), at(19), tracked(newParagraph, 'Ana'))
-  await proves(file, 'new line')
+  const erased = [at(12, 30), tracked(deleteSelection, 'Ana')]
+  const onEmptyLine: [name: string, commands: Command[]][] = [
+    [
+      'a new line where one was indented and then deleted',
+      [at(15, 35), tracked(changeIndent(1), 'Ana'), ...erased, at(19), tracked(newParagraph, 'Ana')],
+    ],
+    ['a picture between pasted clauses', [at(19), tracked(paste, 'Ana')]],
+    ['clauses that are pasted where a line was deleted', [...erased, at(19), tracked(paste, 'Ana')]],
+  ]
+  for (const [name, commands] of onEmptyLine) {
+    const file = await openFile(bytes)
+    file.run(...commands)
+    await proves(file, name)
+  }
   for (let seed = 1; seed <= 60; seed++) {
     const random = numbersFrom(seed)
     const edited = await openFile(bytes, [tableEditing()])
