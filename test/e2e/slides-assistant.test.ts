@@ -49,6 +49,15 @@ test('an answer makes slides while the user looks on, and is undone as a whole',
   await page.getByRole('button', { name: 'Redo', exact: true }).click()
   await page.getByRole('button', { name: 'Undo this answer' }).waitFor()
 
+  // Words that are still on their way would go as well.
+  await page.locator('.slide-canvas text').first().click()
+  await page.locator('.slide-caret').waitFor({ state: 'attached' })
+  await page.getByRole('button', { name: 'Undo this answer' }).evaluate((button: HTMLElement) => {
+    document.execCommand('insertText', false, 'Later')
+    button.click()
+  })
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+
   // An answer that goes on leaves the deck to the assistant, until the user stops it.
   provider.say({ toolCalls: [make('More')] }, { paceMs: 100 })
   await assisted.ask(page, 'Make many slides')

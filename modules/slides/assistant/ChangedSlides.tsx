@@ -6,6 +6,7 @@ import { Button, ConfirmDialog } from '../../../page/ui'
 import { useStore } from '../../editor'
 import { PaintedSlide } from '../shown/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
+import { finishWork } from '../editing/open-deck'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 import { slideLabel } from '../desk/labels'
@@ -32,6 +33,12 @@ export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: Deck
     await editor.readShown()
     setOutcome(isUndone ? 'undone' : 'forgotten')
   }
+  /** What was typed just before is later work, too. */
+  const askOrUndo = async (): Promise<void> => {
+    await finishWork(desk)
+    if (editor.snapshot.deck.state === stateAfter) await undo()
+    else setAsking(true)
+  }
   return (
     <section className="changed-slides">
       <h3>{t('changedSlides', { count })}</h3>
@@ -43,7 +50,7 @@ export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: Deck
       {state ? (
         <p>{t(state === 'undone' ? 'answerUndone' : 'answerForgotten')}</p>
       ) : (
-        <Button size="small" onClick={() => (deckState === stateAfter ? void undo() : setAsking(true))}>
+        <Button size="small" onClick={() => void askOrUndo()}>
           {t('undoAnswer')}
         </Button>
       )}

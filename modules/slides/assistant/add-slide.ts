@@ -82,9 +82,10 @@ export function addSlideTool({ api, editor }: SlidesDesk, answer: DeckAnswer, t:
       const id = editor.snapshot.deck.slides.find(slide => !before.includes(slide.id))!.id
       answer.touch([id])
       editor.showSlide(id)
-      await editor.readShown()
+      // The user may look at another one by then.
+      const { slide } = (await editor.readSlide(id))!
       // What stays empty would ask the user to write there.
-      const places = ownNodes(editor.shown!.slide).filter(isUnfilled)
+      const places = ownNodes(slide).filter(isUnfilled)
       await carryOut(
         places.map((node, index): EditOp => {
           const target = { slide: id, el: nameOf(node) }

@@ -12,7 +12,7 @@ const REACH_PX = 10
 
 export function CropOverlay({ desk, shown: { id, slide } }: { desk: SlidesDesk; shown: ShownSlide }) {
   const { crop, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
-  const node = crop?.slideId === id ? findNode(slide, crop.name)?.node : undefined
+  const node = crop?.slideId === id ? findNode(slide, desk.editor.slides.nameNow(crop.name, id))?.node : undefined
   if (!crop || !node) return null
   const { whole, frame } = crop
   const { rotationDeg, centerX, centerY, flipH, flipV } = node.box

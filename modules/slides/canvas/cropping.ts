@@ -30,7 +30,7 @@ export function startCrop({ editor, canvas }: SlidesDesk, node: PictureNode): vo
 export function pressCrop({ canvas, editor }: SlidesDesk, at: Pointer, press: PointerEvent): boolean {
   const { crop } = canvas.snapshot
   const part = (press.target as Element).closest<SVGElement>('[data-crop]')?.dataset.crop
-  const found = crop && editor.shown && findNode(editor.shown.slide, crop.name)
+  const found = crop && editor.shown && findNode(editor.shown.slide, editor.slides.nameNow(crop.name))
   if (!found || part === undefined) return false
   const { frame, whole } = crop
   const [x, y] = part.split(' ').map(Number) as [Handle['x'], Handle['y']]
@@ -62,7 +62,8 @@ export async function applyCrop({ editor, canvas }: SlidesDesk): Promise<void> {
   const { crop } = canvas.snapshot
   if (!crop) return
   canvas.change({ crop: undefined })
-  const { slideId, name, whole, frame } = crop
+  const { slideId, whole, frame } = crop
+  const name = editor.slides.nameNow(crop.name, slideId)
   const slide = editor.snapshot.drawings.get(slideId)?.slide
   const node = slide && findNode(slide, name)?.node
   if (!slide || node?.type !== 'picture') return
