@@ -100,11 +100,15 @@ test('a picture is cut where it is seen, also a mirrored one that was cut before
   const shown = { id: 's', version: 1, slide: { nodes: [node], widthPx: 1280, heightPx: 720, scale: 1 } }
   const canvas = createCanvasState()
   const snapshot = { slideId: 's', drawings: new Map([['s', shown]]) }
-  const desk = { canvas, editor: { snapshot, shown, edit: async (ops: EditOp[]) => void edits.push(...ops) } } as unknown as SlidesDesk
+  // Its first edit has given the picture a name while it was being cut.
+  const slides = { nameNow: (name: string) => (name === 'p' ? 'e_1' : name) }
+  const editor = { snapshot, shown, slides, edit: async (ops: EditOp[]) => void edits.push(...ops) }
+  const desk = { canvas, editor } as unknown as SlidesDesk
   startCrop(desk, node)
   const { crop } = canvas.snapshot
   expect(crop!.whole).toEqual({ x: 100, y: 100, w: 200, h: 100 })
   canvas.change({ crop: { ...crop!, frame: { x: 120, y: 100, w: 100, h: 50 } } })
+  node.durableId = 'e_1'
   await applyCrop(desk)
   const [{ srcRect, box: placed }] = edits as [EditOp]
   expect([srcRect, placed]).toEqual([
