@@ -60,7 +60,8 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   const name = isInGroup ? nameOf(child.node) : nameOf(node)
   const wasSelected = selected.includes(name)
   // Whoever writes in a table or has selected some of its cells drags over cells; else a drag moves it.
-  const isAtCells = desk.text.text?.name === name || (cellsOf && nameOf(cellsOf) === name)
+  const { focus } = desk.text
+  const isAtCells = (focus && editor.slides.nameNow(focus.name) === name) || (cellsOf && nameOf(cellsOf) === name)
   const pressed = node.type === 'table' && isAtCells ? cellAt(node, point) : undefined
   desk.text.close()
   if (!wasSelected) editor.select(press.shiftKey ? [...selected, name] : [name])
