@@ -1,9 +1,9 @@
 // Whatever is done to a workbook, undoing all of it leads back, and its file holds what the page has shown.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, test } from 'vitest'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
+import { expectSavedAsShown } from '../../../test/fakes/random-workbook'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
-import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import { toA1Address } from '../../../main/xlsx/package'
 import { filtersOf } from '../book/filters-now'
@@ -39,23 +39,9 @@ afterAll(() => desk.dispose())
 const RUNS = SEEDS.flatMap(seed => [[seed, 'everything'] as const, [seed, 'rows and columns'] as const])
 test.for(RUNS)('all can be undone and redone, and what is shown is what is saved: %i, %s', async ([seed, kind]) => {
   const path = desk.file(`${seed} ${kind}.xlsx`, await startBook())
-  const editor = await openSheetsEditor(desk, path)
   const random = numbersFrom(seed)
-  const opened = await contentOf(editor)
-  const log: string[] = []
-  for (let step = 0; step < STEPS; step++) {
-    log.push(await doSomething(editor, random, kind === 'everything' ? undefined : OF_ROWS.split(' ')))
-    // A change that no save could write is taken back.
-    await editor.calculation.accepted()
-  }
-  while (editor.snapshot.canRedo) editor.redo()
-  const shown = await contentOf(editor)
-  while (editor.snapshot.canUndo) editor.undo()
-  expect(await contentOf(editor), `undone:\n${log.join('\n')}`).toEqual(opened)
-  while (editor.snapshot.canRedo) editor.redo()
-  expect(await contentOf(editor), `redone:\n${log.join('\n')}`).toEqual(shown)
-  await saveSheetsEditor(editor)
-  expect(await contentOf(await openSheetsEditor(desk, path)), log.join('\n')).toEqual(shown)
+  const among = kind === 'everything' ? undefined : OF_ROWS.split(' ')
+  await expectSavedAsShown(desk, path, { steps: STEPS, act: editor => doSomething(editor, random, among), contentOf })
 })
 
 function startBook(): Promise<Uint8Array> {

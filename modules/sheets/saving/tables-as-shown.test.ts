@@ -1,11 +1,10 @@
 // Whatever is done to a table of a file and to the formulas that name its columns, undoing all of it leads back, and the file holds what the
 // page has shown. `SEEDS=1,2,3 npx vitest run modules/sheets/saving/tables-as-shown` tries others.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { problemsOfFile } from '../../../test/fakes/package-problems'
+import { afterAll, beforeAll, test } from 'vitest'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
+import { expectSavedAsShown } from '../../../test/fakes/random-workbook'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
-import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
 import { toA1Address, toRef } from '../../../main/xlsx/package'
 import { readLast } from '../book/read-cells'
@@ -28,23 +27,8 @@ afterAll(() => desk.dispose())
 
 test.for(SEEDS)('tables follow what happens to their columns, here and in the file: %i', async seed => {
   const path = desk.file(`${seed}.xlsx`, await startBook())
-  const refusals: string[] = []
-  const editor = await openSheetsEditor(desk, path, code => refusals.push(code))
   const random = numbersFrom(seed)
-  const opened = await contentOf(editor)
-  const log: string[] = []
-  for (let step = 0; step < STEPS; step++) {
-    log.push(await doSomething(editor, random))
-    await editor.calculation.accepted()
-  }
-  while (editor.snapshot.canRedo) editor.redo()
-  const shown = await contentOf(editor)
-  while (editor.snapshot.canUndo) editor.undo()
-  expect(await contentOf(editor), `undone:\n${log.join('\n')}`).toEqual(opened)
-  while (editor.snapshot.canRedo) editor.redo()
-  await saveSheetsEditor(editor)
-  expect(await problemsOfFile(path), log.join('\n')).toEqual([])
-  expect(await contentOf(await openSheetsEditor(desk, path)), [...log, ...refusals].join('\n')).toEqual(shown)
+  await expectSavedAsShown(desk, path, { steps: STEPS, act: editor => doSomething(editor, random), contentOf })
 })
 
 function startBook(): Promise<Uint8Array> {

@@ -1,21 +1,14 @@
 import { expect, test } from 'vitest'
-import type { SlidesApi } from '../../../bridge'
+import { playDeck } from '../../../test/fakes/played-deck'
 import type { DeckState, EditOp } from '../../../main/hosts/slides/channels'
-import { DeckEditor } from '../deck/deck-editor'
 import type { SlidesDesk } from '../desk/desk'
 import { addSlideTool } from './add-slide'
 import type { DeckAnswer } from './deck-answer'
 
 test('the words of a new slide come to it, also when the user has turned to another one by then', async () => {
   const sent: EditOp[] = []
-  let tell: (deck: DeckState) => void
   const deckOf = (...ids: string[]) => ({ slides: ids.map(id => ({ id, version: 1 })) }) as DeckState
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: listener => {
-      tell = listener
-      return () => undefined
-    },
+  const { editor, api, tell } = playDeck(deckOf('s_1', 's_2'), {
     readSlides: async ([id]) => {
       const nodes = [{ type: 'text', sourceId: `title of ${id}`, placeholder: 'title', box: {} }]
       return [{ id: id!, version: 1, drawing: JSON.stringify({ nodes }) }]
@@ -27,8 +20,7 @@ test('the words of a new slide come to it, also when the user has turned to anot
       tell(deckOf('s_1', 's_2', 's_3'))
       return { applied: true }
     },
-  }
-  const editor = new DeckEditor(api as SlidesApi, deckOf('s_1', 's_2'))
+  })
   await expect.poll(() => editor.shown).toBeDefined()
   editor.store.watch(
     ({ slideId }) => slideId,

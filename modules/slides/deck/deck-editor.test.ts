@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
-import type { SlidesApi } from '../../../bridge'
+import { playDeck } from '../../../test/fakes/played-deck'
 import type { DeckState, EditOp, SlideBundle } from '../../../main/hosts/slides/channels'
 import type { SlidesDesk } from '../desk/desk'
-import { DeckEditor } from './deck-editor'
 import { insertFilledTable, placeHere } from '../editing/inserting'
 import { align } from '../editing/arranging'
 import { fillSelected } from '../editing/fills'
@@ -12,21 +11,14 @@ import { changeSelected, moveSelected } from './selected'
 import { addSection, moveSlides, pasteAgain, pasteSlides } from './slide-edits'
 
 test('a new slide does not look like one that is gone, whose id it got', async () => {
-  let tell: (deck: DeckState) => void
   const deckOf = (...slides: [id: string, version: number][]) => ({ slides: slides.map(([id, version]) => ({ id, version })) }) as DeckState
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: listener => {
-      tell = listener
-      return () => undefined
-    },
+  const { editor, tell } = playDeck(deckOf(['s_1', 1], ['s_2', 1]), {
     readSlides: async ([id]) => [{ id: id!, version: 1, drawing: '{"nodes":[]}' }],
-  }
-  const editor = new DeckEditor(api as SlidesApi, deckOf(['s_1', 1], ['s_2', 1]))
+  })
   editor.slides.want('s_2')
   await expect.poll(() => editor.snapshot.drawings.size).toBe(2)
-  tell!(deckOf(['s_1', 1]))
-  tell!(deckOf(['s_1', 1], ['s_2', 2]))
+  tell(deckOf(['s_1', 1]))
+  tell(deckOf(['s_1', 1], ['s_2', 2]))
   editor.showSlide('s_2')
   expect([editor.shown, editor.isThere]).toEqual([undefined, false])
 })
@@ -34,14 +26,8 @@ test('a new slide does not look like one that is gone, whose id it got', async (
 test('the host draws a slide once for all who want it after an edit', async () => {
   const drawn: number[] = []
   let version = 1
-  let tell: (deck: DeckState) => void
   const deck = () => ({ slides: [{ id: 's_1', version }] }) as DeckState
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: listener => {
-      tell = listener
-      return () => undefined
-    },
+  const { editor, tell } = playDeck(deck(), {
     readSlides: async ([id]) => {
       drawn.push(version)
       return [{ id: id!, version, drawing: '{"nodes":[]}' }]
@@ -51,8 +37,7 @@ test('the host draws a slide once for all who want it after an edit', async () =
       tell(deck())
       return { applied: true }
     },
-  }
-  const editor = new DeckEditor(api as SlidesApi, deck())
+  })
   // As the list of slides does.
   editor.store.watch(
     ({ deck: { slides } }) => slides[0]!.version,
@@ -66,16 +51,13 @@ test('the host draws a slide once for all who want it after an edit', async () =
 test('the first section of a deck gives the slides before it one with a name in the language of the user', async () => {
   const scripts: unknown[] = []
   const slides = ['s_1', 's_2'].map(id => ({ id, version: 1 }))
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: () => () => undefined,
+  const { editor } = playDeck({ slides, sections: [] as unknown[] } as DeckState, {
     readSlides: async ids => ids.map(id => ({ id, version: 1, drawing: '{"nodes":[]}' })),
     edit: async ({ ops }) => {
       scripts.push(ops)
       return { applied: true }
     },
-  }
-  const editor = new DeckEditor(api as SlidesApi, { slides, sections: [] as unknown[] } as DeckState)
+  })
   editor.showSlide('s_2')
   await addSection(editor, 'Nova secção', 'Secção predefinida')
   expect(scripts).toEqual([
@@ -91,16 +73,13 @@ test('a picture covers the place of the one before it, but for one of quite anot
   const node = { id: 'r_1', type: 'picture', sourceId: 'pic', durableId: 'e_1', box }
   const slide = { widthPx: 1000, heightPx: 500, scale: 1, nodes: [node] }
   let ops: readonly EditOp[] = []
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: () => () => undefined,
+  const { editor } = playDeck({ size: { cx: 1000, cy: 500 }, slides: [{ id: 's_1', version: 1 }] } as DeckState, {
     readSlides: async ids => ids.map(id => ({ id, version: 1, drawing: JSON.stringify(slide) })),
     edit: async script => {
       ops = [...ops, ...script.ops]
       return { applied: true }
     },
-  }
-  const editor = new DeckEditor(api as SlidesApi, { size: { cx: 1000, cy: 500 }, slides: [{ id: 's_1', version: 1 }] } as DeckState)
+  })
   await expect.poll(() => editor.shown).toBeDefined()
   editor.select(['e_1'])
   for (const [width, height, places] of [
@@ -119,22 +98,14 @@ test('a picture covers the place of the one before it, but for one of quite anot
 })
 
 test('what is undone on another slide is shown there', async () => {
-  let tell: (deck: DeckState) => void
   const deckOf = (...slides: [id: string, version: number][]) => ({ slides: slides.map(([id, version]) => ({ id, version })) }) as DeckState
   let undone: DeckState
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: listener => {
-      tell = listener
-      return () => undefined
-    },
-    readSlides: async ids => ids.map(id => ({ id, version: 9, drawing: '{"nodes":[]}' })),
+  const { editor, tell } = playDeck(deckOf(['a', 1], ['b', 1], ['c', 1]), {
     undo: async () => {
       tell(undone)
       return true
     },
-  }
-  const editor = new DeckEditor(api as SlidesApi, deckOf(['a', 1], ['b', 1], ['c', 1]))
+  })
   for (const [after, shown] of [
     [deckOf(['a', 2], ['b', 1], ['c', 1]), 'a'],
     [deckOf(['a', 3], ['b', 3], ['c', 3]), 'b'],
@@ -149,9 +120,8 @@ test('what is undone on another slide is shown there', async () => {
 
 test('a pasted table comes with its words to the slide on which it was pasted, whatever is shown by then', async () => {
   const sent: EditOp[] = []
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: () => () => undefined,
+  const slides = ['s_1', 's_2'].map(id => ({ id, version: 1 }))
+  const { editor } = playDeck({ slides } as DeckState, {
     // Elements of two slides may have one name.
     readSlides: async ([id]) => [
       { id: id!, version: 1, drawing: JSON.stringify({ nodes: [{ sourceId: '9' }], widthPx: 1280, heightPx: 720, scale: 1 }) },
@@ -160,9 +130,7 @@ test('a pasted table comes with its words to the slide on which it was pasted, w
       sent.push(...ops)
       return { applied: true, records: [{ created: ['9'] }] }
     },
-  }
-  const slides = ['s_1', 's_2'].map(id => ({ id, version: 1 }))
-  const editor = new DeckEditor(api as SlidesApi, { slides } as DeckState)
+  })
   await expect.poll(() => editor.shown).toBeDefined()
   const desk = { editor, text: { close: () => expect.fail('What is written on the other slide goes on') } } as unknown as SlidesDesk
   const place = placeHere(desk)
@@ -182,17 +150,14 @@ test('a change is for what was selected when it was asked for, whatever is selec
   const box = { x: 100, y: 50, w: 400, h: 300, rotationDeg: 0 }
   const nodes = ['e_1', 'e_2'].map(durableId => ({ id: durableId, type: 'picture', sourceId: durableId, durableId, box }))
   let sent: EditOp[] = []
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: () => () => undefined,
+  const slides = ['s_1', 's_2'].map(id => ({ id, version: 1 }))
+  const { editor } = playDeck({ size: { cx: 12_192_000, cy: 6_858_000 }, slides } as DeckState, {
     readSlides: async ([id]) => [{ id: id!, version: 1, drawing: JSON.stringify({ nodes, widthPx: 1280, heightPx: 720, scale: 1 }) }],
     edit: async ({ ops }) => {
       sent.push(...ops)
       return { applied: true }
     },
-  }
-  const slides = ['s_1', 's_2'].map(id => ({ id, version: 1 }))
-  const editor = new DeckEditor(api as SlidesApi, { size: { cx: 12_192_000, cy: 6_858_000 }, slides } as DeckState)
+  })
   const picture = async () => ({ name: 'logo', ext: 'png', bytes: new Uint8Array() })
   for (const [op, change] of [
     ['setTransform', () => moveSelected(editor, () => ({ box: { ...box, x: 0 } }))],
@@ -216,22 +181,14 @@ test('a change is for what was selected when it was asked for, whatever is selec
 
 test('slides are pasted in another look only as long as nothing was written since, which would be undone', async () => {
   const deckAt = (state: number) => ({ state, slides: [{ id: 's_1', version: state }] }) as DeckState
-  let tell: (deck: DeckState) => void
   const undone: string[] = []
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: listener => {
-      tell = listener
-      return () => undefined
-    },
-    readSlides: async ids => ids.map(id => ({ id, version: 9, drawing: '{"nodes":[]}' })),
+  const { editor, tell } = playDeck(deckAt(1), {
     edit: async () => {
       tell(deckAt(editor.snapshot.deck.state + 1))
       return { applied: true }
     },
     undo: async () => undone.push('paste') > 0,
-  }
-  const editor = new DeckEditor(api as SlidesApi, deckAt(1))
+  })
   const pasted = await pasteSlides(editor, [{} as SlideBundle])
   void editor.edit([{ op: 'setText' }])
   expect([await pasteAgain(editor, pasted!, 'source'), undone]).toEqual([undefined, []])
@@ -241,14 +198,8 @@ test('slides are pasted in another look only as long as nothing was written sinc
 
 test('a slide that is moved behind another move comes to its place in the new order', async () => {
   let order = ['a', 'b', 'c', 'd']
-  let tell: (deck: DeckState) => void
   const deck = () => ({ slides: order.map(id => ({ id, version: 1 })) }) as DeckState
-  const api: Partial<SlidesApi> = {
-    onFontsChanged: () => () => undefined,
-    onDeckChanged: listener => {
-      tell = listener
-      return () => undefined
-    },
+  const { editor, tell } = playDeck(deck(), {
     readSlides: async ids => ids.map(id => ({ id, version: 1, drawing: '{"nodes":[]}' })),
     edit: async ({ ops }) => {
       for (const { target, to } of ops) {
@@ -258,8 +209,7 @@ test('a slide that is moved behind another move comes to its place in the new or
       tell(deck())
       return { applied: true }
     },
-  }
-  const editor = new DeckEditor(api as SlidesApi, deck())
+  })
   await Promise.all([moveSlides(editor, ['a'], undefined), moveSlides(editor, ['b'], 'd')])
   expect(order).toEqual(['c', 'b', 'd', 'a'])
 })

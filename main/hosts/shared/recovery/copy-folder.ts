@@ -2,7 +2,7 @@
 
 import { link, readFile, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
-import type { ReadonlyBytes } from '../../../../common'
+import { errorCode, type ReadonlyBytes } from '../../../../common'
 import { writeFileAtomic } from '../../../files'
 import { readFileStatus } from '../saving'
 import { Origins, type Origin } from './origins'
@@ -102,7 +102,12 @@ export class CopyFolder {
   }
 
   async readBase(copy: string): Promise<Uint8Array | undefined> {
-    return this.baseExtension === undefined ? undefined : readFile(this.#baseOf(copy)).catch(() => undefined)
+    if (this.baseExtension === undefined) return undefined
+    return readFile(this.#baseOf(copy)).catch((error: unknown) => {
+      // On a full disk only the changes were kept.
+      if (errorCode(error) !== 'ENOENT') console.warn('[recovery] the document beside its changes could not be read:', error)
+      return undefined
+    })
   }
 
   #baseOf(copy: string): string {
