@@ -33,8 +33,7 @@ export interface ThumbnailListProps<Item> {
   onSelect: (keys: readonly string[], current: string) => void
   /** Double click, or Enter. */
   onOpen?: (key: string) => void
-  /** `before` is missing at the end. */
-  onMove?: (keys: readonly string[], before: string | undefined) => void
+  onMove?: (arrange: Arrange) => void
   /** A right click or its key; what it was given on is selected by then. */
   onMenu?: (at: { x: number; y: number }, anchor: Element) => void
   /** For keys of the editor's own. */
@@ -47,6 +46,9 @@ export interface ThumbnailListProps<Item> {
   /** The picture is an element with the class "ui-thumbnail". Far from sight it may be empty, at its true size. */
   children: (item: Item, state: { index: number; isNear: boolean }) => ReactNode
 }
+
+/** Answers the keys in their new order, and the same where nothing moves. Who has to wait asks for it then: others may have moved meanwhile. */
+type Arrange = (order: readonly string[]) => readonly string[]
 
 type Modifiers = Pick<KeyboardEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>
 
@@ -132,16 +134,14 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
     event.preventDefault()
     event.stopPropagation()
   }
-  /** So that they stand behind as many of the others. */
-  const move = (moved: readonly string[], place: number): void => {
-    const others = keys.filter(key => !moved.includes(key))
-    const isNew = others.toSpliced(place, 0, ...moved).some((key, index) => key !== keys[index])
-    if (place >= 0 && place <= others.length && isNew) onMove?.(moved, others[place])
-  }
-  const moveBy = (step: number): void => {
-    const moved = keys.filter(key => selected.includes(key))
-    move(moved, keys.indexOf(moved[0]!) + step)
-  }
+  const moveBy = (step: number): void =>
+    onMove?.(order => {
+      // Some may not be listed.
+      const listed = order.filter(key => keys.includes(key))
+      const others = listed.filter(key => !selected.includes(key))
+      const place = listed.findIndex(key => selected.includes(key)) + step
+      return place < 0 || place > others.length ? order : arranged(order, selected, others[place])
+    })
   const press = (event: PointerEvent, index: number): void => {
     if (event.button !== 0) return
     const key = keys[index]!
@@ -149,7 +149,10 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
     if (!isOneOfSeveral) select(index, event)
     if (!onMove) return
     const moved = isOneOfSeveral ? keys.filter(other => selected.includes(other)) : [key]
-    const drop = (place: number): void => move(moved, keys.slice(0, place).filter(other => !moved.includes(other)).length)
+    const drop = (place: number): void => {
+      const next = keys.slice(place).find(other => !moved.includes(other))
+      onMove(order => arranged(order, moved, next))
+    }
     dragThumbnails(event, { list: list.current!, isGrid, showLine: setDropLine, drop })
   }
   const onContextMenu = (event: MouseEvent, index: number): void => {
@@ -203,6 +206,13 @@ const NO_MODIFIERS: Modifiers = { shiftKey: false, ctrlKey: false, metaKey: fals
 
 function isPlain({ shiftKey, ctrlKey, metaKey }: Modifiers): boolean {
   return !shiftKey && !ctrlKey && !metaKey
+}
+
+/** `next` is missing at the end. */
+function arranged(order: readonly string[], moved: readonly string[], next: string | undefined): readonly string[] {
+  const others = order.filter(key => !moved.includes(key))
+  const place = next === undefined ? others.length : others.indexOf(next)
+  return place < 0 ? order : others.toSpliced(place, 0, ...order.filter(key => moved.includes(key)))
 }
 
 /** How many stand in the first row. */

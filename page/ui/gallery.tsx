@@ -64,10 +64,7 @@ function Gallery() {
       selected={selected.keys}
       current={selected.current}
       onSelect={(keys, current) => setSelected({ keys, current })}
-      onMove={(keys, before) => {
-        const others = pages.filter(page => !keys.includes(page))
-        setPages(others.toSpliced(before === undefined ? others.length : others.indexOf(before), 0, ...keys))
-      }}
+      onMove={arrange => setPages(now => [...arrange(now)])}
       isGrid={isGrid}
     >
       {page => (

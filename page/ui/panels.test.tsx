@@ -124,8 +124,8 @@ test('the focus stays in the list, on what is shown there, and nobody else loses
   expect(document.activeElement).toBe(screen.getByRole('textbox'))
 })
 
-test('thumbnails are selected as files are, and moved by keys or mouse', () => {
-  const moves: unknown[] = []
+test('thumbnails are selected as files are, and moved by keys or mouse, also before the list shows the moves before', () => {
+  let order: readonly string[] = ['1', '2', '3', '4', '5']
   function Pages() {
     const [{ keys, current }, setSelected] = useState({ keys: ['1'] as readonly string[], current: '1' })
     return (
@@ -137,7 +137,7 @@ test('thumbnails are selected as files are, and moved by keys or mouse', () => {
         selected={keys}
         current={current}
         onSelect={(next, to) => setSelected({ keys: next, current: to })}
-        onMove={(moved, before) => moves.push([moved.join(''), before])}
+        onMove={arrange => (order = arrange(order))}
       >
         {page => page}
       </ThumbnailList>
@@ -173,11 +173,20 @@ test('thumbnails are selected as files are, and moved by keys or mouse', () => {
     expect(selected(), act.toString()).toBe(expected)
   }
 
-  press('ArrowUp', { altKey: true })
-  press('ArrowDown', { altKey: true })
-  expect(moves.splice(0)).toEqual([
-    ['34', '2'],
-    ['34', undefined],
+  const move = (act: () => void): string => {
+    act()
+    return order.join('')
+  }
+  const keys = ['ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp']
+  expect(keys.map(key => move(() => press(key, { altKey: true })))).toEqual([
+    '13425',
+    '34125',
+    '34125',
+    '13425',
+    '12345',
+    '12534',
+    '12534',
+    '12345',
   ])
 
   for (const option of screen.getAllByRole('option')) {
@@ -190,13 +199,11 @@ test('thumbnails are selected as files are, and moved by keys or mouse', () => {
     end()
   }
   const release = (): boolean => fireEvent.pointerUp(window)
-  drag('4', 110, release)
-  drag('4', 330, release)
-  drag('4', 590, () => fireEvent.keyDown(window, { key: 'Escape' }))
-  release()
-  drag('1', 590, release)
-  expect(moves).toEqual([
-    ['34', '1'],
-    ['1', undefined],
-  ])
+  expect([
+    move(() => drag('4', 110, release)),
+    move(() => drag('4', 330, release)),
+    move(() => drag('4', 590, () => fireEvent.keyDown(window, { key: 'Escape' }))),
+    move(release),
+    move(() => drag('1', 590, release)),
+  ]).toEqual(['34125', '12345', '12345', '12345', '23451'])
 })

@@ -241,8 +241,8 @@ export const SLIDES = channelTable('slides', {
     readSlides: form<(ids: string[], widthPx: number, known?: number[]) => SentSlide[]>(),
     /** What is refused is told in the answer, in words for whoever made the operations. */
     edit: form<(request: EditRequest) => EditResult>(),
-    /** False when there is nothing to undo. */
-    undo: form<() => boolean>(),
+    /** False when there is nothing to undo, or the last step was another one than `step`. */
+    undo: form<(step?: string) => boolean>(),
     redo: form<() => boolean>(),
     /** For a language model: a line for each operation that it can use, with its fields. */
     listOperations: form<() => string[]>(),

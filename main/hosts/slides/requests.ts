@@ -59,7 +59,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
     ),
     edit: checked([editRequest], (view, request) => answerEdit(context, view, request)),
     listOperations: view => ask(view)('listOperations'),
-    undo: view => sessionOf(view).change('undo'),
+    undo: checked([optional(text)], (view, step) => sessionOf(view).change('undo', step)),
     redo: view => sessionOf(view).change('redo'),
     undoStep: checked([text], (view, step) => sessionOf(view).change('undoStep', step)),
 

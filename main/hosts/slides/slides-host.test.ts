@@ -129,6 +129,8 @@ test('edits of one step are undone together, and a step can be taken back after 
   const tab = await openDeck(await deckFile())
   for (const text of ['O', 'Of', 'Off']) await tab.ask('edit', { ops: [write(text)], step: 'typing' })
   await tab.edit(write('Terms', 's_2'))
+  // Only as the last one.
+  expect(await tab.ask('undo', 'typing')).toBe(false)
   expect(await tab.ask('undoStep', 'typing')).toBe(true)
   expect([await shown(tab), await shown(tab, 's_2')]).toEqual(['Offer', 'Offer'])
   const texts: string[] = []

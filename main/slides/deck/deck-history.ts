@@ -53,7 +53,9 @@ export class DeckHistory {
     return touched
   }
 
-  undo(): Touched | undefined {
+  /** With a name only when that step was the last. */
+  undo(name?: string): Touched | undefined {
+    if (name !== undefined && this.#undo.at(-1)?.name !== name) return undefined
     return this.#go(this.#undo, this.#redo)
   }
 

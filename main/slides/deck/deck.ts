@@ -79,8 +79,8 @@ export class Deck {
     return this.#changed(touched, parts)
   }
 
-  undo(): boolean {
-    return this.#changed(this.#history.undo())
+  undo(step?: string): boolean {
+    return this.#changed(this.#history.undo(step))
   }
 
   redo(): boolean {

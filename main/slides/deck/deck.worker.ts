@@ -83,7 +83,7 @@ const jobs = {
   losesChartDetails: async (request: EditRequest) => losesChartDetails(await opened(), request.ops),
   edit: async (request: EditRequest) => editDeck(await deck!, request, fonts.getFontMetrics()),
   addGeneratedPage: async (page: GeneratedPage) => addGeneratedPage(await deck!, fonts.getFontMetrics(), page),
-  undo: async () => (await deck!).undo(),
+  undo: async (step?: string) => (await deck!).undo(step),
   redo: async () => (await deck!).redo(),
   undoStep: async (step: string) => (await deck!).undoStep(step),
 

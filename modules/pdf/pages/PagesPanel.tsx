@@ -89,11 +89,10 @@ export function PagesPanel({ desk, commands }: PagesPanelProps) {
         isGrid={isGrid}
         onSelect={(keys, key) => view.change({ pickedPages: keys.map(Number), page: Number(key), goal: { page: Number(key) } })}
         onOpen={readOn}
-        onMove={(keys, before) => {
-          const moved = pages.filter(wanted => keys.includes(String(wanted.page)))
-          const others = pages.filter(wanted => !moved.includes(wanted))
-          const at = before === undefined ? others.length : others.findIndex(wanted => String(wanted.page) === before)
-          arrange(desk, others.toSpliced(at, 0, ...moved))
+        onMove={inNewOrder => {
+          const order = inNewOrder(pages.map(wanted => String(wanted.page)))
+          const next = order.map(key => pages.find(wanted => String(wanted.page) === key)!)
+          if (next.some((wanted, place) => wanted !== pages[place])) arrange(desk, next)
         }}
         {...(!pdf.isProtected && {
           // The page that is selected comes into view beside it, and menus close when something scrolls.

@@ -44,11 +44,11 @@ export function pressHandle(
   const step = editor.newStep()
   let sending: Promise<unknown> | undefined
   let latest: EditOp[] | undefined
-  let hasSent = false
   const send = (ops: EditOp[]): void => {
     latest = ops
-    hasSent = true
     sending ??= (async () => {
+      // Letters on their way would part what is one step to undo.
+      await text.settle()
       while (latest) {
         const next = latest
         latest = undefined
@@ -69,8 +69,9 @@ export function pressHandle(
     onClick,
     async onCancel() {
       latest = undefined
+      await sending
+      await editor.undoLast(step)
       await end()
-      if (hasSent) await editor.undo()
     },
   })
 }

@@ -181,27 +181,31 @@ test('a change is for what was selected when it was asked for, whatever is selec
 
 test('slides are pasted in another look only as long as nothing was written since, which would be undone', async () => {
   const deckAt = (state: number) => ({ state, slides: [{ id: 's_1', version: state }] }) as DeckState
-  const undone: string[] = []
+  const steps: (string | undefined)[] = []
   const { editor, tell } = playDeck(deckAt(1), {
-    edit: async () => {
+    edit: async ({ step }) => {
+      steps.push(step)
       tell(deckAt(editor.snapshot.deck.state + 1))
       return { applied: true }
     },
-    undo: async () => undone.push('paste') > 0,
+    undo: async step => steps.at(-1) === step && steps.pop() !== undefined,
   })
   const pasted = await pasteSlides(editor, [{} as SlideBundle])
   void editor.edit([{ op: 'setText' }])
-  expect([await pasteAgain(editor, pasted!, 'source'), undone]).toEqual([undefined, []])
+  expect([await pasteAgain(editor, pasted!, 'source'), steps]).toEqual([undefined, [pasted!.step, undefined]])
   const last = await pasteSlides(editor, [{} as SlideBundle])
-  expect([await pasteAgain(editor, last!, 'source'), undone]).toMatchObject([{ mode: 'source' }, ['paste']])
+  const again = await pasteAgain(editor, last!, 'source')
+  expect([again?.mode, steps]).toEqual(['source', [pasted!.step, undefined, again?.step]])
 })
 
 test('a slide that is moved behind another move comes to its place in the new order', async () => {
   let order = ['a', 'b', 'c', 'd']
+  let moves = 0
   const deck = () => ({ slides: order.map(id => ({ id, version: 1 })) }) as DeckState
   const { editor, tell } = playDeck(deck(), {
     readSlides: async ids => ids.map(id => ({ id, version: 1, drawing: '{"nodes":[]}' })),
     edit: async ({ ops }) => {
+      moves += ops.length
       for (const { target, to } of ops) {
         const { slide } = target as { slide: string }
         order = order.filter(id => id !== slide).toSpliced(to as number, 0, slide)
@@ -210,6 +214,11 @@ test('a slide that is moved behind another move comes to its place in the new or
       return { applied: true }
     },
   })
-  await Promise.all([moveSlides(editor, ['a'], undefined), moveSlides(editor, ['b'], 'd')])
-  expect(order).toEqual(['c', 'b', 'd', 'a'])
+  const down = (moved: string) => (slides: readonly string[]) => {
+    const others = slides.filter(id => id !== moved)
+    return others.toSpliced(slides.indexOf(moved) + 1, 0, moved)
+  }
+  const toEnd = (slides: readonly string[]) => [...slides.slice(1), slides[0]!]
+  await Promise.all([moveSlides(editor, down('b')), moveSlides(editor, down('b')), moveSlides(editor, toEnd)])
+  expect([order, moves]).toEqual([['c', 'd', 'b', 'a'], 3])
 })

@@ -124,10 +124,10 @@ export class DeckEditor {
   }
 
   /** For operations that count slides, as these stand once all earlier edits are there. */
-  editOrder(make: (slides: DeckState['slides']) => EditOp[]): Promise<EditResult> {
+  editOrder(make: (slides: DeckState['slides']) => EditOp[], step?: string): Promise<EditResult> {
     return this.queue.take(async () => {
       const ops = make(this.snapshot.deck.slides)
-      return ops.length > 0 ? this.#send({ ops }) : { applied: false }
+      return ops.length > 0 ? this.#send({ ops, step }) : { applied: false }
     })
   }
 
@@ -135,14 +135,11 @@ export class DeckEditor {
     return this.#travel(() => this.api.undo())
   }
 
-  /** False when the deck has changed since it was in that state: somebody else's work would be undone. */
-  async undoLast(state: number): Promise<boolean> {
-    let isLast = false
-    await this.#travel(async () => {
-      isLast = this.snapshot.deck.state === state
-      if (isLast) await this.api.undo()
-    })
-    return isLast
+  /** False when that step was not the last, or has changed nothing: other work would be undone. */
+  async undoLast(step: string): Promise<boolean> {
+    let isUndone = false
+    await this.#travel(async () => (isUndone = await this.api.undo(step)))
+    return isUndone
   }
 
   redo(): Promise<void> {

@@ -66,18 +66,26 @@ export async function cutSlides(editor: DeckEditor, slideIds: readonly string[])
   return next
 }
 
-/** `before` is missing at the end. */
-export async function moveSlides(editor: DeckEditor, moved: readonly string[], before: string | undefined): Promise<void> {
+/** `arrange` answers the slides in their new order, from the one that they have by then. */
+export async function moveSlides(editor: DeckEditor, arrange: (order: readonly string[]) => readonly string[]): Promise<void> {
   await editor.editOrder(slides => {
     const order = slides.map(({ id }) => id)
-    if ([...moved, before].some(id => id !== undefined && !order.includes(id))) return []
-    return moved.flatMap((slide): EditOp | [] => {
-      const from = order.indexOf(slide)
-      order.splice(from, 1)
-      const to = before === undefined ? order.length : order.indexOf(before)
-      order.splice(to, 0, slide)
-      return from === to ? [] : { op: 'moveSlide', target: { slide }, to }
-    })
+    const next = arrange(order)
+    const places = [...next.keys()]
+    // One that goes far down takes its place at once when the last places are filled first.
+    const [up, down] = [places, places.toReversed()].map(inTurn => movesTo(next, order, inTurn))
+    return up!.length < down!.length ? up! : down!
+  })
+}
+
+function movesTo(next: readonly string[], before: readonly string[], places: readonly number[]): EditOp[] {
+  const order = [...before]
+  return places.flatMap((to): EditOp | [] => {
+    const slide = next[to]!
+    if (order[to] === slide) return []
+    order.splice(order.indexOf(slide), 1)
+    order.splice(to, 0, slide)
+    return { op: 'moveSlide', target: { slide }, to }
   })
 }
 
@@ -98,6 +106,7 @@ export interface PastedSlides {
   beside: string | undefined
   side: 'behind' | 'before'
   mode: PasteMode
+  step: string
   /** The state of the deck right after it. */
   state: number
 }
@@ -112,6 +121,7 @@ export async function pasteSlides(
   const { slideId } = editor.snapshot
   const areSlides = mode !== 'picture' || bundles.length > 1
   const pictures = mode === 'picture' ? await Promise.all(bundles.map(bundle => drawnSlide(editor, bundle))) : []
+  const step = editor.newStep()
   let beside = slideId
   let at = -1
   const result = await editor.editOrder(slides => {
@@ -130,12 +140,12 @@ export async function pasteSlides(
       ]
     })
     return ops.toReversed().flat()
-  })
+  }, step)
   if (!result.applied) return undefined
   const pasted = editor.snapshot.deck.slides.slice(at + 1, at + 1 + bundles.length).map(({ id }) => id)
   if (!areSlides && beside !== undefined) editor.selectCreated(beside, result)
   else if (pasted[0] !== undefined) editor.showSlide(pasted[0], pasted)
-  return { bundles, beside, side, mode, state: editor.snapshot.deck.state }
+  return { bundles, beside, side, mode, step, state: editor.snapshot.deck.state }
 }
 
 async function drawnSlide({ api }: DeckEditor, bundle: SlideBundle): Promise<string | undefined> {
@@ -146,10 +156,10 @@ async function drawnSlide({ api }: DeckEditor, bundle: SlideBundle): Promise<str
 /** Takes the paste back. Nothing when it is not the last change any more: what was typed may have been on its way. */
 export async function pasteAgain(
   editor: DeckEditor,
-  { bundles, beside, side, state }: PastedSlides,
+  { bundles, beside, side, step }: PastedSlides,
   mode: PasteMode,
 ): Promise<PastedSlides | undefined> {
-  if (!(await editor.undoLast(state))) return undefined
+  if (!(await editor.undoLast(step))) return undefined
   if (beside !== undefined) editor.showSlide(beside)
   return pasteSlides(editor, bundles, mode, side)
 }

@@ -65,7 +65,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
           editor.showSlide(current, ids)
         }}
         onOpen={() => void addSlide(editor)}
-        onMove={(ids, before) => void moveSlides(editor, ids, before)}
+        onMove={arrange => void moveSlides(editor, arrange)}
         onMenu={(at, anchor) => setMenu({ at, anchor })}
         onKeyDown={onKeyDown}
         headingOf={namesBefore}
