@@ -40,6 +40,7 @@ function wordsOfCell({ richParas = [] }: TableCellModel): string {
 test('a text keeps its structure in Word', async () => {
   for (const [text, expected] of [
     ['# A\n\ntext **b** [c](https://x.example) [d](other.md)', ['#A', 'text **b** [c] d']],
+    ['Ana\nPorto<br>\nPortugal\n![x](a.png)', ['Ana\nPorto\nPortugal\npicture']],
     ['- a\n  1. b\n  2. c\n- [x] d', ['- a', '  1. b', '  1. c', '☒\td']],
     ['a ![x](a.png) b ![y](gone.png) ![](gone.png)\n\n![x](a.png)', ['a picture b y ', 'picture']],
     ['- a ![](a.png)\n- b', ['- a picture', '- b']],

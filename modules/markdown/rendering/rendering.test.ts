@@ -19,7 +19,7 @@ test('task lists, formulas and notes', () => {
     ['$a$b', '<math>'],
     ['a $x^2$ b', '<p>a <math>'],
     ['$$\nx\n$$\ny', 'display="block"'],
-    ['$$\nx\n\n$$', '<p>$$\nx</p>'],
+    ['$$\nx\n\n$$', '<p>$$<br>\nx</p>'],
     ['```math\nx\n```', 'display="block"'],
     [String.raw`$\nonsense{$`, '<code class="formula-error">'],
     [String.raw`$\href{javascript:x()}{y}$`, '<code class="formula-error">'],

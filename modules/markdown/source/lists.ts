@@ -50,7 +50,7 @@ export const endSign = whenRead(({ state, dispatch }) => {
 
 export const deleteSign = whenRead(deleteMarkupBackward)
 
-/** Without the two spaces both lines would be shown as one. */
+/** Without the two spaces other programs would show both lines as one. */
 export const breakLine: StateCommand = ({ state, dispatch }) => {
   dispatch(state.update(state.replaceSelection('  \n'), { userEvent: 'input', scrollIntoView: true }))
   return true

@@ -30,13 +30,23 @@ test('blanks to fill in are shown as they stand, and HTML is not', () => {
   const markdown = createMarkdown()
   for (const [written, shown] of [
     ['Between <Landlord> and <name of the tenant>', '<p>Between &lt;Landlord&gt; and &lt;name of the tenant&gt;</p>'],
-    ['<Tenant>\n**signs** on <Data>', '<p>&lt;Tenant&gt;\n<strong>signs</strong> on &lt;Data&gt;</p>'],
+    ['<Tenant>\n**signs** on <Data>', '<p>&lt;Tenant&gt;<br>\n<strong>signs</strong> on &lt;Data&gt;</p>'],
     ['<Address>\n\n- <morada>', '<p>&lt;Address&gt;</p>\n<ul>\n<li>&lt;morada&gt;</li>\n</ul>'],
-    ['Rent:\n<valor>\n===', '<h1>Rent:\n&lt;valor&gt;</h1>'],
+    ['Rent:\n<valor>\n===', '<h1>Rent:<br>\n&lt;valor&gt;</h1>'],
     ['<u>due</u><BR><circle r="2"/>', '<p><u>due</u><BR><circle r="2"/></p>'],
     ['<address>\n*us*\n</address>', '<address>\n*us*\n</address>'],
     ['<https://example.com>', '<p><a href="https://example.com">https://example.com</a></p>'],
     ['`<Tenant>`', '<p><code>&lt;Tenant&gt;</code></p>'],
+  ] as const)
+    expect(markdown.render(written).trim(), written).toBe(shown)
+})
+
+test('the lines of an address stay lines, however they end', () => {
+  const markdown = createMarkdown()
+  for (const [written, shown] of [
+    ['Rua da Fábrica 12\n4050-246 **Porto**', '<p>Rua da Fábrica 12<br>\n4050-246 <strong>Porto</strong></p>'],
+    ['- Ana  \n  Porto\\\n  Portugal', '<ul>\n<li>Ana<br>\nPorto<br>\nPortugal</li>\n</ul>'],
+    ['Ana<br>\nPorto<BR />\nPortugal', '<p>Ana<br>\nPorto<br>\nPortugal</p>'],
   ] as const)
     expect(markdown.render(written).trim(), written).toBe(shown)
 })

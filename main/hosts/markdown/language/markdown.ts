@@ -1,10 +1,11 @@
-// The Markdown that the editor knows: CommonMark with tables, footnotes, task lists and formulas; bare addresses are links.
+// The Markdown that the editor knows: CommonMark with tables, footnotes, task lists and formulas; bare addresses are links, and lines stay lines.
 
 import MarkdownItParser, { type MarkdownIt } from 'markdown-it'
 import footnote from 'markdown-it-footnote'
 import { blanksToFill } from './blanks-to-fill'
 import { formulas } from './formulas'
 import { frontMatter } from './front-matter'
+import { lineBreaks } from './line-breaks'
 import { taskLists } from './task-lists'
 
 /** Whoever writes "see notes.md" means a file, and no website of that country, which anybody can have. */
@@ -14,6 +15,7 @@ export function createMarkdown(): MarkdownIt {
   const markdown = new MarkdownItParser({ html: true, linkify: true })
     .use(footnote)
     .use(taskLists)
+    .use(lineBreaks)
     .use(formulas)
     .use(frontMatter)
     .use(blanksToFill)
