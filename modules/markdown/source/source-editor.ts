@@ -25,6 +25,7 @@ import { blocksSource } from './pasted-blocks'
 import { tableSource } from './pasted-table'
 import { hiddenBytes } from './hidden-bytes'
 import { readMarkdown } from './read-markdown'
+import { breakCell, nextCell, previousCell } from './tables'
 
 export interface SourceEditorOptions {
   parent: HTMLElement
@@ -131,9 +132,11 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
     keymap.of([
       { key: 'F3', run: findNext, shift: findPrevious },
       { key: 'Escape', run: closeSearchPanel },
+      { key: 'Enter', run: breakCell, shift: breakCell },
       { key: 'Enter', run: continueBlock, shift: breakLine },
       { key: 'Space', run: endSign },
       { key: 'Backspace', run: deleteSign },
+      { key: 'Tab', run: nextCell, shift: previousCell },
       { key: 'Tab', run: nestItems, shift: unnestItems },
       ...defaultKeymap,
       indentWithTab,
