@@ -48,11 +48,13 @@ export function toggleLines(kind: LineKind): StateCommand {
     const { pattern, mark } = LINE_MARKS[kind]
     const written = selectedLines(state)
     const isOn = written.length > 0 && written.every(({ text }) => pattern.test(text.trimStart()))
-    const changes = written.map((line, index) => {
+    // An empty line without a mark would end the quote.
+    const marked = kind === 'quote' && written.length > 1 ? linesBetween(state, written[0]!, written.at(-1)!) : written
+    const changes = marked.map((line, index) => {
       const from = line.from + line.text.length - line.text.trimStart().length
       const old = kind === 'quote' ? (isOn ? pattern : undefined) : ANY_LIST
       const length = old?.exec(line.text.trimStart())?.[0].length ?? 0
-      return { from, to: from + length, insert: isOn ? '' : mark(index + 1) }
+      return { from, to: from + length, insert: isOn ? '' : marked !== written && line.text.trim() === '' ? '>' : mark(index + 1) }
     })
     dispatch(state.update(withChanges(state, changes)))
     return true
@@ -110,6 +112,10 @@ export function insertBlock(text: string, replaces = text.includes('\0\0')): Sta
 
 function emptyBefore(state: EditorState, line: Line): boolean {
   return line.number === 1 || state.doc.line(line.number - 1).text.trim() === ''
+}
+
+function linesBetween({ doc }: EditorState, first: Line, last: Line): Line[] {
+  return Array.from({ length: last.number - first.number + 1 }, (_, index) => doc.line(first.number + index))
 }
 
 /** Without empty ones, unless there is only one. */
