@@ -4,8 +4,8 @@ import { describe, expect, test } from 'vitest'
 import { createMarkdown } from '../../main/hosts/markdown/language'
 import { corpusFiles, readCorpusFile } from './files'
 
-/** The examples take "<Warning>" for HTML, and make one line of several. */
-const markdown = createMarkdown().disable(['blank_to_fill', 'line-breaks'])
+/** The examples take "<Warning>" for HTML and "3*5*2" for italic, and make one line of several. */
+const markdown = createMarkdown().disable(['blank_to_fill', 'plain_signs', 'line-breaks'])
 const read = (file: string): string => new TextDecoder().decode(readCorpusFile('markdown', file))
 
 describe('the CommonMark examples render as they say', () => {

@@ -16,7 +16,7 @@ test('what stands above a note about it is no heading', () => {
 
 test('a paragraph that would take long at every key has no colours, and its neighbours keep theirs', () => {
   const long = '**bold** words\n'.repeat(10_000)
-  const state = EditorState.create({ doc: `**one**\n\n> ${long}\n**two**`, extensions: readMarkdown })
+  const state = EditorState.create({ doc: `**one**\n\n> ${long}\n**two** on __/__/____`, extensions: readMarkdown })
   const bold: string[] = []
   ensureSyntaxTree(state, state.doc.length, 10_000)!.iterate({
     enter({ name, from, to }) {

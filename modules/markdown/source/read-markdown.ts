@@ -4,7 +4,7 @@ import { markdown, markdownLanguage } from '@codemirror/lang-markdown'
 import { ensureSyntaxTree, syntaxTree } from '@codemirror/language'
 import type { StateCommand } from '@codemirror/state'
 import { tags } from '@lezer/highlight'
-import { beginsFront, endsFront, isFrontField } from '../../../main/hosts/markdown/language'
+import { beginsFront, endsFront, isFrontField, plainSignsAt } from '../../../main/hosts/markdown/language'
 
 /** Every key in a paragraph has all of it read again; one of 1 MB would take longer than a second. */
 const MAX_READ_PARAGRAPH = 50_000
@@ -29,6 +29,16 @@ export const readMarkdown = markdown({
   addKeymap: false,
   extensions: {
     defineNodes: [{ name: 'FrontMatter', block: true, style: tags.meta }],
+    parseInline: [
+      {
+        name: 'PlainSigns',
+        before: 'Emphasis',
+        parse({ text, offset }, _, position) {
+          const length = plainSignsAt(text, position - offset)
+          return length > 0 ? position + length : -1
+        },
+      },
+    ],
     parseBlock: [
       {
         name: 'FrontMatter',

@@ -1,2 +1,3 @@
 export { beginsFront, endsFront, frontLinesOf, isFrontField } from './front-matter'
 export { createMarkdown } from './markdown'
+export { plainSignsAt } from './plain-signs'

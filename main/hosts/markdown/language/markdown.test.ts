@@ -50,3 +50,21 @@ test('the lines of an address stay lines, however they end', () => {
   ] as const)
     expect(markdown.render(written).trim(), written).toBe(shown)
 })
+
+test('lines to write on and products keep their signs', () => {
+  const markdown = createMarkdown()
+  for (const written of [
+    'Lisboa, __/__/____',
+    '___________________, __ de ______ de 20__',
+    'Nome (____) e cargo (____)',
+    'o valor de € ____,__ (____ euros)',
+    'entre ___.___,__ e ___.___,__',
+    'juros (__%) e multa (__%)',
+    '[_] sim [_] não',
+    '3*50*2',
+  ])
+    expect(markdown.render(written).trim()).toBe(`<p>${written}</p>`)
+  expect(markdown.render('__(a)__, _Fim._, ***b***, 2*a*').trim()).toBe(
+    '<p><strong>(a)</strong>, <em>Fim.</em>, <em><strong>b</strong></em>, 2<em>a</em></p>',
+  )
+})

@@ -6,6 +6,7 @@ import { blanksToFill } from './blanks-to-fill'
 import { formulas } from './formulas'
 import { frontMatter } from './front-matter'
 import { lineBreaks } from './line-breaks'
+import { plainSigns } from './plain-signs'
 import { taskLists } from './task-lists'
 
 /** Whoever writes "see notes.md" means a file, and no website of that country, which anybody can have. */
@@ -19,6 +20,7 @@ export function createMarkdown(): MarkdownIt {
     .use(formulas)
     .use(frontMatter)
     .use(blanksToFill)
+    .use(plainSigns)
   markdown.linkify.set({ fuzzyLink: true })
   const findLinks = markdown.linkify.match.bind(markdown.linkify)
   markdown.linkify.match = written => findLinks(written)?.filter(({ schema, text }) => schema !== '' || !NOTES_NAME.test(text)) ?? null
