@@ -11,7 +11,7 @@ import { filteredOut, shownRowsFrom } from '../book/filters-now'
 import { transposedFormula } from '../formula/references'
 import { readFormula } from '../formula/written-formula'
 import { formatOfResult } from '../entry/entered-cells'
-import { isCode, readTyped, type TypedValue, type TypingRules } from '../entry/typed-value'
+import { formatAfterEntry, isCode, readTyped, type TypedValue, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { followerOf, formulaNow, type Place } from '../model/steps'
@@ -305,7 +305,7 @@ function readPasted(
   if (typed.formula === undefined) {
     // A date among dates looks as they do: other countries would read "1/2" beside "03/01".
     const isUsual = code !== undefined && typed.numberFormat !== undefined && kindOf(code) === kindOf(typed.numberFormat)
-    return isUsual ? { ...typed, numberFormat: code } : typed
+    return isUsual ? { ...typed, numberFormat: formatAfterEntry(typed, code) ?? code } : typed
   }
   const { formula, fault } = readFormula(`=${typed.formula}`, book, sheet, place)
   if (fault) return { value: text }

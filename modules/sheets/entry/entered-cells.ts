@@ -3,13 +3,14 @@
 import { LAST_COLUMN, type CellArea, type RichRun } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
 import { readRanges } from '../formula/cell-ranges'
+import { cellsOfName } from '../formula/defined-names'
 import { addressIn, linkStyle } from '../formula/links'
 import { movedFormula } from '../formula/references'
 import { resultFormat } from '../formula/result-format'
 import type { CellEdit } from '../model/edits/cells'
 import { coveredIn, type Selection } from '../model/selection'
 import type { Place } from '../model/steps'
-import { readTyped, type TypedValue, type TypingRules } from './typed-value'
+import { formatAfterEntry, readTyped, type TypedValue, type TypingRules } from './typed-value'
 
 interface Entered {
   text: string
@@ -36,8 +37,9 @@ export function enteredCells(
   const rich = typed.formula === undefined && typeof typed.value === 'string' ? runs : undefined
   /** The same formula in several columns takes different cells. */
   const formats = new Map<number, string | undefined>()
-  const formatIn = (column: number): string | undefined => {
-    if (typed.formula === undefined) return typed.numberFormat
+  const formatIn = (column: number, code: string | undefined): string | undefined => {
+    if (typed.formula === undefined) return formatAfterEntry(readingFor(code), code)
+    if (code !== undefined) return undefined
     const across = column - selection.active.column
     if (!formats.has(column)) formats.set(column, formatOfResult(book, sheetId, typed.formula, { ...rules, across }))
     return formats.get(column)
@@ -48,9 +50,9 @@ export function enteredCells(
     .filter(place => !isCovered(place))
     .map(place => {
       const { style } = book.cell(sheet, place)
-      const numberFormat = formatIn(place.column)
+      const numberFormat = formatIn(place.column, style.numberFormat)
       const look = {
-        ...(numberFormat && style.numberFormat === undefined && { numberFormat }),
+        ...(numberFormat && { numberFormat }),
         ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { wrapText: true }),
         ...(style.fontColor === book.usualStyle.fontColor && linkLook),
       }
@@ -74,10 +76,11 @@ export function formatOfResult(
   { shortDate, across = 0, newFormat }: ResultRules,
 ): string | undefined {
   return resultFormat(formula, shortDate, reference => {
-    const [first] = readRanges(book, sheetId, reference) ?? []
+    const [named] = readRanges(book, sheetId, reference) ?? []
+    const first = named ?? cellsOfName(book, reference, sheetId)
     if (!first) return undefined
     const { startRow: row, startColumn } = first.area
-    const place = { row, column: reference.includes('$') ? startColumn : startColumn + across }
+    const place = { row, column: !named || reference.includes('$') ? startColumn : startColumn + across }
     // The cells before the one where it was typed may have nothing before them.
     if (place.column < 0 || place.column > LAST_COLUMN) return undefined
     const own = first.sheetId === sheetId ? newFormat?.(place) : undefined

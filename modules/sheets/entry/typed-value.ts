@@ -10,7 +10,7 @@ export interface TypedValue {
   value: CellScalar
   /** Without "=". */
   formula?: string
-  /** What the writing tells of the number's format, for cells that have none. */
+  /** What the writing tells of the number's format. `formatAfterEntry` knows whether the cell takes it. */
   numberFormat?: string
 }
 
@@ -40,8 +40,20 @@ export function readTyped(text: string, rules: TypingRules, code?: string): Type
   const read = readValue(trimmed, rules)
   // "7.25" in a cell for percentages means that many of them. Less than one is a share: ".0725".
   const isPercentage = read?.kind === 'number' && read.numberFormat === undefined && Math.abs(read.value) >= 1 && showsPercentage(code)
-  if (isPercentage) return { value: Number((read.value / 100).toPrecision(MAX_DIGITS)) }
+  if (isPercentage) {
+    const numberFormat = Number.isInteger(read.value) ? '0%' : '0.00%'
+    return { value: Number((read.value / 100).toPrecision(MAX_DIGITS)), numberFormat }
+  }
   return read ?? { value: text }
+}
+
+/**
+ * The number format that an entry gives to a cell that has `code`. That stays, unless it came from an earlier entry without decimals: it
+ * would show 7.5% as "8%".
+ */
+export function formatAfterEntry({ numberFormat }: TypedValue, code: string | undefined): string | undefined {
+  const isFiner = numberFormat !== code && numberFormat?.replace('.00', '') === code
+  return code === undefined || isFiner ? numberFormat : undefined
 }
 
 /** Nobody has typed it as a number: "007" is a case, "1/2" a file, "12E5" a register and "+351912345678" a telephone. */

@@ -1,7 +1,7 @@
 import { getUiLang, setUiLang } from '../../../common'
 import { expect, test } from 'vitest'
 import { valueWriting } from '../../../main/xlsx/number-format'
-import { readTyped } from '../entry/typed-value'
+import { formatAfterEntry, readTyped } from '../entry/typed-value'
 import { addressIn, wholeAddress } from './links'
 import { shownFormula, typedFormula } from '../features/operands'
 import { argumentNames } from './argument-names'
@@ -146,12 +146,27 @@ test('typed values are read in the writing of the language', () => {
   expect(readTyped(tooLong, english)).toEqual({ value: tooLong })
 })
 
+test('a cell whose format an entry without decimals has made shows those of the next one', () => {
+  for (const [text, code, format] of [
+    ['7.5%', '0%', '0.00%'],
+    ['7.5', '0%', '0.00%'],
+    ['7', '0%', undefined],
+    ['7.5%', '0.0%', undefined],
+    ['175.50 €', '#,##0 "€"', '#,##0.00 "€"'],
+    ['175.50', '#,##0 "€"', undefined],
+    ['175.50 €', '0', undefined],
+    ['7.5%', undefined, '0.00%'],
+  ] as const)
+    expect(formatAfterEntry(readTyped(text, english, code), code), `${text} in ${code}`).toBe(format)
+})
+
 test('the result of a formula looks like what it is made of', () => {
   const formats: Record<string, string> = {
     A1: 'dd/mm/yyyy',
     B1: 'dd/mm/yyyy',
     C1: '#,##0 "€"',
     'Rates!D1': '0%',
+    Fee: '#,##0 "€"',
     'C1:C9': '#,##0 "€"',
     F1: 'h:mm',
     G1: 'h:mm',
@@ -185,7 +200,9 @@ test('the result of a formula looks like what it is made of', () => {
     ['Rates!D1+1%', undefined],
     ['YEAR(A1)', undefined],
     ['C1>5', undefined],
-    ['Total+C1', undefined],
+    ['Total+C1', '#,##0 "€"'],
+    ['Fee*2', '#,##0.00 "€"'],
+    ['C1*Vat', '#,##0.00 "€"'],
     ['SUM(', undefined],
   ] as const)
     expect(

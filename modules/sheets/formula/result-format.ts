@@ -31,7 +31,7 @@ const SHARING_FUNCTIONS = new Set(['AVERAGE', 'AVERAGEIF', 'AVERAGEIFS', 'MEDIAN
 const WHOLE_MONEY = /^(?:[^#0]*[€$£][^#0]*)?#,##0(?![.,#0])(?:[^#0;]*[€$£][^#0;]*)?$/
 const UNITS_OF_DAY = /\b(?:24|1440|86400)\b/
 
-/** Undefined where nothing tells. `formatOf` answers how the first of the cells shows its number that a reference names. */
+/** Undefined where nothing tells. `formatOf` answers how the first of the cells shows its number that a reference or a name stands for. */
 export function resultFormat(formula: string, shortDate: string, formatOf: (reference: string) => string | undefined): string | undefined {
   if (COUNTS.test(formula)) return undefined
   const text = `=${formula}`
@@ -65,8 +65,8 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
     } else if (kind === 'operator' && /^[*/%]$/.test(piece)) isSum = false
     else if (kind === 'function' ? !KEEPING_FUNCTIONS.has(piece) : kind === 'operator' && !/^[-+]$/.test(piece)) return undefined
     else if (kind === 'word') {
-      const end = references.get(from)
-      if (end === undefined) return undefined
+      // Other words are names.
+      const end = references.get(from) ?? to
       formats.push(formatOf(text.slice(from, end)))
       readFrom = end
     }

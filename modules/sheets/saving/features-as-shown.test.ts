@@ -600,6 +600,19 @@ test('the filter of a table hides its rows for other programs too, and from char
   expect(filtersOf(shown.book, shown.sheet)).toEqual([])
 })
 
+test('a filter lists words once that differ in capital letters only, as it tells them apart nowhere', async () => {
+  const rows = ['State', 'closed', 'Closed', 'open'].map(
+    (text, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${text}</v></c></row>`,
+  )
+  const editor = await openSheetsEditor(desk, desk.file('states.xlsx', await buildXlsx({ sheets: { A: rows.join('') } })))
+  await toggleFilter(editor)
+  const filter = (): RowFilter => filtersOf(editor.book, editor.sheet)[0]!
+  const [closed, ...others] = (await valuesOfColumn(editor, filter(), 0)).keys()
+  expect([closed, ...others]).toEqual(['closed', 'open'])
+  await filterColumn(editor, filter(), 0, { colId: 0, values: others })
+  expect(countHidden(editor, filter())).toBe(2)
+})
+
 test('a filter goes on where it was saved, and its conditions follow their columns', async () => {
   const path = desk.file('reopened.xlsx', await startBook())
   const editor = await openSheetsEditor(desk, path)

@@ -197,8 +197,8 @@ async function otherColumns(editor: SheetsEditor, filter: RowFilter, colId?: num
 
 /** Amounts that the file's filter shows are not among the texts of the column when they were chosen in another language. */
 export function isUnderstood({ values = [] }: FilterColumnState, texts: Iterable<string>): boolean {
-  const known = new Set(texts)
-  return values.every(value => !AMOUNT.test(value) || known.has(value))
+  const known = new Set(Array.from(texts, text => text.toLowerCase()))
+  return values.every(value => !AMOUNT.test(value) || known.has(value.toLowerCase()))
 }
 
 async function textsIn(editor: SheetsEditor, { startRow, endRow, startColumn }: CellArea, colId: number): Promise<Set<string>> {
@@ -221,7 +221,8 @@ export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, co
   const others = await otherColumns(editor, filter, colId)
   const hidden = await rowsHiddenBy(editor, range, others, await rowsKeptHidden(editor, filter, others))
   const area = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: column, endColumn: column }
-  const values = new Map<string, CellScalar>()
+  /** Filters take small and capital letters for the same, so these have one line. */
+  const values = new Map<string, [text: string, value: CellScalar]>()
   let filled = 0
   for await (const { row, cells } of readRows(editor, sheet, area)) {
     if (hidden.has(sheet.rows.idAt(row))) continue
@@ -229,10 +230,11 @@ export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, co
     const text = cell ? shownText(editor, cell) : ''
     if (text === '') continue
     filled++
-    if (values.size < MOST_FILTER_VALUES) values.set(text, cell!.value)
+    const key = text.toLowerCase()
+    if (values.size < MOST_FILTER_VALUES && !values.has(key)) values.set(key, [text, cell!.value])
   }
   const { compare } = new Intl.Collator(undefined, { numeric: true })
-  const texts = [...values].toSorted(([textA, a], [textB, b]) =>
+  const texts = [...values.values()].toSorted(([textA, a], [textB, b]) =>
     typeof a === 'number' && typeof b === 'number' ? a - b : compare(textA, textB),
   )
   const hasEmpty = filled + hidden.size < area.endRow - area.startRow + 1

@@ -9,7 +9,7 @@ import { readRows } from '../../book/read-cells'
 import { isDateFormat } from '../../book/styles'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { sourceText } from '../../entry/source-text'
-import { isCode, readTyped, type TypingRules } from '../../entry/typed-value'
+import { formatAfterEntry, isCode, readTyped, type TypingRules } from '../../entry/typed-value'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import type { Place } from '../../model/steps'
 import { filteredOut } from '../../book/filters-now'
@@ -192,10 +192,12 @@ export class CellSearch implements Observed<SearchState> {
         const text = old.replaceAll(pattern, () => replacement)
         if (text === old) return []
         const { numberFormat: code } = cell.style
-        const { value, formula, numberFormat } = readTyped(isText && staysText(text, rules) ? `'${text}` : text, rules, code)
+        const typed = readTyped(isText && staysText(text, rules) ? `'${text}` : text, rules, code)
+        const { value, formula } = typed
         if (formula !== undefined) return { row, column, content: { value: null, formula: { text: formula, steps } } }
         const rich = cell.rich && !cell.formula && typeof value === 'string' ? replacedRuns(cell.rich, pattern, replacement) : undefined
-        const style = numberFormat !== undefined && code === undefined ? { numberFormat } : undefined
+        const numberFormat = formatAfterEntry(typed, code)
+        const style = numberFormat === undefined ? undefined : { numberFormat }
         return { row, column, content: { value, ...(rich && { rich }) }, ...(style && { style }) }
       })
     }

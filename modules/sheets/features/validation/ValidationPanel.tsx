@@ -264,8 +264,8 @@ function TypedList({ rule, onChange }: Omit<RuleFieldsProps, 'desk'>) {
   const [isRefused, setRefused] = useState(false)
   const apply = (): void => {
     const values = text
-      // Other programs want semicolons between them.
-      .split(/[\n;]/)
+      // Other programs want semicolons between them, all in one line.
+      .split(text.trim().includes('\n') ? '\n' : ';')
       .map(line => line.trim())
       .filter(Boolean)
     const joined = values.join(',')
