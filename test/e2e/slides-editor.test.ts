@@ -561,3 +561,40 @@ test('each undo takes back what was done just before it, and each command knows 
   ])
   await program.closeTab()
 })
+
+test('a command is for what was selected when it was given, however soon the next click comes', async () => {
+  const own = join(userData, 'clicked.pptx')
+  const square = (id: number, x: number, fill: string): string =>
+    shapeXml({
+      id,
+      spPr: `<a:xfrm><a:off x="${x * 952_500}" y="952500"/><a:ext cx="952500" cy="952500"/></a:xfrm><a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="${fill}"/></a:solidFill>`,
+    })
+  const colours = ['AA0000', '00AA00', '0000AA']
+  const slides = [
+    colours.map((fill, at) => square(at + 2, 1 + 3 * at, fill)).join(''),
+    ...['111111', '222222', '333333', '444444'].map(fill => square(2, 1, fill)),
+  ]
+  writeFileSync(own, await pptxBytes({ slides }))
+  chmodSync(own, 0o666)
+  const page = await program.open(own)
+  const { mouse } = program.window
+  const sheet = await boxOf(page.locator('.slide-sheet'))
+  const clickOn = (at: number) => mouse.click(sheet.x + ((1.5 + 3 * at) * sheet.width) / 12.8, sheet.y + (1.5 * sheet.width) / 12.8)
+  await clickOn(0)
+  await program.press('Control+d')
+  await clickOn(1)
+  await program.press('Control+d', 'Control+d', 'Delete')
+  await clickOn(2)
+  await program.press('Delete')
+  const slide = (number: number) => page.getByRole('option', { name: `Slide ${number}` })
+  await slide(2).click()
+  await program.press('Alt+ArrowDown', 'Alt+ArrowDown', 'ArrowDown', 'Delete', 'ArrowUp', 'Control+d')
+  await slide(1).click()
+  await program.save()
+  const { archive, deck } = await openPptx(readFileSync(own))
+  const fills = deck.slides.map(({ path: part }) =>
+    Array.from(archive.readText(part)!.matchAll(/srgbClr val="(\w+)"/g), ([, fill]) => fill),
+  )
+  expect(fills).toEqual([['AA0000', '00AA00', 'AA0000', '00AA00'], ['222222'], ['333333'], ['333333'], ['111111']])
+  await program.closeTab()
+})

@@ -50,7 +50,7 @@ import type { Texts } from '../../../page/strings'
 import { pictureFailureText } from '../../clipboard'
 import { commandsOf, isOtherTextField, nextZoom, type Command, type CommandRow, type Commands, type Observed } from '../../editor'
 import { duplicateSelected } from '../canvas/clipboard'
-import { focusCanvas } from '../canvas/held-keys'
+import { focusCanvas } from '../canvas/held-input'
 import type { Point } from '../deck/places'
 import { align, canBeGrouped, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../editing/arranging'
 import { insertStroke } from '../editing/drawn'
@@ -362,9 +362,10 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
   return inTurn(desk, commandsOf(SLIDES_STRINGS, now, withLayouts(rows)))
 }
 
-/** Hands are faster than the host: `run` waits for letters and commands on their way, and the keys behind it wait for all. */
+/** Hands are faster than the host: `run` waits for letters and commands on their way, and keys and presses behind it wait for all. */
 function takeTurn(desk: SlidesDesk, run: () => unknown): Promise<void> {
   const { editor } = desk
+  if (editor.held.isHolding) return new Promise(resolve => editor.held.hold(() => resolve(takeTurn(desk, run))))
   return editor.bring(() =>
     editor.commands.take(async () => {
       await finishWork(desk)

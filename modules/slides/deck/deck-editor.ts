@@ -5,6 +5,7 @@ import type { DeckState, EditOp, EditRequest, EditResult, ShownSlide } from '../
 import { Store } from '../../editor'
 import { firstView, versionOf, type DeckView } from './deck-view'
 import { EditQueue } from './edit-queue'
+import { HeldActs } from './held-acts'
 import { findNode, isCalled, nameOf, type FoundNode } from './nodes'
 import { SlideReader } from './slide-reader'
 import { Turns } from './turns'
@@ -17,8 +18,8 @@ export class DeckEditor {
   readonly queue = new EditQueue()
   /** Commands that depend on what was done before. Each may consist of several changes. */
   readonly commands = new Turns()
-  /** Resolves when the keys are pressed that wait for what comes. Missing while none does. */
-  heldKeys: Promise<void> | undefined
+  /** What the user does while something else is about to be shown or selected. */
+  readonly held = new HeldActs(() => this.isThere)
   readonly #end: () => void
   #found: { shown?: ShownSlide; selected: readonly string[]; nodes: readonly FoundNode[] } = { selected: NOTHING, nodes: [] }
   #steps = 0

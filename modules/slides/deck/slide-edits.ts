@@ -66,16 +66,17 @@ export async function cutSlides(editor: DeckEditor, slideIds: readonly string[])
   return next
 }
 
-/** `arrange` answers the slides in their new order, from the one that they have by then. */
+/** `arrange` answers the slides in their new order, from the one that they have by then. Keys behind it are meant for that, too. */
 export async function moveSlides(editor: DeckEditor, arrange: (order: readonly string[]) => readonly string[]): Promise<void> {
-  await editor.editOrder(slides => {
+  const move = (slides: readonly { id: string }[]): EditOp[] => {
     const order = slides.map(({ id }) => id)
     const next = arrange(order)
     const places = [...next.keys()]
     // One that goes far down takes its place at once when the last places are filled first.
     const [up, down] = [places, places.toReversed()].map(inTurn => movesTo(next, order, inTurn))
     return up!.length < down!.length ? up! : down!
-  })
+  }
+  await editor.bring(() => editor.editOrder(move))
 }
 
 function movesTo(next: readonly string[], before: readonly string[], places: readonly number[]): EditOp[] {

@@ -51,7 +51,7 @@ function versionOf({ isUnsaved, state }: DeckState): number {
 
 /** Of the keys, too, that wait for a slide, and of commands on their way. */
 export async function finishTyping(desk: Pick<SlidesDesk, 'editor' | 'text'>): Promise<true> {
-  await desk.editor.heldKeys
+  await desk.editor.held.end()
   await desk.editor.commands.end()
   await finishWork(desk)
   return true

@@ -16,7 +16,7 @@ import { CropOverlay } from '../canvas/CropOverlay'
 import { applyCrop } from '../canvas/cropping'
 import { listenToClipboard } from '../canvas/clipboard'
 import { FieldText } from '../canvas/field-text'
-import { holdKeys } from '../canvas/held-keys'
+import { holdInput } from '../canvas/held-input'
 import { pressKey, writeInSelected } from '../canvas/keys'
 import { forgetClicks } from '../canvas/pointer'
 import { insertDropped } from '../editing/media'
@@ -63,7 +63,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   }, [])
   useEffect(() => listenToClipboard(desk, field.current!), [desk])
   useEffect(() => fieldText.showIn(field.current!), [fieldText])
-  useEffect(() => holdKeys(desk, field.current!, fieldText), [desk, fieldText])
+  useEffect(() => holdInput(desk, field.current!, fieldText), [desk, fieldText])
   useEffect(() => {
     const onPress = ({ target }: Event): void => {
       if (!scroller.current?.contains(target as Node)) forgetClicks()

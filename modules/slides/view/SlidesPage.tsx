@@ -18,7 +18,7 @@ import {
   useStore,
 } from '../../editor'
 import { DeckAssistant } from '../assistant/DeckAssistant'
-import { focusCanvas } from '../canvas/held-keys'
+import { focusCanvas } from '../canvas/held-input'
 import { SlideCanvas } from './SlideCanvas'
 import { saveByItself } from './autosave'
 import { closeLayouts } from '../editing/layout-view'

@@ -1,11 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { drawForTests } from '../../../test/fakes/react-page'
+import { playDeck } from '../../../test/fakes/played-deck'
+import type { DeckState } from '../../../main/hosts/slides/channels'
 import type { SlidesDesk } from '../desk/desk'
 import { Store } from '../../editor'
 import { finishTyping } from '../editing/open-deck'
+import { HeldActs } from '../deck/held-acts'
 import { FieldText } from './field-text'
-import { holdKeys } from './held-keys'
+import { holdInput } from './held-input'
 
 drawForTests()
 
@@ -13,7 +16,7 @@ test('what is written before a new slide is there waits for it, also a letter wi
   const store = new Store({ isThere: false })
   const editor = {
     store,
-    heldKeys: undefined,
+    held: new HeldActs(() => store.snapshot.isThere),
     queue: { settle: async () => void written.push('saved') },
     commands: { end: async () => undefined },
     get isThere() {
@@ -22,7 +25,7 @@ test('what is written before a new slide is there waits for it, also a letter wi
   }
   const field = document.body.appendChild(document.createElement('textarea'))
   const fieldText = new FieldText({ store: new Store({ text: undefined }) } as unknown as SlidesDesk['text'])
-  const ends = [holdKeys({ editor } as unknown as SlidesDesk, field, fieldText), fieldText.showIn(field)]
+  const ends = [holdInput({ editor } as unknown as SlidesDesk, field, fieldText), fieldText.showIn(field)]
   const written: string[] = []
   const takeWritten = (): void => void written.push(fieldText.takeWritten(field))
   field.addEventListener('input', event => (event as InputEvent).isComposing || takeWritten())
@@ -46,11 +49,11 @@ test('what is written before a new slide is there waits for it, also a letter wi
 })
 
 test('letters after a click on a tool are for the slide, but an open list is searched by them', () => {
-  const editor = { store: new Store({}), isThere: true }
+  const editor = { store: new Store({}), isThere: true, held: new HeldActs(() => true) }
   const bar = document.body.appendChild(document.createElement('div'))
   bar.dataset.region = 'bar'
   const field = document.body.appendChild(document.createElement('textarea'))
-  const end = holdKeys({ editor } as unknown as SlidesDesk, field, undefined!)
+  const end = holdInput({ editor } as unknown as SlidesDesk, field, undefined!)
   for (const [attributes, isForSlide] of [
     [{}, true],
     [{ role: 'combobox', 'aria-expanded': 'false' }, true],
@@ -62,5 +65,41 @@ test('letters after a click on a tool are for the slide, but an open list is sea
     tool.dispatchEvent(new KeyboardEvent('keydown', { key: '3', bubbles: true }))
     expect(document.activeElement).toBe(isForSlide ? field : tool)
   }
+  end()
+})
+
+test('a click elsewhere has its turn behind the command and the keys before it', async () => {
+  const slides = ['s_1', 's_2'].map(id => ({ id, version: 1 }))
+  const { editor } = playDeck({ slides } as DeckState, {})
+  await expect.poll(() => editor.isThere).toBe(true)
+  document.body.innerHTML =
+    '<div class="slide-canvas"><i></i><textarea></textarea></div><div class="slide-list"><b role="option"></b></div>'
+  const [element, field, slide] = ['i', 'textarea', 'b'].map(name => document.querySelector<HTMLElement>(name)!)
+  document.elementFromPoint = () => element!
+  const heard: string[] = []
+  for (const type of ['keydown', 'pointerdown', 'pointerup'])
+    document.body.addEventListener(type, event =>
+      heard.push(`${(event as KeyboardEvent).key ?? type} ${(event.target as Element).localName}`),
+    )
+  const end = holdInput({ editor } as unknown as SlidesDesk, field as HTMLTextAreaElement, undefined!)
+  const act = (): void => {
+    const press = (key: string, target = field!) =>
+      target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+    press('Delete')
+    for (const target of [element!, slide!])
+      for (const type of ['pointerdown', 'pointerup']) target.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true }))
+    press('ArrowDown', slide)
+  }
+  act()
+  const inOrder = heard.splice(0)
+  let finish = (): void => undefined
+  const command = editor.bring(() => new Promise<void>(resolve => (finish = resolve)))
+  act()
+  expect(heard).toEqual([])
+  finish()
+  await command
+  await editor.held.end()
+  expect(heard).toEqual(inOrder)
+  expect(inOrder).toEqual(['Delete textarea', 'pointerdown i', 'pointerup i', 'pointerdown b', 'pointerup b', 'ArrowDown b'])
   end()
 })
