@@ -46,9 +46,9 @@ export async function writeFileAtomic(path: string, content: ReadonlyBytes | str
   const temporary = temporaryBeside(target)
   let consent: Promise<void> | undefined
   const ask = (mtimeMs: number): Promise<void> => (consent = options.beforeReplace?.(mtimeMs) ?? Promise.resolve())
+  // A file that its owner has locked could be replaced all the same.
+  if (old) await access(target, constants.W_OK)
   try {
-    // A file that its owner has locked could be replaced all the same.
-    if (old) await access(target, constants.W_OK)
     await writeFlushed(temporary, content, options.mode ?? (old && old.mode & 0o777))
     await ask((await stat(temporary)).mtimeMs)
     if (newPlaces.has(path)) await moveToFreeName(temporary, target)
@@ -56,7 +56,7 @@ export async function writeFileAtomic(path: string, content: ReadonlyBytes | str
     newPlaces.delete(path)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined)
-    if (!options.keepSafe || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
+    if (!old || !options.keepSafe || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
     await (consent ?? ask(Date.now()))
     await options.keepSafe()
     await writeInPlace(target, Buffer.from(typeof content === 'string' ? content : forReading(content)))

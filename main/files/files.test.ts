@@ -18,7 +18,7 @@ import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { threadId } from 'node:worker_threads'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   SecretFile,
   kestroSafeFileName,
@@ -211,11 +211,16 @@ test('what the caller refuses is not written in place, either, whatever kept him
   expect(readFileSync(path, 'utf8')).toBe('old')
 })
 
-test.skipIf(process.getuid?.() === 0)('a file that may only be read is not replaced', async () => {
-  const path = join(folder, 'signed.docx')
-  writeFileSync(path, 'old', { mode: 0o400 })
-  await expect(writeFileAtomic(path, 'new', { keepSafe: async () => undefined })).rejects.toThrow('EACCES')
-  expect(readFileSync(path, 'utf8')).toBe('old')
+test.skipIf(process.getuid?.() === 0)('what cannot be written at all fails for that reason, and leaves no copy', async () => {
+  const [signed, locked] = [join(folder, 'signed.docx'), join(folder, 'locked')]
+  writeFileSync(signed, 'old', { mode: 0o400 })
+  mkdirSync(locked, { mode: 0o500 })
+  const keepSafe = vi.fn(async () => undefined)
+  for (const path of [signed, join(locked, 'new.docx')]) {
+    await expect(writeFileAtomic(path, 'new', { keepSafe })).rejects.toMatchObject({ code: 'EACCES' })
+  }
+  expect(keepSafe).not.toHaveBeenCalled()
+  expect(readFileSync(signed, 'utf8')).toBe('old')
 })
 
 test('a file that is longer than memory can hold is refused, and does not end the program', async () => {

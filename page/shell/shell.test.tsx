@@ -76,6 +76,8 @@ test('a new name is sent once, with the old extension, and not at all when nothi
   const renameFile = vi.spyOn(ruVadaze, 'renameFile')
   for (const [typed, key, sent] of [
     ['  report.pdf ', 'Enter', 'report.pdf.docx'],
+    ['Report.DOCX', 'Enter', 'Report.docx'],
+    ['Power of attorney.docx', 'Enter', undefined],
     ['', 'Enter', undefined],
     ['Power of attorney', 'Enter', undefined],
     ['Other', 'Escape', undefined],

@@ -10,7 +10,7 @@ import { showMessage } from '../../ui'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from '../cloud'
 import { showToast } from '../patterns'
 import { outcomeOf } from '../requests'
-import { baseName } from './file-texts'
+import { baseName, withoutExtension } from './file-texts'
 
 export interface FileCommands {
   open: (path: string) => void
@@ -22,8 +22,8 @@ export interface FileCommands {
   /** As a new document of the user's account; a copy of a document as its next version. */
   sendToService: (entry: RecentEntry) => void
   duplicate: (path: string) => void
-  /** `base` is the name without its extension, which stays. */
-  rename: (entry: RecentEntry, base: string) => void
+  /** The extension stays, whether it was typed or not. */
+  rename: (entry: RecentEntry, typed: string) => void
   removeFromList: (paths: readonly string[]) => void
   moveToTrash: (paths: readonly string[]) => void
   /** One after the other; the first failure ends it. */
@@ -43,7 +43,8 @@ export function fileCommands(refresh: () => void, t: Texts<ShellKey>): FileComma
     toggleStar: path => void run(ruVadaze.toggleStar(path)),
     sendToService: entry => void sendToService(entry, t),
     duplicate: path => void run(ruVadaze.duplicateFile(path)),
-    rename: (entry, base) => {
+    rename: (entry, typed) => {
+      const base = withoutExtension(typed, entry.ext)
       if (base !== '' && base !== baseName(entry)) void run(rename(entry, base, t('renameFailed')))
     },
     removeFromList: paths => void run(ruVadaze.removeRecent([...paths])),

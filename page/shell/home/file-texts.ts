@@ -22,6 +22,12 @@ export function baseName({ name, ext }: Pick<RecentEntry, 'name' | 'ext'>): stri
   return ext ? name.slice(0, -(ext.length + 1)) : name
 }
 
+/** Who types a whole name does not want its extension twice. */
+export function withoutExtension(typed: string, ext: string): string {
+  const end = `.${ext}`
+  return ext && typed.length > end.length && typed.toLowerCase().endsWith(end.toLowerCase()) ? typed.slice(0, -end.length) : typed
+}
+
 export function fileCountKey(count: number): 'fileCount' | 'fileCountOne' {
   return count === 1 ? 'fileCountOne' : 'fileCount'
 }
