@@ -88,6 +88,26 @@ test('the open outline follows the reader, and stays', async () => {
   await page.getByRole('button', { name: 'Outline', exact: true }).click()
 })
 
+test('whoever goes to a page is on it, also where more is seen of another, and so is whoever takes back what he did to it', async () => {
+  const file = join(userData, 'three-pages.pdf')
+  writeFileSync(file, pdfBytes([line('One'), line('Two'), line('Three')]))
+  const page = await program.open(file)
+  await page.getByText('Page 1 of 3').waitFor()
+  await program.press('Control+-', 'Control+-', 'Control+-', 'Control+g')
+  await program.type('3')
+  await program.press('Enter')
+  await page.getByText('Page 3 of 3').waitFor()
+  await page.getByRole('button', { name: 'Pages', exact: true }).click()
+  await page.getByRole('option', { name: 'Page 3' }).click()
+  await program.press('Delete')
+  await page.getByRole('option', { name: 'Page 1' }).click()
+  await page.getByText('Page 1 of 2').waitFor()
+  await program.press('Control+z')
+  await page.getByText('Page 3 of 3').waitFor()
+  await page.getByRole('button', { name: 'Pages', exact: true }).click()
+  await program.closeTab()
+})
+
 test('a drag that rests at the edge of the window goes on to the next page', async () => {
   const page = await program.page('pdf')
   const { mouse } = program.window

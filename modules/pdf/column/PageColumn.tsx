@@ -77,12 +77,20 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
     view.change({ goal: undefined, page: goal.page })
   }, [goal, column, pdf, scale, view, window])
 
+  /** Whoever goes to a page means that one, also where another fills more of the window. */
+  const brought = useRef<number>(undefined)
+  useLayoutEffect(() => {
+    brought.current = box.current!.scrollTop
+  }, [goal, column])
+
   const onScroll = (): void => {
     const { scrollTop, clientHeight } = box.current!
     setTop(scrollTop)
     const first = pageAt(column, scrollTop, 3 * MARGIN_PX)
     const y = (scrollTop + MARGIN_PX - (placeOf(column, first)?.top ?? 0)) / scale
-    view.change({ page: pageAt(column, scrollTop, clientHeight), top: { page: first, y } })
+    const meant = scrollTop === brought.current ? placeOf(column, view.snapshot.page) : undefined
+    const isSeen = meant && meant.top < scrollTop + clientHeight && meant.top + meant.height > scrollTop
+    view.change({ page: isSeen ? meant.page : pageAt(column, scrollTop, clientHeight), top: { page: first, y } })
   }
   const follow = useCallback(
     async (target: Target): Promise<void> => {

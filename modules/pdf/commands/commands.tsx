@@ -35,7 +35,7 @@ import { commandsOf, nextZoom, output, type CommandRow, type Observed } from '..
 import { editSelected } from '../in-place/editing'
 import { changedPage } from '../marking/changes'
 import type { MarkKind } from '../marking/marks'
-import { ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
+import { firstChanged, ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import { beforeChange } from '../desk/before-change'
 import { finishNote } from '../desk/finish-note'
@@ -44,6 +44,7 @@ import { finishText } from '../in-place/shown-texts'
 import type { PdfDesk, ViewState } from '../desk/desk'
 import { choosePicture, takePicture } from '../drawings/insert-picture'
 import { markSelected } from '../selection/mark-selected'
+import { arrangedPages } from '../desk/page-operations'
 import { pageCommands } from './page-commands'
 import { switchCursor } from '../selection/text-cursor'
 import { selectAll } from '../selection/text-selection'
@@ -130,10 +131,10 @@ export function pdfCommands(desk: PdfDesk) {
   const takeBack = (way: 'undo' | 'redo'): void => {
     keepWritten(desk)
     view.change({ editing: undefined })
-    const before = marking.changes
+    const [before, pages] = [marking.changes, arrangedPages(desk)]
     marking[way]()
     // Nobody wants to guess what has gone.
-    const page = changedPage(before, marking.changes)
+    const page = changedPage(before, marking.changes) ?? firstChanged(pages, arrangedPages(desk))
     if (page !== undefined && page !== now().page) view.change({ goal: { page } })
   }
   const print = (): Promise<void> => {

@@ -1,7 +1,7 @@
 // What can be done to whole pages. `pages` and `after` of the requests count them as the user has arranged them.
 
 import type { NewPdf, PageChange, PageInsertion, PdfResult } from '../../../main/hosts/pdf/channels'
-import { pagesOfFile, type WantedPage } from '../reading/page-places'
+import { firstChanged, pagesOfFile, type WantedPage } from '../reading/page-places'
 import { textsOf, failureText } from '../../../page/strings'
 import { longTask } from '../../editor'
 import { whileAsking } from '../../../runtime/page-keys'
@@ -32,9 +32,13 @@ export function placesOfPicked(desk: PdfDesk): number[] {
   return arrangedPages(desk).flatMap((wanted, place) => (isPicked(desk, wanted) ? place : []))
 }
 
-/** One always stays. */
-export function arrange(desk: PdfDesk, pages: readonly WantedPage[]): void {
-  if (!desk.pdf.isProtected && pages.length > 0) beforeChange(desk, () => desk.marking.change({ pages }))
+/** One always stays. `shown` comes into view. */
+export function arrange(desk: PdfDesk, pages: readonly WantedPage[], shown?: number): void {
+  if (desk.pdf.isProtected || pages.length === 0) return
+  beforeChange(desk, () => {
+    desk.marking.change({ pages })
+    if (shown !== undefined) desk.view.change({ goal: { page: shown } })
+  })
 }
 
 export function turnPicked(desk: PdfDesk, quarters: 1 | 3): void {
@@ -44,11 +48,11 @@ export function turnPicked(desk: PdfDesk, quarters: 1 | 3): void {
   )
 }
 
+/** The page behind them is read next. */
 export function deletePicked(desk: PdfDesk): void {
-  arrange(
-    desk,
-    arrangedPages(desk).filter(wanted => !isPicked(desk, wanted)),
-  )
+  const pages = arrangedPages(desk)
+  const left = pages.filter(wanted => !isPicked(desk, wanted))
+  arrange(desk, left, firstChanged(pages, left))
 }
 
 export function insertAfterPicked(desk: PdfDesk, kind: PageInsertion['do']): void {

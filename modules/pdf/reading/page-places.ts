@@ -18,15 +18,21 @@ export interface PagesView {
 }
 
 /** A page of the file, in the order in which the user wants them. */
+export interface WantedPage {
+  page: number
+  /** Quarter turns that the file does not have yet. */
+  turns: number
+}
+
 /** As they stand in the file. */
 export function pagesOfFile(count: number): WantedPage[] {
   return Array.from({ length: count }, (_, page) => ({ page, turns: 0 }))
 }
 
-export interface WantedPage {
-  page: number
-  /** Quarter turns that the file does not have yet. */
-  turns: number
+/** Where two arrangements differ: the first page that is another one or lies otherwise. */
+export function firstChanged(before: readonly WantedPage[], after: readonly WantedPage[]): number | undefined {
+  const changed = after.find(({ page, turns }, place) => before[place]?.page !== page || before[place].turns !== turns)
+  return (changed ?? (after.length < before.length ? after.at(-1) : undefined))?.page
 }
 
 /** `turns` takes in those of the view. */

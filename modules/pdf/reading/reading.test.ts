@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { FormField, PageText } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import { findInText } from '../engine/find-in-text'
-import { layPages, pageAt } from './page-places'
+import { firstChanged, layPages, pageAt, pagesOfFile } from './page-places'
 import { RunningLines } from './running-lines'
 import { stepFrom } from './text-steps'
 import { WholeForm } from './whole-form'
@@ -160,6 +160,16 @@ test('pages fit the window, alone or in pairs, also when the view is turned', ()
   expect(lay({ isSpread: true }).places.map(({ top }) => Math.round(top))).toEqual([16, 16, 555])
   expect(lay({ zoom: 'fit' }).zoom).toBe(1)
   expect(pageAt(lay({}), 1_000, 600)).toBe(1)
+})
+
+test('the page where two arrangements differ is found: one that comes back, one that was moved or turned, the one behind those deleted', () => {
+  const pages = pagesOfFile(4)
+  const without = (...gone: number[]) => pages.filter(({ page }) => !gone.includes(page))
+  expect(firstChanged(without(1), pages)).toBe(1)
+  expect([firstChanged(pages, without(1, 2)), firstChanged(pages, without(2, 3)), firstChanged(without(3), pages)]).toEqual([3, 1, 3])
+  expect(firstChanged(pages, [pages[0]!, pages[2]!, pages[1]!, pages[3]!])).toBe(2)
+  expect(firstChanged(pages, pages.with(2, { page: 2, turns: 1 }))).toBe(2)
+  expect(firstChanged(pages, pages)).toBeUndefined()
 })
 
 test('a selection goes over the pages as they are shown, whatever their places in the file', () => {
