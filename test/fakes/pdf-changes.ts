@@ -58,7 +58,7 @@ function changesOf(pdf: OpenPdf, { pages }: ShownPdf): PdfChange[] {
   if (value) changes.push({ name: 'a field', changes: { fields: { [value.name]: value } }, taken: field.value })
 
   const notes = pdf.readNotes(0, places.length)
-  const note = notes.find(({ kind }) => kind !== 'other')
+  const [note] = notes
   const isAlone = notes.filter(({ contents }) => contents === note?.contents).length === 1
   if (note) {
     const deletion = { [note.key]: { note, isDeleted: true, replies: [] } }

@@ -68,13 +68,19 @@ test('marks draw themselves at the foot of the line as the reader sees it, and t
     color: [1, 0, 0.5],
   })
   const markups = [mark('highlight', 0), mark('underline', 0), mark('strikeout', 0), mark('underline', 1), mark('underline', 7)]
-  const { bytes } = await apply(PAGES, { markups }, 'Ana Reis')
+  const { bytes } = await apply(
+    PAGES,
+    { markups: [{ ...markups[0]!, createdMs: NOW_MS - 3_600_000 * 24 * 400 }, ...markups.slice(1)] },
+    'Ana Reis',
+  )
   const [first, second] = await annotationsOf(bytes)
   expect([first!.map(drawingOf), second!.map(drawingOf)]).toEqual([
     ['/GsM gs\n1 0 0.5 rg\n10 10 40 20 re f', '1 0 0.5 RG\n1.2 w\n10 11.6 m 50 11.6 l S', '1 0 0.5 RG\n1.2 w\n10 19.2 m 50 19.2 l S'],
     ['1 0 0.5 RG\n2.4 w\n46.8 10 m 46.8 30 l S'],
   ])
   expect([entryOf(second![0]!, 'T'), entryOf(second![0]!, 'M')]).toEqual(['Ana Reis', expect.stringMatching(/^D:20260/)])
+  // Marked long before it was saved.
+  expect(entryOf(first![0]!, 'M')).toMatch(/^D:2025/)
   // They turn with their page.
   const turned = await apply(PAGES, { markups, rotations: [{ pageIndex: 0, delta: 90 }] })
   expect((await annotationsOf(turned.bytes))[0]!.map(drawingOf)).toEqual(first!.map(drawingOf))
@@ -215,7 +221,7 @@ test('words that another program has written into a mark are answered and change
   })
   const place = { rect: [60, 700, 90, 710] as PdfRect, objNum: 0 }
   const { bytes } = await apply(marked, {
-    drawings: (['highlight', 'other'] as const).map(subtype => ({
+    drawings: (['highlight', 'squiggly'] as const).map(subtype => ({
       kind: 'note',
       pageIndex: 0,
       color: [1, 1, 0],
@@ -227,7 +233,7 @@ test('words that another program has written into a mark are answered and change
   })
   const [notes = []] = await annotationsOf(bytes)
   const textOf = (note: PDFDict): string => (note.get(PDFName.of('Contents')) as PDFHexString).decodeText()
-  expect(notes.map(textOf)).toEqual(['Too much', 'Enough', 'Too much', 'Yes, highlight', 'Yes, other'])
+  expect(notes.map(textOf)).toEqual(['Too much', 'Enough', 'Too much', 'Yes, highlight', 'Yes, squiggly'])
   expect(notes.slice(3).map(note => notes.indexOf(note.lookup(PDFName.of('IRT')) as PDFDict))).toEqual([1, 2])
 })
 

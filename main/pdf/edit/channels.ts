@@ -46,12 +46,18 @@ export function arrowHead(from: readonly [number, number], to: readonly [number,
 /** What the user can take hold of when the file has it, with PDFium's numbers. */
 export const ANNOT_NUMBERS = {
   note: 1,
+  typed: 3,
   line: 4,
   rect: 5,
   ellipse: 6,
+  polygon: 7,
+  polyline: 8,
   highlight: 9,
   underline: 10,
+  squiggly: 11,
   strikeout: 12,
+  stamp: 13,
+  caret: 14,
   ink: 15,
 } as const
 export type PdfAnnotKind = keyof typeof ANNOT_NUMBERS
@@ -175,6 +181,7 @@ export interface PdfMarkup {
   /** Four corners for each marked piece of a line: top left, top right, bottom left, bottom right. */
   quads: number[][]
   color: PdfColor
+  createdMs?: number
 }
 
 export type PdfDrawing = PdfStroke | PdfBox | PdfLine | PdfNote | PdfPicture
@@ -222,8 +229,8 @@ export interface PdfNote {
 
 /** A comment that the file has. Its number finds it, if kind, place and text are right. */
 export interface PdfSavedNote {
-  /** A note when not given; "other" is any kind that has no name here. */
-  subtype?: PdfAnnotKind | 'other'
+  /** A note when not given. */
+  subtype?: PdfAnnotKind
   objNum: number
   rect: PdfRect
   contents: string

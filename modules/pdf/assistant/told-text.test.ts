@@ -32,7 +32,7 @@ test('the assistant knows what a form holds, with what is filled in and not save
     Use: { kind: 'radio', name: 'Use', value: 'office' },
     Pets: { kind: 'checkbox', name: 'Pets', checked: false, value: 'Yes' },
   }
-  expect(toldFields(fields, { fields: filled, drawings: [] })).toEqual([
+  expect(toldFields(fields, { fields: filled, drawings: [], notes: {} })).toEqual([
     'Tenant: Ana',
     'Rent: 950 €',
     'Use: office (of home, office)',

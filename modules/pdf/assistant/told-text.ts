@@ -6,14 +6,13 @@ import type { RunningAnswer } from '../../assistant'
 import type { FormField, SavedNote } from '../engine/messages'
 import type { Reply } from '../marking/answers'
 import type { Changes } from '../marking/changes'
-import { chosenIn, isTicked, shownIn, valueIn } from '../marking/filled-field'
+import { chosenIn, isSigned, isTicked, shownIn, valueIn } from '../marking/filled-field'
 import { isRemark, threadsOf } from '../marking/threads'
 import type { ScannedPages } from '../reading/scanned-pages'
 import { cleanText } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { arrangedPages } from '../desk/page-operations'
-import { isSigned } from '../signing/sign'
 import { readSelected } from '../selection/text-selection'
 
 const t = textsOf(PDF_STRINGS)
@@ -72,13 +71,13 @@ function listed(what: string, entries: readonly string[]): string[] {
 }
 
 /** Buttons and boxes that share a name are one question. */
-export function toldFields(fields: readonly FormField[], changes: Pick<Changes, 'fields' | 'drawings'>): string[] {
+export function toldFields(fields: readonly FormField[], changes: Pick<Changes, 'fields' | 'drawings' | 'notes'>): string[] {
   const questions = fields.filter(({ name }, at) => fields.findIndex(field => field.name === name) === at)
   return questions.map(field => {
     const same = fields.filter(({ name }) => name === field.name)
     const entry = ownEntry(changes.fields, field.name)
     const told = (): string => {
-      if (field.kind === 'signature') return field.isChecked || isSigned(changes, field.name) ? 'signed' : 'not signed'
+      if (field.kind === 'signature') return isSigned(changes, field) ? 'signed' : 'not signed'
       if (field.kind === 'checkbox' && same.length === 1) return isTicked(field, entry) ? 'ticked' : 'not ticked'
       if (field.kind === 'checkbox' || field.kind === 'radio') {
         const offered = same.flatMap(({ options }) => options).join(', ')

@@ -6,13 +6,13 @@ import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../editor'
 import type { FormField } from '../engine/messages'
-import { chosenIn, isTicked, shownIn, valueIn } from '../marking/filled-field'
+import { chosenIn, isSigned, isTicked, shownIn, valueIn } from '../marking/filled-field'
 import { totalsAfter } from '../marking/form-totals'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { beforeChange } from '../desk/before-change'
 import { PAGE_FONT } from '../drawings/text-size'
-import { isSigned, signField } from '../signing/sign'
+import { signField } from '../signing/sign'
 
 /** In points, as forms are usually filled in. */
 const TEXT_PT = 11
@@ -44,8 +44,7 @@ export function PageFields({ desk, index, scale }: PageFieldsProps) {
   return fields.map((found, at) => {
     const limit = found.isShared ? ownEntry(limits, found.name) : undefined
     const field = limit === undefined ? found : { ...found, maxLength: limit }
-    if (field.kind === 'signature')
-      return !field.isChecked && <EmptySignature key={at} desk={desk} page={index} field={field} scale={scale} />
+    if (field.kind === 'signature') return <EmptySignature key={at} desk={desk} page={index} field={field} scale={scale} />
     return (!field.isReadOnly || field.total) && <Field key={at} desk={desk} field={field} scale={scale} />
   })
 }
@@ -55,7 +54,7 @@ function EmptySignature({ desk, page, field, scale }: { desk: PdfDesk; page: num
   const t = useStrings(PDF_STRINGS)
   const { marking, view } = desk
   const isPlacing = useStore(view, ({ tool }) => tool === 'place')
-  const hasSignature = useStore(marking.store, ({ changes }) => isSigned(changes, field.name))
+  const hasSignature = useStore(marking.store, ({ changes }) => isSigned(changes, field))
   if (hasSignature) return null
   const [left, top, right, bottom] = field.box.map(length => length * scale) as [number, number, number, number]
   return (

@@ -138,7 +138,7 @@ export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread })
 /** For the first of the notes, and whatever goes with it. */
 function SavedBin({ desk, notes }: { desk: PdfDesk; notes: readonly SavedNote[] }) {
   const t = useStrings(PDF_STRINGS)
-  if (desk.pdf.isProtected || notes[0]!.kind === 'other') return null
+  if (desk.pdf.isProtected) return null
   return (
     <IconButton
       size="small"
@@ -158,7 +158,7 @@ function SavedText({ desk, note }: { desk: PdfDesk; note: SavedNote }) {
   if (text === '') return null
   if (!isWriting) {
     return (
-      <button type="button" className="pdf-note" disabled={pdf.isProtected || note.isTyped} onClick={() => setWriting(true)}>
+      <button type="button" className="pdf-note" disabled={pdf.isProtected || note.kind === 'typed'} onClick={() => setWriting(true)}>
         {text}
       </button>
     )

@@ -2,7 +2,7 @@ import { FPDF_ANNOT_WIDGET, readEntry, readUtf16, withAlloc, withText, type Pdfi
 import type { FormField, Matrix } from './messages'
 import { readNumberLook, readTotal } from './form-scripts'
 import { mapBox } from './places'
-import { rectOf } from './saved-notes'
+import { keyOf, rectOf, type NotedPage } from './saved-notes'
 
 /** By PDFium's numbers. Push buttons are not filled in. */
 const KINDS: Readonly<Record<number, FormField['kind']>> = {
@@ -28,23 +28,26 @@ const HIDDEN = 2
 const SIGNS = 'DovetrailFormField'
 
 /** In the order in which the page lists them. */
-export function readFormFields(pdfium: Pdfium, form: number, page: number, toView: Matrix): FormField[] {
+export function readFormFields(pdfium: Pdfium, form: number, { page, handle, toView }: NotedPage): FormField[] {
   const fields: FormField[] = []
-  /** The names of fields in which somebody has put the picture of a signature. */
-  const signed = new Set<string>()
+  /** The signatures that somebody has drawn or put as pictures, by the names of their fields. */
+  const signatures = new Map<string, string>()
   const sizes = new Map<string, number>()
-  const count = pdfium.FPDFPage_GetAnnotCount(page)
+  const count = pdfium.FPDFPage_GetAnnotCount(handle)
   for (let at = 0; at < count; at++) {
-    const annotation = pdfium.FPDFPage_GetAnnot(page, at)
+    const annotation = pdfium.FPDFPage_GetAnnot(handle, at)
     if (annotation === 0) continue
     const isShown = (pdfium.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0
     const isField = pdfium.FPDFAnnot_GetSubtype(annotation) === FPDF_ANNOT_WIDGET && isShown
     const type = isField ? pdfium.FPDFAnnot_GetFormFieldType(form, annotation) : 0
-    signed.add(readEntry(pdfium, annotation, SIGNS))
+    signatures.set(readEntry(pdfium, annotation, SIGNS), keyOf(page, at))
     if (KINDS[type]) fields.push(readField(pdfium, form, annotation, type, toView, sizes))
     pdfium.FPDFPage_CloseAnnot(annotation)
   }
-  return fields.map(field => (field.kind === 'signature' && signed.has(field.name) ? { ...field, isChecked: true } : field))
+  return fields.map(field => {
+    const signature = field.kind === 'signature' ? signatures.get(field.name) : undefined
+    return signature === undefined ? field : { ...field, signature }
+  })
 }
 
 /**

@@ -65,7 +65,7 @@ export interface SavedNote {
   /** Names it within the document. */
   key: string
   page: number
-  kind: PdfAnnotKind | 'other'
+  kind: PdfAnnotKind
   box: Box
   /** The places of marked words, one for each piece of a line; else the whole. */
   pieces: readonly Box[]
@@ -79,8 +79,6 @@ export interface SavedNote {
   color?: readonly [number, number, number]
   author: string
   contents: string
-  /** The contents are drawn on the page, too. */
-  isTyped?: true
   /** The marked words. */
   excerpt: string
   /** Missing where nobody knows. */
@@ -98,8 +96,10 @@ export interface FormField {
   box: Box
   /** In the file. */
   value: string
-  /** Also of a signature field that is signed. */
+  /** Also of a field with a digital signature. */
   isChecked: boolean
+  /** The key of the `SavedNote` that is drawn or put there as a signature. */
+  signature?: string
   isReadOnly: boolean
   /** A text of several lines, or a choice that shows all that it offers. */
   hasLines: boolean

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { testPdfium } from '../../../test/fakes/pdfium'
 import { textBlocks } from '../content/text-blocks'
+import { NO_CHANGES } from '../marking/changes'
+import { isSigned } from '../marking/filled-field'
 import { OpenPdf } from './open-pdf'
 
 const pdfium = await testPdfium()
@@ -45,11 +47,20 @@ test('only a signature that was given counts: fields that wait for one are offer
   const field = (more: string): string => `<</Type/Annot/Subtype/Widget/FT/Sig/T(Tenant)/F 4/Rect[60 100 200 140]${more}>>`
   const picture = '<</Type/Annot/Subtype/Stamp/Rect[60 100 200 140]/DovetrailFormField(Tenant)>>'
   const form = '/AcroForm<</Fields[6 0 R]>>'
+  /** Whether the document is signed, and the field: as it is read, and once all its pictures are taken out. */
   const read = (...objects: string[]): unknown =>
-    opened(objects, pdf => [pdf.describe().isSigned, ...pdf.readFields(0).map(({ kind, isChecked }) => `${kind} ${isChecked}`)], form)
-  expect(read(field(''))).toEqual([false, 'signature false'])
-  expect(read(field(''), picture)).toEqual([false, 'signature true'])
-  expect(read(field('/V<</Type/Sig/Contents<00ff>>>'))).toEqual([true, 'signature true'])
+    opened(
+      objects,
+      pdf => {
+        const [signature] = pdf.readFields(0)
+        const notes = Object.fromEntries(pdf.readNotes(0, 1).map(note => [note.key, { note, replies: [], isDeleted: true }]))
+        return [pdf.describe().isSigned, isSigned(NO_CHANGES, signature!), isSigned({ ...NO_CHANGES, notes }, signature!)]
+      },
+      form,
+    )
+  expect(read(field(''))).toEqual([false, false, false])
+  expect(read(field(''), picture)).toEqual([false, true, false])
+  expect(read(field('/V<</Type/Sig/Contents<00ff>>>'))).toEqual([true, true, true])
 })
 
 test('a form of which other programs make pages is told from one whose fields lie on its pages', () => {

@@ -233,7 +233,7 @@ export class OpenPdf {
 
   readFields(index: number): FormField[] {
     const page = this.#page(index)
-    return page === 0 ? [] : readFormFields(this.pdfium, this.#form, page, this.#toView(index))
+    return page === 0 ? [] : readFormFields(this.pdfium, this.#form, { page: index, handle: page, toView: this.#toView(index) })
   }
 
   readNotes(from: number, to: number): SavedNote[] {

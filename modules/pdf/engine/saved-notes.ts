@@ -5,12 +5,9 @@ import { ANNOT_NUMBERS, type PdfAnnotKind, type PdfRect } from '../../../main/pd
 import type { Box, Matrix, SavedNote } from './messages'
 import { mapBox, mapPoint, pointsOf } from './places'
 
-/** By PDFium's numbers. Of the others, those count on which somebody has written something. */
+/** By PDFium's numbers. Links, fields, windows of notes and the like are nobody's comment. */
 const KINDS = new Map<number, PdfAnnotKind>(Object.entries(ANNOT_NUMBERS).map(([kind, number]) => [number, kind as PdfAnnotKind]))
-/** Links, fields, windows of notes and the like are nobody's comment. */
-const COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
-const ON_WORDS = new Set([9, 10, 12])
-const TYPED = 3
+const ON_WORDS: ReadonlySet<PdfAnnotKind> = new Set(['highlight', 'underline', 'squiggly', 'strikeout'])
 const INK = 15
 const [BORDER, INSIDE] = [0, 1]
 const SAME_PLACE_PT = 2
@@ -22,7 +19,7 @@ const HIDDEN = 2
 const LINE_ENDS = /\s+/g
 const DATE = /^D:(\d{4})(\d\d)?(\d\d)?(\d\d)?(\d\d)?(\d\d)?(?:([+-])(\d\d)'?(\d\d)?|Z)?/
 
-interface NotedPage {
+export interface NotedPage {
   page: number
   /** PDFium's. */
   handle: number
@@ -37,11 +34,10 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
   for (let at = 0; at < count; at++) {
     const annotation = pdfium.FPDFPage_GetAnnot(handle, at)
     if (annotation === 0) continue
-    const subtype = pdfium.FPDFAnnot_GetSubtype(annotation)
-    const kind = KINDS.get(subtype) ?? 'other'
+    const kind = KINDS.get(pdfium.FPDFAnnot_GetSubtype(annotation))
     const contents = readEntry(pdfium, annotation, 'Contents').trim()
-    if (COMMENTS.has(subtype) && (contents !== '' || (kind !== 'other' && kind !== 'note'))) {
-      const isMarkedText = ON_WORDS.has(subtype)
+    if (kind && (contents !== '' || kind !== 'note')) {
+      const isMarkedText = ON_WORDS.has(kind)
       if (isMarkedText) textPage ||= pdfium.FPDFText_LoadPage(handle)
       const rect = rectOf(pdfium, annotation)
       const box = mapBox(toView, rect)
@@ -63,7 +59,6 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
         objNum: pdfium.EPDFAnnot_GetObjectNumber(annotation),
         author: readEntry(pdfium, annotation, 'T'),
         contents,
-        ...(subtype === TYPED && { isTyped: true }),
         excerpt: textPage === 0 ? '' : wordsAt(pdfium, textPage, marked),
         ...(color && { color }),
         ...(writtenMs !== undefined && { writtenMs }),
@@ -107,7 +102,7 @@ export function hideNotes(pdfium: Pdfium, page: number, handle: number, keys: re
   }
 }
 
-function keyOf(page: number, at: number): string {
+export function keyOf(page: number, at: number): string {
   return `${page}:${at}`
 }
 
@@ -180,9 +175,9 @@ function linesOf(
   kind: SavedNote['kind'],
   [left, bottom, right, top]: PdfRect,
 ): ArrayLike<number>[] | undefined {
-  const readPoints = (place: number, count: number): ArrayLike<number> => pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 2 * count)
+  const readPoints = (place: number, count: number): Float32Array => pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 2 * count)
   // Some programs highlight with them.
-  if ((kind === 'rect' || kind === 'ellipse') && colorOf(pdfium, annotation, INSIDE)) return undefined
+  if ((kind === 'rect' || kind === 'ellipse' || kind === 'polygon') && colorOf(pdfium, annotation, INSIDE)) return undefined
   switch (kind) {
     case 'ink':
       return Array.from({ length: pdfium.FPDFAnnot_GetInkListCount(annotation) }, (_, path) => {
@@ -196,6 +191,15 @@ function linesOf(
       return withAlloc(pdfium, 2 * POINT_BYTES, place =>
         pdfium.FPDFAnnot_GetLine(annotation, place, place + POINT_BYTES) ? [readPoints(place, 2)] : undefined,
       )
+    case 'polygon':
+    case 'polyline': {
+      const count = pdfium.FPDFAnnot_GetVertices(annotation, 0, 0)
+      const corners = withAlloc(pdfium, POINT_BYTES * count, place => {
+        pdfium.FPDFAnnot_GetVertices(annotation, place, count)
+        return [...readPoints(place, count)]
+      })
+      return count === 0 ? undefined : [kind === 'polygon' ? [...corners, ...corners.slice(0, 2)] : corners]
+    }
     case 'rect':
       return [[left, bottom, right, bottom, right, top, left, top, left, bottom]]
     case 'ellipse': {

@@ -106,13 +106,13 @@ export function saveRequestOf(
 /** Found by their number: what was read of their text has lost its blanks. */
 export function deletionsOf(notes: Changes['notes']): PdfAnnotDelete[] {
   return Object.values(notes).flatMap(({ isDeleted, note: { page, kind, rect, objNum } }) =>
-    isDeleted && kind !== 'other' ? { pageIndex: page, subtype: kind, rect, objNum } : [],
+    isDeleted ? { pageIndex: page, subtype: kind, rect, objNum } : [],
   )
 }
 
 export function colorsOf(notes: Changes['notes']): PdfAnnotColor[] {
   return Object.values(notes).flatMap(({ isDeleted, color, note: { page, kind, rect, objNum } }) =>
-    color && !isDeleted && kind !== 'other' ? { pageIndex: page, subtype: kind, rect, objNum, color } : [],
+    color && !isDeleted ? { pageIndex: page, subtype: kind, rect, objNum, color } : [],
   )
 }
 

@@ -2,8 +2,15 @@
 
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import type { FormField } from '../engine/messages'
+import type { Changes } from './changes'
 
 type Filled = PdfFormValue | undefined
+
+/** A signature that the user has taken out leaves its field empty. */
+export function isSigned(changes: Pick<Changes, 'drawings' | 'notes'>, { name, isChecked, signature }: FormField): boolean {
+  const isKept = signature !== undefined && !changes.notes[signature]?.isDeleted
+  return isChecked || isKept || changes.drawings.some(drawing => 'fieldName' in drawing && drawing.fieldName === name)
+}
 
 /** A box, or one button of a group. */
 export function isTicked({ options: [option = ''], isChecked }: FormField, entry: Filled): boolean {

@@ -49,8 +49,8 @@ export function notePlace({ boxes }: Pick<Mark, 'boxes'>, pageWidth: number): [x
   return [pageWidth - NOTE_PT - 8, boxes[0]?.[1] ?? 0]
 }
 
-export function markupOf({ kind, page, color, boxes, toView }: Mark): PdfMarkup {
-  return { type: kind, pageIndex: page, color, quads: boxes.map(box => quadOf(inverse(toView), box)) }
+export function markupOf({ kind, page, color, boxes, toView, createdMs }: Mark): PdfMarkup {
+  return { type: kind, pageIndex: page, color, quads: boxes.map(box => quadOf(inverse(toView), box)), createdMs }
 }
 
 /** Readers know a mark's note by its colour and its height. */

@@ -14,7 +14,7 @@ export interface Thread {
 /** Other programs round places and colours. */
 const SAME_PLACE_PT = 2
 const SAME_COLOUR = 0.02
-const ON_WORDS: ReadonlySet<SavedNote['kind']> = new Set(['highlight', 'underline', 'strikeout'])
+const ON_WORDS: ReadonlySet<SavedNote['kind']> = new Set(['highlight', 'underline', 'squiggly', 'strikeout'])
 
 /** From the top of the first page on. A note with the colour and the height of a mark is about the marked words. */
 export function threadsOf(notes: readonly SavedNote[]): Thread[] {

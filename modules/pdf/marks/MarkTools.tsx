@@ -18,7 +18,7 @@ export function MarkTools({ desk, mark }: MarkToolsProps) {
   const t = useStrings(PDF_STRINGS)
   return (
     <>
-      <MarkColors mark={mark} />
+      {mark.paint && <MarkColors mark={mark} onPick={mark.paint} />}
       <Button look="quiet" size="small" onClick={() => writeAbout(desk, mark)}>
         <MessageSquarePlus />
         {t('note')}
@@ -32,13 +32,15 @@ export function MarkItems({ desk, mark }: MarkToolsProps) {
   const t = useStrings(PDF_STRINGS)
   return (
     <>
-      <Submenu label={t('colour')}>
-        <MenuChoice
-          value={String(mark.color)}
-          options={colorsFor(mark).map(([name, color]) => ({ value: String(color), label: t(name) }))}
-          onPick={value => mark.paint(value.split(',').map(Number) as PdfColor)}
-        />
-      </Submenu>
+      {mark.paint && (
+        <Submenu label={t('colour')}>
+          <MenuChoice
+            value={String(mark.color)}
+            options={colorsFor(mark).map(([name, color]) => ({ value: String(color), label: t(name) }))}
+            onPick={value => mark.paint?.(value.split(',').map(Number) as PdfColor)}
+          />
+        </Submenu>
+      )}
       <MenuItem icon={<MessageSquarePlus />} onPick={() => writeAbout(desk, mark)}>
         {t('note')}
       </MenuItem>

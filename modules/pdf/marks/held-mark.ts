@@ -12,6 +12,8 @@ import type { PagePoint } from '../desk/page-point'
 /** Thin lines are hit beside them, too. */
 const NEAR_PT = 5
 
+const PAINTED: ReadonlySet<SavedNote['kind']> = new Set(['note', 'highlight', 'underline', 'strikeout', 'ink', 'line', 'rect', 'ellipse'])
+
 export interface HeldMark {
   page: number
   /** Words lie on its colour. */
@@ -21,7 +23,8 @@ export interface HeldMark {
   color: PdfColor | undefined
   /** The entry of the comments panel that tells of it. */
   entry: string
-  paint: (color: PdfColor) => void
+  /** Missing where the colours are those of a picture, or nobody could draw it anew. */
+  paint?: (color: PdfColor) => void
   remove: () => void
 }
 
@@ -35,7 +38,7 @@ export function heldMark(desk: PdfDesk, id: string | undefined, changes: Changes
     return { page, isFilled: kind === 'highlight', pieces: boxes, color, entry: mark.id, paint, remove: () => marking.remove(mark.id) }
   }
   const saved = id === undefined ? undefined : notes.find(id)
-  if (!saved || saved.kind === 'other' || changes.notes[saved.key]?.isDeleted) return undefined
+  if (!saved || changes.notes[saved.key]?.isDeleted) return undefined
   const { page, kind, pieces, lines, color } = saved
   const threads = threadsOf(notes.on(page))
   // In a damaged file it may answer itself.
@@ -43,13 +46,14 @@ export function heldMark(desk: PdfDesk, id: string | undefined, changes: Changes
   // A note and its marked words know each other by their colour.
   const painted = [thread.note, ...(thread.mark ? [thread.mark] : [])]
   const isLine = lines !== undefined || kind === 'underline' || kind === 'strikeout'
+  const paint = (wanted: PdfColor): void => beforeChange(desk, () => marking.changeNotes(painted, { color: wanted }))
   return {
     page,
     isFilled: !isLine,
     pieces,
     color: changes.notes[saved.key]?.color ?? (color && [...color]),
     entry: thread.note.key,
-    paint: wanted => beforeChange(desk, () => marking.changeNotes(painted, { color: wanted })),
+    ...(PAINTED.has(kind) && { paint }),
     remove: () => beforeChange(desk, () => marking.deleteNotes(notesOfThread(thread))),
   }
 }
@@ -60,8 +64,7 @@ export function markAt({ marking, notes, pdf, view }: PdfDesk, { page, x, y }: P
   const { marks, notes: changed } = marking.changes
   const own = marks.findLast(mark => mark.page === page && mark.boxes.some(box => isIn(box, x, y)))
   if (own) return own.id
-  const canBeHeld = ({ key, kind }: SavedNote): boolean => kind !== 'other' && !changed[key]?.isDeleted
-  return notes.on(page).findLast(note => canBeHeld(note) && isHit(note, x, y))?.key
+  return notes.on(page).findLast(note => !changed[note.key]?.isDeleted && isHit(note, x, y))?.key
 }
 
 /** Selects a mark or a drawing, with its entry in the panel. */

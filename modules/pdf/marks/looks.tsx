@@ -73,8 +73,8 @@ export function colorsFor({ isFilled }: Pick<HeldMark, 'isFilled'>): readonly Na
 }
 
 /** All of them, to be picked at once. */
-export function MarkColors({ mark }: { mark: HeldMark }) {
-  return <Palette colors={colorsFor(mark)} current={mark.color ?? []} onPick={mark.paint} />
+export function MarkColors({ mark, onPick }: { mark: HeldMark; onPick: (color: PdfColor) => void }) {
+  return <Palette colors={colorsFor(mark)} current={mark.color ?? []} onPick={onPick} />
 }
 
 export function PenPalette({ color, onPick }: { color: PdfColor; onPick: (color: PdfColor) => void }) {

@@ -2,6 +2,7 @@
 
 import type { KeyboardEvent } from 'react'
 import type { FormField } from '../engine/messages'
+import { isSigned } from '../marking/filled-field'
 import type { PdfDesk } from '../desk/desk'
 import { arrangedPages } from '../desk/page-operations'
 
@@ -24,7 +25,7 @@ export async function focusFieldAfter(desk: PdfDesk, from: Element, step: 1 | -1
   for (let steps = 1; steps <= pages.length; steps++) {
     const page = pages[(start + steps * step + steps * pages.length) % pages.length]!
     const fields = await desk.reader.ask<'readFields'>({ do: 'readFields', page }, 0)
-    const field = fields.filter(isFilled).at(step === 1 ? 0 : -1)
+    const field = fields.filter(field => isFilled(desk, field)).at(step === 1 ? 0 : -1)
     if (!field) continue
     desk.view.change({ goal: { page, box: field.box } })
     return (await fieldOnPage(page, step))?.focus({ preventScroll: true })
@@ -32,15 +33,16 @@ export async function focusFieldAfter(desk: PdfDesk, from: Element, step: 1 | -1
 }
 
 /** Whoever opens a form and presses Tab at once wants to fill in its first field. */
-export async function untilFieldsInSight({ reader, view }: PdfDesk): Promise<void> {
+export async function untilFieldsInSight(desk: PdfDesk): Promise<void> {
+  const { reader, view } = desk
   const { page } = view.snapshot
   // The page tells itself of fields that cannot be read.
   const fields = await reader.ask<'readFields'>({ do: 'readFields', page }, 0).catch(() => [])
-  if (fields.some(isFilled)) await fieldOnPage(page, 1)
+  if (fields.some(field => isFilled(desk, field))) await fieldOnPage(page, 1)
 }
 
-function isFilled({ kind, isReadOnly, isChecked }: FormField): boolean {
-  return kind === 'signature' ? !isChecked : !isReadOnly
+function isFilled({ marking }: PdfDesk, field: FormField): boolean {
+  return field.kind === 'signature' ? !isSigned(marking.changes, field) : !field.isReadOnly
 }
 
 async function fieldOnPage(page: number, step: 1 | -1): Promise<HTMLElement | undefined> {

@@ -2,7 +2,7 @@
 
 import type { SignatureData } from '../../../main/hosts/pdf/channels'
 import type { Box } from '../engine/messages'
-import type { Changes } from '../marking/changes'
+import { isSigned } from '../marking/filled-field'
 import type { PdfDesk, Placing, SignatureField } from '../desk/desk'
 import { addSketch, type Sketch } from '../drawings/new-drawing'
 import { arrangedPages } from '../desk/page-operations'
@@ -22,11 +22,6 @@ export function signField(desk: PdfDesk, { page, field }: SignatureField): void 
   if (placing) void addSketch(desk, page, fitted(placing, field.box, field.name))
 }
 
-/** Since the document was read. */
-export function isSigned({ drawings }: Pick<Changes, 'drawings'>, fieldName: string): boolean {
-  return drawings.some(drawing => 'fieldName' in drawing && drawing.fieldName === fieldName)
-}
-
 /** Brings it into view with the signature in it. False when none is empty. */
 export async function signNextField(desk: PdfDesk): Promise<boolean> {
   const { marking, reader, view } = desk
@@ -34,7 +29,7 @@ export async function signNextField(desk: PdfDesk): Promise<boolean> {
   const start = Math.max(0, pages.indexOf(view.snapshot.page))
   for (const page of [...pages.slice(start), ...pages.slice(0, start)]) {
     const fields = await reader.ask<'readFields'>({ do: 'readFields', page }, 0)
-    const field = fields.find(({ kind, name, isChecked }) => kind === 'signature' && !isChecked && !isSigned(marking.changes, name))
+    const field = fields.find(one => one.kind === 'signature' && !isSigned(marking.changes, one))
     if (!field) continue
     signField(desk, { page, field })
     view.change({ goal: { page, box: field.box } })

@@ -10,13 +10,14 @@ const LINE_AT = { underline: 0.08, strikeout: 0.46 } as const
 /** The words below stay black. */
 const STATES = { ExtGState: { GsM: { Type: 'ExtGState', BM: 'Multiply', ca: 1 } } }
 
-export function addMarkup(doc: PDFDocument, page: PDFPage, { type, quads, color }: PdfMarkup, origin: Origin): void {
+export function addMarkup(doc: PDFDocument, page: PDFPage, { type, quads, color, createdMs }: PdfMarkup, origin: Origin): void {
   const box = boundsOf(quads.flat())
   const drawing =
     type === 'highlight'
       ? drawingOf(doc, highlight(quads, color), box, STATES)
       : drawingOf(doc, strokes(quads, color, LINE_AT[type], angleOf(page)), box)
-  appendAnnotation(doc, page, { Subtype: SUBTYPES[type], Rect: box, QuadPoints: quads.flat(), C: color, AP: { N: drawing } }, origin)
+  const entries = { Subtype: SUBTYPES[type], Rect: box, QuadPoints: quads.flat(), C: color, AP: { N: drawing } }
+  appendAnnotation(doc, page, entries, { ...origin, writtenMs: createdMs ?? origin.writtenMs })
 }
 
 function highlight(quads: readonly number[][], color: readonly number[]): string[] {

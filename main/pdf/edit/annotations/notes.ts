@@ -10,11 +10,17 @@ const SUBTYPES: Readonly<Record<PdfAnnotKind, string>> = {
   highlight: 'Highlight',
   underline: 'Underline',
   strikeout: 'StrikeOut',
+  squiggly: 'Squiggly',
   note: 'Text',
+  typed: 'FreeText',
+  stamp: 'Stamp',
+  caret: 'Caret',
   ink: 'Ink',
   line: 'Line',
   rect: 'Square',
   ellipse: 'Circle',
+  polygon: 'Polygon',
+  polyline: 'PolyLine',
 }
 
 /** The notes of one save by their local ids, for replies to them. */
@@ -79,6 +85,5 @@ function findNote(doc: PDFDocument, page: PDFPage, wanted: PdfSavedNote): PDFRef
 }
 
 function isKind(annotation: PDFDict, kind: PdfSavedNote['subtype'] = 'note'): boolean {
-  const subtype = annotation.lookup(PDFName.of('Subtype'))
-  return kind === 'other' ? !Object.values(SUBTYPES).some(name => PDFName.of(name) === subtype) : subtype === PDFName.of(SUBTYPES[kind])
+  return annotation.lookup(PDFName.of('Subtype')) === PDFName.of(SUBTYPES[kind])
 }
