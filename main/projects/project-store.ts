@@ -185,6 +185,19 @@ export class ProjectStore {
     if (replaced && replaced !== chatId) this.#retireChat(valueOf(index.fileMap, newPath) ?? DEFAULT_ID, replaced)
   }
 
+  /** No file stood there: the project of an earlier one with this name, and what was said about it, are not the new one's. */
+  fileCreated(path: string): void {
+    const index = this.#readIndex()
+    const projectId = valueOf(index.fileMap, path)
+    const chatId = this.#chatIdForPath(index, path)
+    if (projectId !== undefined) {
+      const { [path]: _, ...fileMap } = index.fileMap
+      const { [path]: __, ...chatIdByPath } = index.chatIdByPath ?? {}
+      this.#stored.writeIndex({ ...index, fileMap, chatIdByPath })
+    }
+    if (chatId !== undefined) this.#retireChat(projectId ?? DEFAULT_ID, chatId)
+  }
+
   // ---- Chats
 
   resolveChatForFile(path: string): ChatRef {

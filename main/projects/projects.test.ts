@@ -134,6 +134,16 @@ test('a chat follows its file, and a later file of the old name begins its own',
   expect(heard(store.resolveChatForFile('/c.docx'))).toEqual(['0 About the second.'])
 })
 
+test('a new file has neither the chat nor the project of a deleted one with its name', async () => {
+  const path = file('untitled.xlsx')
+  const { id } = store.createProject('Silva')
+  store.moveFileToProject(path, id)
+  say(store.resolveChatForFile(path), 'Silva owes 5,000.')
+  store.fileCreated(path)
+  expect([await store.listProjectFiles(id), heard(store.resolveChatForFile(path))]).toEqual([[], []])
+  expect(store.resolveProjectForFile(path)).toBe('default')
+})
+
 test('files of another account are in no project until he is back', async () => {
   const files = new KnownFiles()
   store = new ProjectStore(folder, files)

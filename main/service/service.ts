@@ -73,6 +73,12 @@ export class LegalService {
     this.events.templateSaved()
   }
 
+  /** Where an earlier one may have stood for a document of another matter. */
+  fileCreated(path: string): void {
+    this.documents.fileCreated(path)
+    this.tabProjects.forgetUnsent(path)
+  }
+
   fileRenamed(oldPath: string, newPath: string): void {
     this.documents.fileRenamed(oldPath, newPath)
     if (!this.tabProjects.fileRenamed(oldPath, newPath)) return

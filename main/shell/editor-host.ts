@@ -132,6 +132,8 @@ export interface ShellDocuments {
    * it. Fails when that cannot be written: the file must stay as it is.
    */
   willBeProtectedBy(path: string, password: string | null): void
+  /** The program has made a file where none stood. Told before the file is `shown` or `saved`. */
+  fileCreated(path: string): void
   /** The host itself has given the file a new name. */
   renamed(page: Page, oldPath: string, newPath: string): void
 }

@@ -20,6 +20,7 @@ let pdf: FakeEditor
 const projects = {
   fileWillBeRenamed: vi.fn(),
   fileRenamed: vi.fn(),
+  fileCreated: vi.fn(),
   moveFileToProject: vi.fn(),
   documentBegun: vi.fn(),
   documentSaved: vi.fn(),
@@ -253,6 +254,7 @@ test('a new workbook is a file from the start, or begins without one when none c
   await shell.documents.create('sheets')
   expect(tabs().at(-1)).toBe('[Untitled Spreadsheet]')
   expect(told).toEqual(['xlsx', 'xlsx', 'xlsx'])
+  expect(projects.fileCreated).toHaveBeenCalledTimes(2)
 })
 
 test('an editor that cannot be loaded is told of, and tried again', async () => {
@@ -354,6 +356,7 @@ test('a copy gets the next free name and comes first', async () => {
   await ask('duplicateFile', path)
   await ask('duplicateFile', path)
   expect(await recent()).toEqual(['Brief copy 2.docx', 'Brief copy.docx'])
+  expect(projects.fileCreated).toHaveBeenLastCalledWith(join(folder(), 'Brief copy 2.docx'))
 })
 
 test('a report is in no list until the user has written into it', async () => {

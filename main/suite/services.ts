@@ -48,6 +48,7 @@ async function connectLegalService(
   shell.documents.events.on('begun', (page, draftName) => service.tabProjects.documentBegun(page, draftName))
   shell.documents.events.on('saved', (page, path) => service.fileSaved(page, path))
   shell.documents.events.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
+  shell.documents.events.on('fileCreated', path => service.fileCreated(path))
   shell.documents.events.on('renamed', (oldPath, newPath) => service.fileRenamed(oldPath, newPath))
   return service
 }

@@ -147,11 +147,14 @@ test('a note that nobody has changed here follows its file', async () => {
 test('a new document gets the first free name, without a question, and its tab that name', async () => {
   const folder = await shell.defaultSaveDir()
   writeFileSync(join(folder, 'Notes.md'), 'older')
+  const created = vi.fn()
+  shell.documents.events.on('fileCreated', created)
   const page = await openPage()
   expect(await ask(page, 'saveImage', PNG, 'png')).toBe(null)
   expect(await save(page, 'a', { suggestedName: 'Notes' })).toEqual({ ok: true, path: join(folder, 'Notes-1.md') })
   expect(readFileSync(join(folder, 'Notes.md'), 'utf8')).toBe('older')
   expect(titles()).toContain('Notes-1.md')
+  expect(created.mock.calls).toEqual([[join(folder, 'Notes-1.md')]])
 
   runtime.answers.save.push(undefined)
   expect(await save(await openPage(), 'b', { suggestedName: ' ' })).toEqual({ ok: true, canceled: true })

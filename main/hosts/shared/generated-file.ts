@@ -14,8 +14,14 @@ export async function writeGeneratedFile(
   content: Uint8Array | string,
   place?: TabPlace,
 ): Promise<string> {
-  const path = await writeNewFile(await shell.defaultSaveDir(), name, content)
+  const path = await writeNew(shell, await shell.defaultSaveDir(), name, content)
   await openGeneratedFile(shell, path, place)
+  return path
+}
+
+async function writeNew({ documents }: EditorShell, folder: string, name: string, content: Uint8Array | string): Promise<string> {
+  const path = await writeNewFile(folder, name, content)
+  documents.fileCreated(path)
   return path
 }
 
@@ -26,7 +32,7 @@ const REFUSED = new Set<unknown>(['EACCES', 'EPERM', 'EROFS'])
  * not.
  */
 export async function writeBeside(shell: EditorShell, page: Page, name: string, content: Uint8Array): Promise<string | undefined> {
-  const path = await writeNewFile(await shell.fileDialogs.folderFor(page), name, content).catch(async (error: unknown) => {
+  const path = await writeNew(shell, await shell.fileDialogs.folderFor(page), name, content).catch(async (error: unknown) => {
     if (!REFUSED.has(errorCode(error))) throw error
     const extension = extname(name).slice(1)
     const filters = [{ name: extension.toUpperCase(), extensions: [extension] }]

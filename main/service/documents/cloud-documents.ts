@@ -272,6 +272,12 @@ export class CloudDocuments {
     else if (this.#userId !== null) this.account().copies.rename(oldPath, newPath)
   }
 
+  /** It stands for no document, whatever an earlier file of this name was. */
+  fileCreated(localPath: string): void {
+    const meta = this.cloudMetaFor(localPath)
+    if (meta) this.account().copies.forget([meta.localPath])
+  }
+
   /** The document that this file stands for. */
   cloudMetaFor(localPath: string): CloudFileMeta | null {
     return this.#userId === null ? null : (this.account().copies.find(localPath) ?? null)

@@ -459,6 +459,14 @@ test('a copy that the user renames is his document still, and no file that lies 
   expect(textOf(unknown)).toBe('not sent yet')
 })
 
+test('a new file with the name of a deleted one that was sent stands for no document', async () => {
+  const path = localFile('Lease.docx', 'of Silva')
+  await documents.uploadNew(path)
+  rmSync(path)
+  documents.fileCreated(localFile('Lease.docx', 'of Costa'))
+  expect([documents.cloudMetaFor(path), await documents.uploadCopy(path)]).toEqual([null, null])
+})
+
 test('a save that the program has not asked about before its end is told at the next start, unless it is to stay here', async () => {
   const paths = [
     await opened(await stored('Lease.docx')),

@@ -33,6 +33,8 @@ export interface DocumentRecords {
 export interface ProjectFiles {
   fileWillBeRenamed(oldPath: string, newPath: string): void
   fileRenamed(oldPath: string, newPath: string): void
+  /** Where no file stood. One of the same name may have been known before. */
+  fileCreated(path: string): void
   moveFileToProject(path: string, projectId: string): void
   documentBegun(pageId: number, draftName: string): void
   /** The document of this page lies in another file now; in its first one when there was none. */
@@ -58,6 +60,8 @@ export interface DocumentEvents {
   /** Told before `shown`. */
   saved: [page: Page, path: string]
   renamed: [oldPath: string, newPath: string]
+  /** Where none stood. */
+  fileCreated: [path: string]
 }
 
 interface Surroundings {
@@ -201,6 +205,7 @@ export class Documents implements ShellDocuments {
     try {
       const isMade = await this.#withEditor(kind, {}, async (host, place) => {
         const path = await createBlankFile(host, () => settings.configuredDefaultSaveDir())
+        if (path) this.fileCreated(path)
         if (path && projectId) this.#moveToProject(path, projectId)
         const tab = await this.#addTab(host, { path }, place)
         if (path) this.#recordRecentFile(path)
@@ -317,6 +322,13 @@ export class Documents implements ShellDocuments {
     const tab = tabs?.tabOfView(page)
     if (tab) tabs?.setTabFile(tab, newPath)
     this.#followRename(oldPath, newPath)
+  }
+
+  fileCreated(path: string): void {
+    // A document whose file had gone is still the same when it gets that again.
+    if (this.shell.tabs()?.paths().includes(path)) return
+    followed(() => this.records.projects.fileCreated(path))
+    followed(() => this.events.emit('fileCreated', path))
   }
 
   /** Fails when the disk is full: the file would lose its project and its chat. */

@@ -46,7 +46,9 @@ export async function duplicateFile(shell: Shell, path: string): Promise<void> {
     await copyToFreeName(path, candidate)
     return candidate
   })
-  if (copy) shell.recent.recordRecentFile(copy)
+  if (!copy) return
+  shell.documents.fileCreated(copy)
+  shell.recent.recordRecentFile(copy)
 }
 
 /**

@@ -4,7 +4,7 @@
 import { rm } from 'node:fs/promises'
 import { errorCode, type ReadonlyBytes } from '../../../../common'
 import type { Page } from '../../../../runtime/types'
-import { nameUntitled, readPlainFile, removeInterruptedWrites, withNewFile, type Turns } from '../../../files'
+import { nameUntitled, pathExists, readPlainFile, removeInterruptedWrites, withNewFile, type Turns } from '../../../files'
 import type { EditorShell } from '../../../shell'
 import { DOCUMENT } from '../channels'
 import {
@@ -316,6 +316,7 @@ export class OpenFile {
     const { recovery, shell, untitled } = this.files
     const oldPath = this.#path
     const known: KnownFile = chosenPath === undefined ? this.#known : {}
+    const isCreated = chosenPath !== undefined && !(await pathExists(chosenPath))
     const work = { by: this.owner.id, askedAt }
     const password = await this.#replace(save, known, work)
     if (!password) return false
@@ -329,6 +330,7 @@ export class OpenFile {
     const isOtherPassword = password.password !== this.password.ofFile || (chosenPath !== undefined && password.password !== null)
     password.saved()
     save.written?.()
+    if (isCreated) shell.documents.fileCreated(path)
     for (const name of new Set([this.draftName, oldPath ?? path, path])) await recovery.clearRecoveryCopy(name, work)
     // What came later belongs to the new file.
     if (chosenPath !== undefined) await recovery.takeAlong(oldPath ?? this.draftName, path, this.owner.id)
