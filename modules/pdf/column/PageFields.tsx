@@ -137,7 +137,7 @@ function fillIn({ marking, form }: PdfDesk, value: PdfFormValue): void {
   const { name } = value
   marking.fill(value)
   form.read().then(
-    fields => totalsAfter(name, fields, marking.changes.fields).forEach(total => marking.fill(total, name)),
+    fields => totalsAfter(name, fields, marking.changes.fields).forEach(total => marking.fillTotal(total, name)),
     error => console.error('The fields of the form could not be read.', error),
   )
 }

@@ -2,6 +2,7 @@
 
 import { inverse, mapPoint, turnedView } from '../engine/places'
 import { TEXT_LEADING, type Drawing } from '../marking/drawings'
+import { typedStep } from '../marking/typed-step'
 import { useStrings } from '../../../page/strings'
 import { whenLeft } from '../../editor'
 import { PDF_STRINGS } from '../strings'
@@ -39,7 +40,10 @@ export function TextEditor({ desk: { marking, pdf, view }, drawing, scale }: Tex
         color: cssColor(color),
       }}
       value={text}
-      onChange={event => marking.changeDrawing(id, laidText(drawing, { text: event.target.value }, shape), 'write')}
+      onChange={event => {
+        const { value } = event.target
+        marking.changeDrawing(id, laidText(drawing, { text: value }, shape), typedStep('write', text, value))
+      }}
       onBlur={event => {
         const { target: field, relatedTarget } = event
         whenLeft(field, relatedTarget, () => {

@@ -6,6 +6,7 @@ import { NO_CHANGES, changedPage, hasChanges, saveRequestOf, type Changes } from
 import { inkOf, sizedBox, type Drawing, type DrawingLook } from './drawings'
 import { totalsAfter } from './form-totals'
 import { Marking } from './marking'
+import { typedStep } from './typed-step'
 import { threadsOf } from './threads'
 
 /** A page of 600 by 800 points, shown upright or with its left edge on top. */
@@ -69,7 +70,7 @@ test('ink keeps its shape when its box is sized, and a dot has one', () => {
 test('a drag, and the letters of a text, are one step back', () => {
   const marking = new Marking()
   marking.addDrawing(drawing({ kind: 'text', text: '', sizePt: 10, color: [0, 0, 0] }))
-  for (const text of ['H', 'Hi']) marking.changeDrawing('a', { text }, 'write')
+  for (const text of ['H', 'Hi']) marking.changeDrawing('a', { text }, typedStep('write', text.slice(1), text))
   for (const left of [1, 2, 3]) marking.changeDrawing('a', { box: [left, 0, 9, 9] }, 'move 1')
   const boxes = (): unknown => marking.changes.drawings.map(({ box }) => box[0])
   expect(boxes()).toEqual([3])
@@ -79,6 +80,23 @@ test('a drag, and the letters of a text, are one step back', () => {
   expect(hasChanges(marking.changes)).toBe(false)
   marking.redo()
   expect(marking.changes.drawings).toMatchObject([{ text: 'Hi' }])
+})
+
+test('whoever takes back what he deleted, pasted or wrote over by mistake keeps what he wrote before it', () => {
+  const marking = new Marking()
+  const write = (value: string): void => marking.fill({ kind: 'text', name: 'Facts', value })
+  for (const value of ['P', 'Pa', 'Pai', 'Paid', '', 'D', 'Du', 'Due', 'Due', 'Due on Monday', 'Due on Monday\n', 'Due on Monday\nA'])
+    write(value)
+  marking.fillTotal({ kind: 'text', name: 'Letters', value: '15' }, 'Facts')
+  const stepsBack = Array.from({ length: 6 }, () => {
+    marking.undo()
+    return (marking.changes.fields['Facts'] as { value?: string } | undefined)?.value
+  })
+  expect(stepsBack).toEqual(['Due on Monday\n', 'Due on Monday', 'Due', '', 'Paid', undefined])
+  // An accent that is typed first replaces a letter.
+  for (const value of ['Jo', 'Jo~', 'Joã', 'João']) write(value)
+  marking.undo()
+  expect(marking.changes.fields).toEqual({})
 })
 
 test('a step back leads to the page that it changes', () => {

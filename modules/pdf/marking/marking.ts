@@ -1,11 +1,13 @@
 // The user's changes with their history. It goes on past saves, since each begins with the document that the page has read.
 
+import { ownEntry } from '../../../common'
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { Store } from '../../editor'
 import type { SavedNote } from '../engine/messages'
 import { NO_CHANGES, type Changes, type NoteChange } from './changes'
 import type { Drawing, DrawingLook } from './drawings'
 import type { Mark } from './marks'
+import { typedStep } from './typed-step'
 
 export interface MarkingState {
   changes: Changes
@@ -40,7 +42,7 @@ export class Marking {
 
   addDrawing(drawing: Drawing): void {
     // A new text and its letters are one step.
-    this.change({ drawings: [...this.changes.drawings, drawing] }, `write ${drawing.id}`)
+    this.change({ drawings: [...this.changes.drawings, drawing] }, `${typedStep('write', '', '')} ${drawing.id}`)
   }
 
   changeDrawing(id: string, change: Partial<Drawing> | Partial<DrawingLook>, step?: string): void {
@@ -54,9 +56,17 @@ export class Marking {
     this.change({ marks: marks.filter(mark => mark.id !== id), drawings: drawings.filter(drawing => drawing.id !== id) })
   }
 
-  /** A total is one step with the field `filled` that it follows. */
-  fill(value: PdfFormValue, filled = value.name): void {
-    this.change({ fields: { ...this.changes.fields, [value.name]: value } }, `field ${filled}`)
+  fill(value: PdfFormValue): void {
+    const { fields } = this.changes
+    const before = ownEntry(fields, value.name)
+    const textOf = (entry: PdfFormValue | undefined): string => (entry?.kind === 'text' && entry.value) || ''
+    this.change({ fields: { ...fields, [value.name]: value } }, typedStep(`field ${value.name}`, textOf(before), textOf(value)))
+  }
+
+  /** One step with the field that it follows, unless the user has gone on meanwhile. */
+  fillTotal(total: PdfFormValue, filled: string): void {
+    const step = this.#step?.startsWith(`field ${filled} `) ? this.#step : undefined
+    this.change({ fields: { ...this.changes.fields, [total.name]: total } }, step)
   }
 
   changeNote(note: SavedNote, change: Partial<NoteChange>): void {
