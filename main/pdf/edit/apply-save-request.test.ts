@@ -433,14 +433,16 @@ test('buttons and boxes that are fields of their own with one name exclude each 
 test('a form keeps its own words and plain numbers, and shows those for people', async () => {
   const field = (more: string, at: number): string => `<</Type/Annot/Subtype/Widget/T(${at})/F 4/Rect[60 100 200 140]${more}>>`
   const countries = '/Opt[[(pt)(Portugal)][(es)(Spain)][(fr)(France)]]'
-  const objects = [`/FT/Ch/Ff 131072${countries}`, `/FT/Ch/Ff 2097152${countries}`, '/FT/Tx'].map(field)
-  const fields = '[6 0 R 7 0 R 8 0 R]'
+  const objects = [`/FT/Ch/Ff 131072${countries}`, `/FT/Ch/Ff 2097152${countries}`, '/FT/Tx', `/FT/Ch/Ff 393216${countries}`].map(field)
+  const fields = '[6 0 R 7 0 R 8 0 R 9 0 R]'
   const form = pdfBytes([{ content: '', entries: `/Annots${fields}` }], { objects, catalog: `/AcroForm<</Fields${fields}>>` })
   const { bytes } = await apply(form, {
     formValues: [
       { kind: 'choice', name: '0', value: 'Spain' },
       { kind: 'choice', name: '1', values: ['Portugal', 'France'] },
       { kind: 'text', name: '2', value: '1250.5', shown: '1.250,50 €' },
+      // None of those that it offers.
+      { kind: 'choice', name: '3', value: 'Angola' },
     ],
   })
   const filled = (await PDFDocument.load(bytes)).getForm().getFields()
@@ -448,6 +450,7 @@ test('a form keeps its own words and plain numbers, and shows those for people',
     '(es)',
     '[ (pt) (fr) ]',
     PDFHexString.fromText('1250.5').toString(),
+    PDFHexString.fromText('Angola').toString(),
   ])
   const [, , number] = (await annotationsOf(bytes))[0]!
   const drawn = (number!.lookup(PDFName.of('AP')) as PDFDict).lookup(PDFName.of('N')) as PDFRawStream

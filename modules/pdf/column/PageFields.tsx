@@ -1,6 +1,6 @@
 // The fields of a form as real ones, over their pictures: they are filled by mouse and keyboard, without a tool.
 
-import { useEffect, useState } from 'react'
+import { useEffect, useState, type ChangeEvent } from 'react'
 import { ownEntry } from '../../../common'
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { useStrings } from '../../../page/strings'
@@ -14,6 +14,8 @@ import { beforeChange } from '../desk/before-change'
 import { PAGE_FONT } from '../drawings/text-size'
 import { signField } from '../signing/sign'
 
+/** Beside a field that takes other words than those that it offers. */
+const ARROW_PX = 20
 /** In points, as forms are usually filled in. */
 const TEXT_PT = 11
 
@@ -106,15 +108,27 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
   }
   if (kind === 'choice') {
     const value = valueIn(field, entry)
-    return (
-      <select
-        {...shared}
-        size={hasLines ? options.length + 1 : 1}
-        value={value}
-        onChange={event => fill({ kind, name, value: event.target.value })}
-      >
+    const choose = ({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>): void => fill({ kind, name, value: target.value })
+    const items = (
+      <>
         {!hasLines && !options.includes(value) && <option>{value}</option>}
         {offered}
+      </>
+    )
+    if (field.takesOthers) {
+      const width = Math.min(height, ARROW_PX)
+      return (
+        <>
+          <input {...shared} style={{ ...style, width: right - left - width }} value={value} onChange={choose} />
+          <select {...shared} data-bare tabIndex={-1} style={{ ...style, left: right - width, width }} value={value} onChange={choose}>
+            {items}
+          </select>
+        </>
+      )
+    }
+    return (
+      <select {...shared} size={hasLines ? options.length + 1 : 1} value={value} onChange={choose}>
+        {items}
       </select>
     )
   }
@@ -125,6 +139,7 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
     <Text
       {...shared}
       readOnly={isReadOnly}
+      tabIndex={isReadOnly ? -1 : undefined}
       maxLength={maxLength}
       value={shownIn(field, entry)}
       onChange={event => fill({ kind: 'text', name, value: event.target.value })}

@@ -15,9 +15,11 @@ const KINDS: Readonly<Record<number, FormField['kind']>> = {
 }
 const READ_ONLY = 1
 const SEVERAL_LINES = 1 << 12
+const OWN_CHOICE = 1 << 18
 const SEVERAL_CHOICES = 1 << 21
 /** PDFium tells the numbers of entries so exactly that smaller ones have all their flags. */
 const MOST_EXACT = 1 << 24
+const COMBO_BOX = 4
 const LIST_BOX = 5
 /** Scripts of a field, by PDFium's numbers: when it is shown, and when another one has changed. */
 const SHOWN = 13
@@ -103,6 +105,7 @@ function readField(pdfium: Pdfium, form: number, annotation: number, type: numbe
     ...(maxLength !== undefined && { maxLength }),
     ...(kind === 'text' && maxLength === undefined && !isWhole && { isShared: true }),
     ...((flags & SEVERAL_CHOICES) !== 0 && kind === 'choice' && { chosen }),
+    ...((flags & OWN_CHOICE) !== 0 && type === COMBO_BOX && { takesOthers: true }),
     ...(sizePt > 0 && { sizePt }),
     ...(total && { total }),
     ...(numberLook && { look: numberLook }),

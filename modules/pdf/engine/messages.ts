@@ -103,6 +103,8 @@ export interface FormField {
   isReadOnly: boolean
   /** A text of several lines, or a choice that shows all that it offers. */
   hasLines: boolean
+  /** A choice in which something else may be written as well. */
+  takesOthers?: true
   /** The longest text, where the form says so. */
   maxLength?: number
   /** The field is one of several boxes for a text, and how long that may be stands elsewhere in the form. */

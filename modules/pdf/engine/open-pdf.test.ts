@@ -4,6 +4,7 @@ import { testPdfium } from '../../../test/fakes/pdfium'
 import { textBlocks } from '../content/text-blocks'
 import { NO_CHANGES } from '../marking/changes'
 import { isSigned } from '../marking/filled-field'
+import type { FormField } from './messages'
 import { OpenPdf } from './open-pdf'
 
 const pdfium = await testPdfium()
@@ -85,16 +86,18 @@ test('the outline tells which parts are shown at first', () => {
   ])
 })
 
-test('a field tells how much goes into it', () => {
+test('a field tells what goes into it', () => {
   const field = (more: string, at: number): string => `<</Type/Annot/Subtype/Widget/T(${at})/F 4/Rect[60 100 200 140]${more}>>`
-  const fields = ['/FT/Tx/MaxLen 4', '/FT/Tx', '/FT/Ch/Opt[(Lisboa)(Porto)]', '/FT/Ch/Ff 131072/Opt[(Lisboa)]'].map(field)
-  const form = '/AcroForm<</Fields[6 0 R 7 0 R 8 0 R 9 0 R]>>'
-  expect(opened(fields, pdf => pdf.readFields(0).map(({ maxLength, hasLines }) => [maxLength, hasLines]), form)).toEqual([
-    [4, false],
-    [undefined, false],
-    [undefined, true],
-    [undefined, false],
-  ])
+  const fields = [
+    '/FT/Tx/MaxLen 4',
+    '/FT/Tx',
+    '/FT/Ch/Opt[(Lisboa)(Porto)]',
+    '/FT/Ch/Ff 131072/Opt[(Lisboa)]',
+    '/FT/Ch/Ff 393216/Opt[(Lisboa)]',
+  ].map(field)
+  const form = '/AcroForm<</Fields[6 0 R 7 0 R 8 0 R 9 0 R 10 0 R]>>'
+  const told = ({ maxLength, hasLines, takesOthers }: FormField): unknown => maxLength ?? takesOthers ?? hasLines
+  expect(opened(fields, pdf => pdf.readFields(0).map(told), form)).toEqual([4, false, true, false, true])
 })
 
 test('a field that only shows something says so, whatever else is set', () => {

@@ -59,7 +59,7 @@ export class Marking {
   fill(value: PdfFormValue): void {
     const { fields } = this.changes
     const before = ownEntry(fields, value.name)
-    const textOf = (entry: PdfFormValue | undefined): string => (entry?.kind === 'text' && entry.value) || ''
+    const textOf = (entry: PdfFormValue | undefined): string => (entry && entry.kind !== 'checkbox' && entry.value) || ''
     this.change({ fields: { ...fields, [value.name]: value } }, typedStep(`field ${value.name}`, textOf(before), textOf(value)))
   }
 
