@@ -5,6 +5,7 @@ test('bare addresses are links, and names of files are not', () => {
   const markdown = createMarkdown()
   for (const [written, ...addresses] of [
     ['See example.com and https://notes.md', 'http://example.com', 'https://notes.md'],
+    ['[The law](www.law.example/1) and [notes](www.md)', 'http://www.law.example/1', 'www.md'],
     ['See notes.md, README.md#terms and www.gov.md or gov.md/laws', 'http://www.gov.md', 'http://gov.md/laws'],
     ['Only notes.md'],
   ] as const)

@@ -24,6 +24,8 @@ export function createMarkdown(): MarkdownIt {
   markdown.linkify.set({ fuzzyLink: true })
   const findLinks = markdown.linkify.match.bind(markdown.linkify)
   markdown.linkify.match = written => findLinks(written)?.filter(({ schema, text }) => schema !== '' || !NOTES_NAME.test(text)) ?? null
+  const normalize = markdown.normalizeLink.bind(markdown)
+  markdown.normalizeLink = address => normalize(/^www\.[^/]+\./i.test(address) ? `http://${address}` : address)
   // Each reference to a note shows its number, the second no other than the first.
   markdown.renderer.rules.footnote_caption = (tokens, index) => `[${(tokens[index]!.meta as { id: number }).id + 1}]`
   return markdown
