@@ -1,9 +1,10 @@
 import { ensureSyntaxTree } from '@codemirror/language'
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
 import { expect, test } from 'vitest'
-import { insertBlock, insertLink, setHeading, toggleLines } from './formats'
+import { insertBlock, insertLink, setHeading, toggleQuote } from './formats'
 import { toggleMark } from './marks'
 import { readMarkdown } from './read-markdown'
+import { toggleList } from './toggle-list'
 
 /** "«" and "»" stand around the selection, "|" at a cursor. */
 function run(command: StateCommand, marked: string): string {
@@ -39,25 +40,45 @@ test('commands write their marks, and take them back when they are given again',
     [setHeading(1), '«a\n\nb»', '# «a\n\n# b»'],
     [setHeading(2), 'ti|tle\n===\ntext', '## ti|tle\ntext'],
     [setHeading(0), '«title\n---»', '«title»'],
-    [toggleLines('bullet'), '|', '- |'],
-    [toggleLines('number'), '«- a\n\n- b»', '«1. a\n\n2. b»'],
-    [toggleLines('task'), '- a|', '- [ ] a|'],
-    [toggleLines('bullet'), '- [ ] a|', '- a|'],
-    [toggleLines('bullet'), '  - a|', '  a|'],
-    [toggleLines('quote'), '> a|', 'a|'],
-    [toggleLines('quote'), '- a|', '> - a|'],
-    [toggleLines('quote'), '«a\n\nb»', '> «a\n>\n> b»'],
-    [toggleLines('quote'), '«> a\n>\n> b»', '«a\n\nb»'],
+    [toggleList('bullet'), '|', '- |'],
+    [toggleList('number'), '«- a\n\n- b»', '«1. a\n\n2. b»'],
+    [toggleList('task'), '- a|', '- [ ] a|'],
+    [toggleList('bullet'), '- [ ] a|', '- a|'],
+    [toggleList('bullet'), '  - a|', '  a|'],
+    [toggleQuote, '> a|', 'a|'],
+    [toggleQuote, '- a|', '> - a|'],
+    [toggleQuote, '«a\n\nb»', '> «a\n>\n> b»'],
+    [toggleQuote, '«> a\n>\n> b»', '«a\n\nb»'],
+    [setHeading(2), '- a|', '## a|'],
+    [setHeading(2), '1. a|', '## 1. a|'],
+    [setHeading(2), '> a|', '> ## a|'],
+    [setHeading(0), '> ## a|', '> a|'],
+    [toggleList('number'), '> - a|', '> 1. a|'],
+    [toggleList('bullet'), '> - a|', '> a|'],
     [insertLink('text'), 'see «this»', 'see [this](«https://»)'],
     [insertLink('text'), '«https://x.example»', '[«text»](https://x.example)'],
     [insertLink('text'), 'see thi|s', 'see [this](«https://»)'],
     [insertLink('text'), '|', '[«text»](https://)'],
+    [insertLink('text'), '«- a \n\nb»', '- [a](«https://») \n\nb'],
+    [insertLink('text'), 'see [th|is](x.md)', 'see [this](«x.md»)'],
     [insertBlock('```\n\0\0\n```'), 'a\n«b»', 'a\n\n```\n«b»\n```\n'],
     [insertBlock('---'), 'a|b', 'a\n\n---\n\n|b'],
     [insertBlock('{}'), 'a|', 'a\n\n{}\n|'],
     [insertBlock('---'), '«a\n\nb»', 'a\n\nb\n\n---\n|'],
     [insertBlock('| a |\n|---|', true), 'The «old» fees', 'The \n\n| a |\n|---|\n\n| fees'],
     [insertBlock('| a |\n|---|', true), '«old»\nfees', '| a |\n|---|\n|\nfees'],
+  ] as const)
+    expect(run(command, before), before).toBe(after)
+})
+
+test('what belongs to an item goes on belonging to it', () => {
+  for (const [command, before, after] of [
+    [toggleList('number'), '«- a\n  more\n  - b\n  - c\n- d»', '«1. a\n   more\n   1. b\n   2. c\n2. d»'],
+    [toggleList('bullet'), '1. a|\n\n   text\n   1. b\n2. c', '- a|\n\n  text\n  1. b\n2. c'],
+    [toggleList('bullet'), '«- a\n  - b»', '«a\nb»'],
+    [toggleList('number'), '1. a\n   - b\n\nc|', '1. a\n   - b\n\n2. c|'],
+    [toggleQuote, '«- a\n  - b\n    - c»', '> «- a\n>   - b\n>     - c»'],
+    [toggleQuote, '- a\n  b|', '- a\n  > b|'],
   ] as const)
     expect(run(command, before), before).toBe(after)
 })

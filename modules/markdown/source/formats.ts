@@ -1,10 +1,15 @@
 // What the toolbar and the keys write into the text. Every command takes back what it has written when it is given again.
 
 import { syntaxTree } from '@codemirror/language'
-import { type ChangeSpec, type EditorState, type Line, type StateCommand, type TransactionSpec } from '@codemirror/state'
+import type { ChangeSpec, EditorState, Line, SelectionRange, StateCommand, TransactionSpec } from '@codemirror/state'
+import { LINE_START } from './marks'
 import { whenRead } from './read-markdown'
 
-export type LineKind = 'bullet' | 'number' | 'task' | 'quote'
+/** The signs of quotes and points, which would be words of a heading. Numbers are: "1. Object". */
+const BEFORE_HEADING = /^((?:\s*> ?)*)((?:\s*[-*+]\s+(?:\[[ xX]\]\s+)?)?)((?:#{1,6}\s+)?)/
+/** With what stands before its address. */
+const LINK = /(\[[^\]]*\]\()([^)]*)\)/g
+const QUOTED = /^(\s*)(> ?)/
 
 /** Level 0 makes plain text of a heading. */
 export function setHeading(level: number): StateCommand {
@@ -12,8 +17,10 @@ export function setHeading(level: number): StateCommand {
     const changes = selectedLines(state).flatMap(line => {
       const underline = underlineOf(state, line)
       if (underline?.number === line.number) return []
-      const [old] = /^#{1,6}\s+|^/.exec(line.text)!
-      const sign = { from: line.from, to: line.from + old.length, insert: level === 0 ? '' : `${'#'.repeat(level)} ` }
+      const [, quotes = '', point = '', old = ''] = BEFORE_HEADING.exec(line.text)!
+      const from = line.from + quotes.length
+      const insert = level === 0 ? point : `${'#'.repeat(level)} `
+      const sign = { from, to: from + point.length + old.length, insert }
       return underline ? [sign, { from: underline.from - 1, to: underline.to }] : sign
     })
     dispatch(state.update(withChanges(state, changes)))
@@ -34,54 +41,63 @@ function underlineOf(state: EditorState, line: Line): Line | undefined {
   return end === undefined ? undefined : state.doc.lineAt(end)
 }
 
-const LINE_MARKS: Record<LineKind, { pattern: RegExp; mark: (number: number) => string }> = {
-  bullet: { pattern: /^[-*+]\s+(?!\[[ xX]\]\s)/, mark: () => '- ' },
-  number: { pattern: /^\d+[.)]\s+/, mark: number => `${number}. ` },
-  task: { pattern: /^[-*+]\s+\[[ xX]\]\s+/, mark: () => '- [ ] ' },
-  quote: { pattern: /^>\s?/, mark: () => '> ' },
-}
-const ANY_LIST = /^(?:[-*+]|\d+[.)])\s+(?:\[[ xX]\]\s+)?/
-
-/** Makes the selected lines a list or a quote; when all are one already, plain text. */
-export function toggleLines(kind: LineKind): StateCommand {
-  return ({ state, dispatch }) => {
-    const { pattern, mark } = LINE_MARKS[kind]
-    const written = selectedLines(state)
-    const isOn = written.length > 0 && written.every(({ text }) => pattern.test(text.trimStart()))
-    // An empty line without a mark would end the quote.
-    const marked = kind === 'quote' && written.length > 1 ? linesBetween(state, written[0]!, written.at(-1)!) : written
-    const changes = marked.map((line, index) => {
-      const from = line.from + line.text.length - line.text.trimStart().length
-      const old = kind === 'quote' ? (isOn ? pattern : undefined) : ANY_LIST
-      const length = old?.exec(line.text.trimStart())?.[0].length ?? 0
-      return { from, to: from + length, insert: isOn ? '' : marked !== written && line.text.trim() === '' ? '>' : mark(index + 1) }
-    })
-    dispatch(state.update(withChanges(state, changes)))
-    return true
+/** Makes the selected lines a quote; when all are one already, plain text. */
+export const toggleQuote: StateCommand = ({ state, dispatch }) => {
+  const written = selectedLines(state)
+  const [first, last] = [written[0], written.at(-1)]
+  if (!first || !last) return true
+  const isOn = written.every(({ text }) => QUOTED.test(text))
+  // What belongs to an item stands as far below it in the quote.
+  const column = Math.min(...written.map(({ text }) => /^\s*/.exec(text)![0].length))
+  const changes: ChangeSpec[] = []
+  for (let { number } = first; number <= last.number; number++) {
+    const { from, text, length } = state.doc.line(number)
+    const [, spaces = '', sign = ''] = QUOTED.exec(text) ?? []
+    // An empty line without a sign would end the quote.
+    const insert = text.trim() === '' && first !== last ? '>' : '> '
+    if (!isOn) changes.push({ from: from + Math.min(column, length), insert })
+    else changes.push({ from: from + spaces.length, to: from + spaces.length + sign.length })
   }
+  dispatch(state.update(withChanges(state, changes)))
+  return true
 }
 
-/** "[text](address)" of the selected text or the word at the cursor, with the part selected that the user has to write. */
+/**
+ * "[text](address)" of the selected text or the word at the cursor, with the part selected that the user has to write. In a link that is
+ * its address.
+ */
 export function insertLink(placeholder: string): StateCommand {
   return ({ state, dispatch }) => {
     const { main } = state.selection
-    const { from, to } = main.empty ? (state.wordAt(main.head) ?? main) : main
+    const line = state.doc.lineAt(main.from)
+    const address = addressAt(line, main)
+    const { from, to } = main.empty ? (state.wordAt(main.head) ?? main) : textOf(line, main)
     const selected = state.sliceDoc(from, to)
     const isAddress = /^(?:https?:\/\/|mailto:)\S+$/.test(selected)
     const text = isAddress || !selected ? placeholder : selected
-    const address = isAddress ? selected : 'https://'
+    const written = isAddress ? selected : 'https://'
     const start = isAddress || !selected ? from + 1 : from + text.length + 3
-    const end = isAddress || !selected ? start + text.length : start + address.length
-    dispatch(
-      state.update({
-        changes: { from, to, insert: `[${text}](${address})` },
-        selection: { anchor: start, head: end },
-        userEvent: 'input.format',
-        scrollIntoView: true,
-      }),
-    )
+    const end = isAddress || !selected ? start + text.length : start + written.length
+    const link = { changes: { from, to, insert: `[${text}](${written})` }, selection: { anchor: start, head: end } }
+    dispatch(state.update(address ? { selection: address } : link, { userEvent: 'input.format', scrollIntoView: true }))
     return true
   }
+}
+
+function addressAt({ from, text }: Line, selected: SelectionRange): { anchor: number; head: number } | undefined {
+  for (const { index, 0: link, 1: start = '', 2: address = '' } of text.matchAll(LINK)) {
+    const anchor = from + index + start.length
+    if (selected.from >= from + index && selected.to <= from + index + link.length) return { anchor, head: anchor + address.length }
+  }
+  return undefined
+}
+
+/** A link has one line, and the signs in front of that are no part of it. */
+function textOf(line: Line, selected: SelectionRange): { from: number; to: number } {
+  const start = Math.max(selected.from, line.from + LINE_START.exec(line.text)![0].length)
+  const text = line.text.slice(start - line.from, Math.max(start, Math.min(selected.to, line.to)) - line.from)
+  const from = start + text.length - text.trimStart().length
+  return { from, to: from + text.trim().length }
 }
 
 /**
@@ -114,12 +130,8 @@ function emptyBefore(state: EditorState, line: Line): boolean {
   return line.number === 1 || state.doc.line(line.number - 1).text.trim() === ''
 }
 
-function linesBetween({ doc }: EditorState, first: Line, last: Line): Line[] {
-  return Array.from({ length: last.number - first.number + 1 }, (_, index) => doc.line(first.number + index))
-}
-
 /** Without empty ones, unless there is only one. */
-function selectedLines(state: EditorState): Line[] {
+export function selectedLines(state: EditorState): Line[] {
   const lines = new Map<number, Line>()
   for (const { from, to } of state.selection.ranges) {
     for (let line = state.doc.lineAt(from); ; line = state.doc.line(line.number + 1)) {

@@ -24,7 +24,7 @@ interface Toggled {
 
 const RUNS: Record<InlineMark, RegExp> = { '**': /(?<!\\)\*+/g, '*': /(?<!\\)\*+/g, '~~': /(?<!\\)~+/g, '`': /`+/g }
 /** Heading, quote, list and task: a mark in front of them would end them. */
-const LINE_START = /^[\s>]*(?:#{1,6}\s+|(?:[-*+]|\d+[.)])\s+(?:\[[ xX]\]\s+)?)?/
+export const LINE_START = /^[\s>]*(?:#{1,6}\s+|(?:[-*+]|\d+[.)])\s+(?:\[[ xX]\]\s+)?)?/
 const TABLE_ROW = /^\s*\|/
 
 /** Marks the selected text, or the word at the cursor; when all of it is marked, the marks go. */

@@ -27,8 +27,9 @@ import {
 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { commandsOf, type CommandRow } from '../../editor'
-import { insertBlock, insertLink, setHeading, toggleLines } from '../source/formats'
+import { insertBlock, insertLink, setHeading, toggleQuote } from '../source/formats'
 import { toggleMark } from '../source/marks'
+import { toggleList } from '../source/toggle-list'
 import { MARKDOWN_STRINGS, type MarkdownTextKey } from '../strings'
 import type { ViewMode, Workbench, WorkbenchState } from '../workbench'
 
@@ -74,10 +75,10 @@ export function markdownCommands(workbench: Workbench) {
     strike: write('strike', <Strikethrough />, toggleMark('~~')),
     code: write('code', <Code />, toggleMark('`')),
 
-    bullets: write('bulletList', <List />, toggleLines('bullet')),
-    numbers: write('numberedList', <ListOrdered />, toggleLines('number')),
-    tasks: write('taskList', <ListChecks />, toggleLines('task')),
-    quote: write('quote', <Quote />, toggleLines('quote')),
+    bullets: write('bulletList', <List />, toggleList('bullet')),
+    numbers: write('numberedList', <ListOrdered />, toggleList('number')),
+    tasks: write('taskList', <ListChecks />, toggleList('task')),
+    quote: write('quote', <Quote />, toggleQuote),
 
     link: write('link', <Link />, target => insertLink(texts()('linkText'))(target), { shortcut: 'Control+K' }),
     picture: { ...write('picture', <Image />, () => false, { asksMore: true }), run: () => void workbench.pickPicture() },
