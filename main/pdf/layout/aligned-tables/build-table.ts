@@ -42,7 +42,7 @@ export function buildTable(candidate: Candidate, fills: readonly ShapeFill[], co
   return { kind: 'table', box, colWidthsPt: widthsOf(xs), rows: cells, confidence }
 }
 
-/** With the line below in which a text of its last row ends. `free` are the rows that no table has, from the top. */
+/** With the lines below in which a text of its last row goes on. `free` are the rows that no table has, from the top. */
 export function withLastLine(candidate: Candidate, free: readonly UnitRow[]): Candidate {
   const { rows, entries, columns, fontSize } = candidate
   const last = rows.at(-1)!
@@ -50,7 +50,8 @@ export function withLastLine(candidate: Candidate, free: readonly UnitRow[]): Ca
   const [unit] = next?.units ?? []
   if (!next || !unit || next.units.length > 1) return candidate
   const pitch = last.baseline - next.baseline
-  const rowPitch = median(rows.slice(1).map((row, index) => rows[index]!.baseline - row.baseline))
+  // The other lines of a cell are no rows.
+  const rowPitch = median(rows.slice(1).flatMap((row, index) => (row.units.length > 1 ? rows[index]!.baseline - row.baseline : [])))
   if (pitch > MAX_LINE_PITCH_EMS * fontSize || rowPitch < ROW_PITCH_RATIO * pitch) return candidate
   const goesOn = (entry: Entry | undefined, { lo, hi }: Interval) =>
     entry !== undefined &&
@@ -60,7 +61,8 @@ export function withLastLine(candidate: Candidate, free: readonly UnitRow[]): Ca
   const column = columns.findIndex((interval, index) => goesOn(entries.at(-1)![index], interval))
   if (column < 0) return candidate
   const rest = columns.map((_, index) => (index === column ? { units: [unit], box: unit.box } : undefined))
-  return { ...candidate, rows: [...rows, next], entries: [...entries, rest], box: rectUnionAll([candidate.box, next.box]) }
+  const longer = { ...candidate, rows: [...rows, next], entries: [...entries, rest], box: rectUnionAll([candidate.box, next.box]) }
+  return withLastLine(longer, free)
 }
 
 /** A line of the row above stands nearer to it than the next row does, and begins nothing new. */

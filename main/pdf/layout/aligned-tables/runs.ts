@@ -53,7 +53,7 @@ export function findRuns(rows: readonly UnitRow[], options: RunOptions): UnitRow
         isNear &&
         (((isStrong || !options.strongRunsOnly) && rowFitsRun(row, run)) ||
           isHeadingWithin(row, run, rows[at + 1]) ||
-          isRestOfCell(row, run.at(-1)!, rows[at + 1]))
+          isRestOfCell(row, run, rows.slice(at + 1)))
     if (joins) run.push(row)
     else {
       close()
@@ -127,14 +127,18 @@ function isHeadingWithin(row: UnitRow, run: readonly UnitRow[], next: UnitRow | 
   return isEven && !GOES_ON.test(row.units[0]!.chars.map(({ text }) => text).join(''))
 }
 
-/** The second line of a cell stands nearer to its row than the next row does. */
-function isRestOfCell({ units: [rest], baseline }: UnitRow, above: UnitRow, next: UnitRow | undefined): boolean {
-  if (!next || !isTableRow(above) || !isTableRow(next) || !hasAmounts(above) || !hasAmounts(next)) return false
+/** The further lines of a cell stand nearer to each other than the next row does. */
+function isRestOfCell({ units: [rest], baseline }: UnitRow, run: readonly UnitRow[], below: readonly UnitRow[]): boolean {
+  const above = run.findLast(isTableRow)!
+  const next = below.find(isTableRow)
+  if (!next || !hasAmounts(above) || !hasAmounts(next)) return false
   const beginsWith = (one: TextUnit, other: TextUnit) => Math.abs(one.box.x0 - other.box.x0) <= ABSORB_X_TOL_PT
   const at = above.units.findIndex(unit => beginsWith(unit, rest!))
   const isWithin = at >= 0 && rest!.box.x1 <= (above.units[at + 1]?.box.x0 ?? Infinity)
-  const isNearer = baseline - next.baseline >= ROW_PITCH_RATIO * (above.baseline - baseline)
-  return isWithin && isNearer && beginsWith(above.units[0]!, next.units[0]!)
+  const others = below.slice(0, below.indexOf(next))
+  const last = others.at(-1)?.baseline ?? baseline
+  const isNearer = last - next.baseline >= ROW_PITCH_RATIO * (run.at(-1)!.baseline - baseline)
+  return isWithin && isNearer && others.every(({ units }) => beginsWith(units[0]!, rest!)) && beginsWith(above.units[0]!, next.units[0]!)
 }
 
 function hasAmounts({ units }: UnitRow): boolean {

@@ -453,6 +453,35 @@ test('the amounts of a statement stay in their rows, however near its columns st
   expect([table, others]).toEqual([`table: ${rows.map(row => row.join(' | ')).join('; ')}`, []])
 })
 
+test('the cells of a bill whose works take several lines stay apart, however near its columns stand to each other', async () => {
+  const works = [
+    ['Reading the old lease', 'and the notice'],
+    ['A call with the client', 'and a note of it'],
+    ['Drafting the answer to', 'the landlord, with a list', 'of the repairs and work', 'to be done'],
+    ['Letters to the other side', 'and the court, with', 'annexes'],
+  ]
+  let y = 700
+  const rows = works.map((lines, at) => {
+    const cells: [x: number, cell: string][] = [
+      [50, `0${at + 1}/01/2026`],
+      [100, lines[0]!],
+      [210, `${at + 1}.50`],
+      [233, '280.00'],
+      [266, `${at + 1}20.00`],
+    ]
+    const drawn = [...cells, ...lines.slice(1).map((line, below) => [100, line, below + 1] as const)]
+      .map(([x, cell, below = 0]) => text(x, y - 11 * below, cell, 9))
+      .join('')
+    y -= 11 * lines.length + 8
+    return drawn
+  })
+  const [table, ...others] = await shownPage(rows.join(''))
+  expect([table, others]).toEqual([
+    `table: ${works.map((lines, at) => `0${at + 1}/01/2026 | ${lines.join(' / ')} | ${at + 1}.50 | 280.00 | ${at + 1}20.00`).join('; ')}`,
+    [],
+  ])
+})
+
 test('an amount below an amount is a row of its own, also where the first row has more cells and heads of two lines above it', async () => {
   const row = (y: number, ...cells: readonly string[]): string => cells.map((cell, at) => text([50, 300, 380, 470][at]!, y, cell)).join('')
   const heads = row(712, '', 'Note', '2026', '2025') + row(700, '', '', 'in pounds', 'in pounds')

@@ -103,7 +103,7 @@ export function splitAmounts(units: TextUnit[]): TextUnit[] {
   const edges = gaps.map(own => (own.length < TIGHT_MIN_UNITS - 1 ? [] : own.filter(({ last, next }) => last.isAmount || next.isAmount)))
   const starts = new Set<ExtractedChar>()
   for (const [at, own] of gaps.entries()) {
-    const around = edges.slice(Math.max(0, at - NEAR_ROWS), at + NEAR_ROWS + 1).filter(others => others !== edges[at])
+    const around = nearRows(edges, at, 4 * NEAR_ROWS).filter(others => others !== edges[at])
     const isShared = ({ last, next }: Gap): boolean =>
       around.filter(others =>
         others.some(
@@ -116,6 +116,13 @@ export function splitAmounts(units: TextUnit[]): TextUnit[] {
     edges[at]!.push(...shared.filter(({ next }) => next.isAmount))
   }
   return starts.size === 0 ? units : units.flatMap(unit => splitBefore(unit, starts))
+}
+
+/** Among `reach` lines: those of cells with several lines lie between the rows of their table, and have nothing. */
+function nearRows<Found>(rows: readonly Found[][], at: number, reach: number): Found[][] {
+  const nearest = (others: readonly Found[][]): Found[][] => others.filter(({ length }) => length > 0).slice(0, NEAR_ROWS)
+  const above = rows.slice(Math.max(0, at - reach), at).toReversed()
+  return [...nearest(above), rows[at]!, ...nearest(rows.slice(at + 1, at + 1 + reach))]
 }
 
 interface Piece extends TextUnit {
@@ -148,7 +155,7 @@ export function splitTightCells(units: TextUnit[]): TextUnit[] {
   if (starts.every(({ length }) => length === 0)) return units
   const pieces = new Map<TextUnit, TextUnit[]>()
   for (const [at, row] of rows.entries()) {
-    const around = starts.slice(Math.max(0, at - NEAR_ROWS), at + NEAR_ROWS + 1).flat()
+    const around = nearRows(starts, at, 2 * NEAR_ROWS).flat()
     const isColumn = (x: number): boolean => around.filter(start => Math.abs(start - x) <= SAME_START_PT).length >= MIN_SHARED_STARTS
     for (const unit of row.units) {
       const cut = cellStartIn(unit, isColumn)
