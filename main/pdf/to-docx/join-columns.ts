@@ -5,6 +5,7 @@ import {
   joinParagraphs,
   overlapRatio,
   rectWidth,
+  sum,
   type IrBlock,
   type IrColumn,
   type IrPage,
@@ -18,6 +19,7 @@ import { maxFontSizePt } from './text-measures'
 /** Less than a few lines: the next paragraph did not fit. */
 const REST_MAX_PT = 36
 const ON_PANEL_RATIO = 0.9
+const MOST_LINES_OF_HEAD = 8
 /** The size of a foot's letters, against those of the text. */
 const FOOT_SIZE_RATIO = 0.9
 
@@ -26,6 +28,8 @@ export function joinColumns(pages: readonly IrPage[], geo: PageGeometry): Readon
   const full = new Set<IrColumn>()
   for (const page of pages) {
     for (const section of page.sections ?? []) {
+      // Word would make both sides of it equally long, and move lines across.
+      if (isHeadOfPage(page, section)) continue
       for (const [at, column] of section.columns.entries()) if (isFullColumn(page, section, at, geo)) full.add(column)
       // From the end, so that a paragraph may go on over several columns.
       for (let at = section.columns.length - 1; at > 0; at--) {
@@ -63,6 +67,12 @@ function isFullColumn(
   // Columns above other text end alike by themselves, those at the end of a page do not.
   const lowest = section === page.sections?.at(-1) ? textBottomOf(page, geo) : section.box.y0
   return blocks.length > 0 && bottom - lowest <= Math.max(REST_MAX_PT, leastHeightPt(next))
+}
+
+/** A few lines side by side above a text, such as the head of a letter. */
+function isHeadOfPage({ sections = [] }: IrPage, section: IrSection): boolean {
+  const lineCountOf = ({ blocks }: IrColumn): number => sum(blocks.map(block => (block.kind === 'text' ? block.lines.length : Infinity)))
+  return section !== sections.at(-1) && section.columns.every(column => lineCountOf(column) <= MOST_LINES_OF_HEAD)
 }
 
 /** A column on a ground of its own is a text of its own. */

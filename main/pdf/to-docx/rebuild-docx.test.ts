@@ -353,6 +353,18 @@ test('columns are columns, and a paragraph goes on from one to the next', async 
   expect(beside.filter(block => block.includes(HALF))).toEqual([50, 20].map(count => Array(count).fill(HALF).join(' ')))
 })
 
+test('the two sides of a head above a text stay as they are', async () => {
+  const left = lines(50, 760, ['Reed & Partners', 'Lawyers']) + lines(50, 700, ['Mr John Smith', '4 Mill Lane', 'Taunton'])
+  const right = lines(400, 760, ['12 Long Street, first floor', 'Bristol, in the West', 'Telephone 213 400 500']) + text(400, 715, '12 March 2026')
+  const analysis = await analysed([left + right + lines(50, 640, [FULL, FULL])])
+  const body = await ZipArchive.open((await rebuildDocx(analysis, { fonts })).bytes).text('word/document.xml')
+  // Otherwise Word makes both equally long.
+  expect(body!.split('<w:br w:type="column"/>').map(side => side.replaceAll(/<[^>]+>/g, ''))).toEqual([
+    expect.stringMatching(/Reed.*Taunton$/),
+    expect.stringMatching(/^12 Long Street.*12 March 2026/),
+  ])
+})
+
 test('text in columns goes on past figures and small print, from page to page, in columns that all pages share', async () => {
   const words = HALF.toLowerCase().replace(',', '').split(' ')
   const rows = (from: number, count: number): string[] =>

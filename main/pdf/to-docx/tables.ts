@@ -196,8 +196,9 @@ interface CellLook {
 /** Without lines a column is as wide as its text, so that the last one would wrap at the next letter. */
 function widenedColumns(table: IrTable, amountEnds: CellLook['amountEnds'], roomPt: number): number[] {
   const last = table.colWidthsPt.length - 1
-  if (isRuled(table) || table.rows.some(row => row.some(cell => cell.fill))) return table.colWidthsPt
-  const morePt = amountEnds[last] !== undefined ? Math.min(roomPt, RIGHT_ALIGNED_ROOM_PT) : roomPt
+  if (isRuled(table)) return table.colWidthsPt
+  const isColoured = table.rows.some(row => row.some(cell => cell.fill))
+  const morePt = isColoured || amountEnds[last] !== undefined ? Math.min(roomPt, RIGHT_ALIGNED_ROOM_PT) : roomPt
   return table.colWidthsPt.map((width, index) => (index === last ? width + Math.max(0, morePt) : width))
 }
 
