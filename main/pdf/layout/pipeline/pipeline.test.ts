@@ -39,7 +39,7 @@ test('ruled tables hold the text between their lines, merged cells as one', asyn
   const bordered = [700, 670, 640].map(y => `50 ${y} 121 1 re f `).join('') + [50, 110, 170].map(bar).join('')
   const cells = lines(54, 680, ['FT 12'], 10) + lines(114, 680, ['306'], 10) + text(54, 650, 'FT 13') + text(114, 650, 'none')
   expect(await shownPage(bordered + cells)).toEqual(['table: FT 12 | 306; FT 13 | none'])
-  // Without the line between the first two columns of the first row, and the one below the last column of the second row.
+  // Without the line between the first two columns of the first row, where a blank stands, and the one below the last column of the second row.
   const merged = [
     ...ys.slice(0, 2).map(y => rule(50, y, 350, y)),
     rule(50, 660, 250, 660),
@@ -47,7 +47,7 @@ test('ruled tables hold the text between their lines, merged cells as one', asyn
     ...[50, 250, 350].map(x => rule(x, 640, x, 700)),
     rule(150, 640, 150, 680),
   ].join('')
-  const found = await analysed([merged + text(120, 686, 'A heading for both') + text(255, 660, 'tall')])
+  const found = await analysed([merged + text(103.6, 686, 'A heading for both') + text(255, 660, 'tall')])
   const [table] = found.irPages[0]!.blocks
   const spans = table?.kind === 'table' && table.rows.map(row => row.map(cell => `${cell.gridSpan}${cell.vMerge ?? ''}`).join(' '))
   expect(spans).toEqual(['2 1', '1 1 1restart', '1 1 1continue'])

@@ -1,11 +1,11 @@
 // A heading over several columns may lack the lines between them.
 
-import { rectCenterX, rectHeight } from '../measures'
+import { median, rectCenterX } from '../measures'
 import type { ExtractedChar } from '../records'
 import { isCrossed, isInked } from './implied-lines'
 
-/** In mean heights of the characters. */
-const SPLIT_BOUNDARY_GAP_EM = 0.5
+/** More than two spaces. */
+const SPLIT_GAP_MIN_EMS = 0.6
 
 /** The text of each column between the lines at `xs`; nothing when it does not plainly fall into them. */
 export function splitRunByColumns(xs: readonly number[], text: readonly ExtractedChar[]): ExtractedChar[][] | undefined {
@@ -18,11 +18,11 @@ export function splitRunByColumns(xs: readonly number[], text: readonly Extracte
     pieces[index < 0 ? boundaries.length : index]!.push(char)
   }
   if (pieces.filter(piece => piece.some(isInked)).length < 2) return undefined
-  const meanHeight = inked.reduce((sum, char) => sum + rectHeight(char.box), 0) / inked.length
+  const em = median(inked.map(char => char.fontSize))
   const isTight = (x: number) => {
     const left = inked.filter(char => rectCenterX(char.box) < x).map(char => char.box.x1)
     const right = inked.filter(char => rectCenterX(char.box) >= x).map(char => char.box.x0)
-    return left.length > 0 && right.length > 0 && Math.min(...right) - Math.max(...left) < SPLIT_BOUNDARY_GAP_EM * meanHeight
+    return left.length > 0 && right.length > 0 && Math.min(...right) - Math.max(...left) < SPLIT_GAP_MIN_EMS * em
   }
   return boundaries.some(isTight) ? undefined : pieces
 }
