@@ -355,7 +355,8 @@ test('columns are columns, and a paragraph goes on from one to the next', async 
 
 test('the two sides of a head above a text stay as they are', async () => {
   const left = lines(50, 760, ['Reed & Partners', 'Lawyers']) + lines(50, 700, ['Mr John Smith', '4 Mill Lane', 'Taunton'])
-  const right = lines(400, 760, ['12 Long Street, first floor', 'Bristol, in the West', 'Telephone 213 400 500']) + text(400, 715, '12 March 2026')
+  const right =
+    lines(400, 760, ['12 Long Street, first floor', 'Bristol, in the West', 'Telephone 213 400 500']) + text(400, 715, '12 March 2026')
   const analysis = await analysed([left + right + lines(50, 640, [FULL, FULL])])
   const body = await ZipArchive.open((await rebuildDocx(analysis, { fonts })).bytes).text('word/document.xml')
   // Otherwise Word makes both equally long.
