@@ -7,18 +7,11 @@ import { MenuButton, PanelGroup } from '../../../../page/ui'
 import { isDateFormat } from '../../book/styles'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../desk/desk'
-import {
-  changedAxisField,
-  designFault,
-  withoutAxisField,
-  type AxisField,
-  type PivotDesign,
-  type PivotPlace,
-} from '../../model/features/pivots/design'
+import { changedAxisField, designFault, type AxisField, type PivotDesign, type PivotPlace } from '../../model/features/pivots/design'
 import { FieldMenu, MeasureMenu, PLACES, nameOfMeasure } from './field-menus'
 import { FilterDialog, NumberFormatDialog, StepsDialog } from './PivotDialogs'
 import type { PivotPartProps } from './PivotFieldList'
-import { isNumericField, withSourceField } from './source'
+import { isNumericField, withMovedField, withSourceField } from './source'
 
 /** What the menu of a field asks for. */
 type Asked = { kind: 'filter' | 'steps'; field: number } | { kind: 'format'; at: number }
@@ -105,7 +98,7 @@ export function PivotLayout({ desk, design, table, onChange }: PivotPartProps & 
                     onChange={onChange}
                     onFilter={() => setAsked({ kind: 'filter', field })}
                     onSteps={() => setAsked({ kind: 'steps', field })}
-                    onMove={other => move(field, other, withoutAxisField(design, field))}
+                    onMove={other => onChange(withMovedField(design, table, field, other))}
                   />
                 )}
               </MenuButton>

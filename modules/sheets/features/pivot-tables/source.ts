@@ -12,7 +12,7 @@ import { referenceText } from '../../formula/references'
 import { freeName } from '../free-names'
 import { cellsOfName } from '../../formula/defined-names'
 import type { Sheet } from '../../model/workbook'
-import { changedAxisField, withField, type Measure, type PivotDesign, type PivotPlace } from '../../model/features/pivots/design'
+import { changedAxisField, withField, withoutAxisField, type Measure, type PivotDesign, type PivotPlace } from '../../model/features/pivots/design'
 import { sourceValue, type SourceData } from '../../model/features/pivots/members'
 import type { PivotSource } from '../../model/features/pivot-tables'
 
@@ -107,6 +107,13 @@ export function withSourceField(design: PivotDesign, table: SourceTable, field: 
   years.delete('')
   const dateUnit = years.size > 1 ? 'yearMonth' : 'month'
   return changedAxisField(placed, field, old => (old.grouping ? old : { ...old, grouping: { kind: 'date', dateUnit } }))
+}
+
+/** Off its axis. On another it stays grouped and filtered as it was. `place` is undefined for a field that goes. */
+export function withMovedField(design: PivotDesign, table: SourceTable, field: number, place: PivotPlace | undefined): PivotDesign {
+  if (place === 'rows' || place === 'columns') return withSourceField(design, table, field, place)
+  const rest = withoutAxisField(design, field)
+  return place ? withSourceField(rest, table, field, place) : rest
 }
 
 function measureOf(fieldIndex: number, isNumeric: boolean): Measure {

@@ -12,7 +12,11 @@ export function withKind(chart: ChartInfo, type: EditableType): ChartInfo {
     ...one,
     ...(isSlices ? { ...(explosionPct && { explosionPct }), ...(pointExplosions && { pointExplosions }) } : color && { color }),
   }))
-  if (isSlices) return { ...rest, type, series, ...(type === 'doughnut' && { holeSizePct }) }
+  if (isSlices) {
+    // Bars are named below. Nothing else tells what a slice stands for.
+    const isUntold = !isRound(chart.type) && (chart.legend ?? 'none') === 'none' && !chart.dataLabels?.includes('category')
+    return { ...rest, type, series, ...(isUntold && { legend: 'bottom' }), ...(type === 'doughnut' && { holeSizePct }) }
+  }
   return {
     ...rest,
     type,

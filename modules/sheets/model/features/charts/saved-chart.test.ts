@@ -56,6 +56,12 @@ test('numbers that no cells hold can be typed', () => {
   expect(chartChanges(alone, typed)).toEqual({ series: [{ index: 0, values: [null, 7.5] }] })
 })
 
+test('slices are told by a legend when columns without one become a pie', () => {
+  const alone: ChartInfo = { ...COLUMNS, legend: 'none', series: [FEES] }
+  expect(chartChanges(alone, withKind(alone, 'pie'))).toEqual({ chartType: 'pie', legend: 'bottom' })
+  expect(withKind({ ...alone, type: 'pie' }, 'doughnut').legend).toBe('none')
+})
+
 test('slices get the colours of the theme, but for those that have their own', () => {
   const pie = { ...withKind(COLUMNS, 'pie'), series: [{ ...FEES, pointColors: [{ index: 1, color: '#abcdef' }] }] }
   expect(newChart(pie, ['#000001', '#000002'])).toMatchObject({

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { CellScalar } from '../../../../../main/xlsx/contract'
 import { computePivot } from './compute'
 import type { PivotDesign } from './design'
-import { withSourceField } from '../../../features/pivot-tables/source'
+import { withMovedField, withSourceField } from '../../../features/pivot-tables/source'
 
 const WORDS = { grandTotal: 'All', total: (name: string) => `${name} in all`, blank: '(blank)' }
 /** Lead, client, day, fees. */
@@ -70,6 +70,15 @@ test('days begin as months, which tell their year where there are several', () =
   expect(monthly([...SOURCE, ['Brandt', 'Norrvik', 45_660 + 365, 7]])).toBe('Day 2025-01 2025-02 2025-04 2026-01 All')
   const from1904 = [45_660, 46_025].map((day): CellScalar[] => ['Brandt', 'Norrvik', day - 1_462, 7])
   expect(monthly(from1904, true)).toBe('Day 2025-01 2026-01 All')
+})
+
+test('a field that moves to the other axis stays grouped and filtered', () => {
+  const numberFormats = [undefined, undefined, 'd/m/yyyy', undefined]
+  const source = { fieldNames: DESIGN.fieldNames, rows: SOURCE, date1904: false, numberFormats }
+  const days = { ...QUARTERS, hidden: ['Q2'] }
+  const moved = withMovedField({ ...DESIGN, rows: [...DESIGN.rows, days] }, source, days.field, 'columns')
+  expect(moved).toMatchObject({ rows: DESIGN.rows, columns: [days] })
+  expect(withMovedField(moved, source, days.field, undefined).columns).toEqual([])
 })
 
 test('values are counted, compared and calculated', () => {
