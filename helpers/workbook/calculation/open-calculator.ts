@@ -129,7 +129,8 @@ async function readAllTables(workbook: OpenWorkbook, moved: MovedCells): Promise
         const place = moved.column(sheetName, inFile.startColumn + at)
         if (place !== undefined) columnsNow[place - range.startColumn] = column
       }
-      tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns: columnsNow })
+      const totals = totalsRowCount > 0 && moved.area(sheetName, { ...inFile, startRow: inFile.endRow - totalsRowCount + 1 })
+      tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totals ? totalsRowCount : 0, columns: columnsNow })
     }
   return tables
 }

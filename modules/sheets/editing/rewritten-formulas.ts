@@ -10,6 +10,7 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Lines } from '../model/edits/lines'
 import { featureOf } from '../model/features'
+import { totalsOf } from '../model/features/tables'
 import { followerOf, type Follower, type Place } from '../model/steps'
 import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import { readFormulaCells } from '../book/formula-cells'
@@ -110,15 +111,18 @@ export function formulasWithout(editor: SheetsEditor, sheet: Sheet, isGone: (are
   )
 }
 
-/** For tables that go, and columns of others: formulas know them by their names. */
+/** For tables that go, and columns and totals of others: formulas know them by their names. */
 function withoutTableCells(book: Book, sheet: Sheet, isGone: (area: CellArea) => boolean): (formula: string) => string {
   const all = book.feature(sheet, 'tables')
   const tables = new Set(all.flatMap(({ name, range }) => (name !== undefined && isGone(range) ? name.toLowerCase() : [])))
   const columns = new Map(
-    all.map(({ name = '', range, columns: names = [] }) => {
+    all.map(table => {
+      const { name = '', range, columns: names = [] } = table
+      const totals = totalsOf(table)
       const isColumnGone = (at: number): boolean =>
         isGone({ ...range, startColumn: range.startColumn + at, endColumn: range.startColumn + at })
-      return [name.toLowerCase(), new Set(names.filter((_, at) => isColumnGone(at)).map(columnKey))]
+      const gone = names.filter((_, at) => isColumnGone(at))
+      return [name.toLowerCase(), new Set([...gone, ...(totals && isGone(totals) ? ['#Totals'] : [])].map(columnKey))]
     }),
   )
   return formula => withoutTableColumns(withoutTables(formula, tables), columns, undefined)

@@ -29,7 +29,13 @@ beforeAll(async () => {
 afterAll(() => desk.dispose())
 
 /** "Fees" in A1:C3, with hours 2 and 3 at rates of 100 and 200. `cells`: in the rows from the second on, behind the table's first two columns. */
-async function openFees(name: string, ...cells: readonly string[]): Promise<{ editor: SheetsEditor; path: string; refusals: string[] }> {
+const openFees = (name: string, ...cells: readonly string[]): ReturnType<typeof openTable> => openTable(name, cells, 'ref="A1:C3"')
+
+async function openTable(
+  name: string,
+  cells: readonly string[],
+  range: string,
+): Promise<{ editor: SheetsEditor; path: string; refusals: string[] }> {
   const texts = ['Hours', 'My rate', 'Total'].map((text, at) => `<c r="${'ABC'[at]}1" t="inlineStr"><is><t>${text}</t></is></c>`)
   const rows = [texts.join(''), '<c r="A2"><v>2</v></c><c r="B2"><v>100</v></c>', '<c r="A3"><v>3</v></c><c r="B3"><v>200</v></c>', '']
   const columns = ['Hours', 'My rate', 'Total'].map((text, at) => `<tableColumn id="${at + 1}" name="${text}"/>`).join('')
@@ -41,7 +47,7 @@ async function openFees(name: string, ...cells: readonly string[]): Promise<{ ed
       },
       parts: {
         'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
-        'xl/tables/table1.xml': `<table id="1" name="Fees" displayName="Fees" ref="A1:C3"><tableColumns>${columns}</tableColumns></table>`,
+        'xl/tables/table1.xml': `<table id="1" name="Fees" displayName="Fees" ${range}><tableColumns>${columns}</tableColumns></table>`,
       },
     }),
   )
@@ -356,4 +362,32 @@ test('columns come into a table of the file, get names and other ones, and go: f
   expect(await readXlsxPart(path, 'xl/worksheets/sheet1.xml')).not.toContain('tablePart')
   expect(refusals).toEqual([])
   editor.close()
+})
+
+test('the totals row of a table can be deleted, with the last entries too', async () => {
+  const totals = ['', '', '<c r="C4"><f>SUBTOTAL(109,Fees[Hours])</f></c>']
+  const { editor, path, refusals } = await openTable('totals.xlsx', totals, 'ref="A1:C4" totalsRowCount="1"')
+  enter(editor, { E1: '=SUM(Fees[Hours])', E2: '=Fees[[#Totals],[Total]]' })
+  expect([await shown(editor, 'E1'), await shown(editor, 'E2')]).toEqual([
+    ['SUM(Fees[Hours])', 5],
+    ['Fees[[#Totals],[Total]]', 5],
+  ])
+  const deleteRows = async (startRow: number, endRow: number): Promise<void> => {
+    editor.select({ active: { row: startRow, column: 0 }, ranges: [{ startRow, endRow, startColumn: 0, endColumn: LAST_COLUMN }] })
+    await deleteSelected(editor)
+    await editor.calculation.accepted()
+  }
+  const expected = (sum: number): unknown[] => [
+    ['SUM(Fees[Hours])', sum],
+    ['#REF!', '#REF!'],
+  ]
+  await deleteRows(3, 3)
+  expect([await shown(editor, 'E1'), await shown(editor, 'E2')]).toEqual(expected(5))
+  editor.undo()
+  await deleteRows(2, 3)
+  expect([await shown(editor, 'E1'), await shown(editor, 'E2'), refusals]).toEqual([...expected(2), []])
+  await saveSheetsEditor(editor)
+  const saved = await openSheetsEditor(desk, path)
+  expect([await shown(saved, 'E1'), await shown(saved, 'E2')]).toEqual(expected(2))
+  expect(await readXlsxPart(path, 'xl/tables/table1.xml')).toContain('ref="A1:C2" totalsRowShown="0"')
 })

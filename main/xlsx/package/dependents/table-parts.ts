@@ -1,4 +1,4 @@
-// Tables of a sheet. What would cut through their header or totals is refused: those are told in the table as well.
+// Tables of a sheet. What would take their header or cut through their totals is refused: those are told in the table as well.
 
 import { cutOut, decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
 import { ElementFinder, element, firstTag, indexAttr, rawAttr, readAttr, setAttrs } from '../../../office-graphics/markup'
@@ -50,6 +50,7 @@ export function shiftTablePart(xml: string, ops: readonly StructuralOp[]): strin
     if (axisOf(op.kind) === 'row') assertTableRowShiftSupported(table, toShift(op))
     else assertTableColumnShiftSupported(table, toShift(op))
     part = moveRanges(part, shifts)
+    if (losesTotals(table, shifts)) part = withoutTotals(part)
     if (axisOf(op.kind) === 'column') part = moveColumns(part, table, shifts)
   }
   return ops.some(isShifting) ? shiftColumnFormulas(part, parseTablePart(xml), toSheetShifts(ops.filter(isShifting))) : part
@@ -137,6 +138,17 @@ function moveRanges(xml: string, shifts: SheetShifts): string {
   return RANGED.reduce((part, name) => changeTags(part, name, tag => withMovedRef(tag, shifts)), xml)
 }
 
+function losesTotals({ endRow, totalsRows }: Table, { row }: SheetShifts): boolean {
+  return totalsRows > 0 && !moveRange(endRow - totalsRows + 1, endRow, row, Infinity)
+}
+
+/** What its columns say of them goes as well. */
+function withoutTotals(xml: string): string {
+  const part = cutOut(xml, Array.from(new ElementFinder(xml).all('totalsRowFormula')))
+  const columns = changeTags(part, 'tableColumn', tag => setAttrs(tag, { totalsRowLabel: null, totalsRowFunction: null }))
+  return changeTags(columns, 'table', tag => setAttrs(tag, { totalsRowCount: null, totalsRowShown: 0 }))
+}
+
 function refuseMergeOver(table: Table, range: CellArea): void {
   if (overlaps(range, table))
     throw new StructuralShiftError(`Merging cells over table "${table.name}" is not supported.`, { code: 'table-merge', about: table.name })
@@ -158,7 +170,8 @@ function assertTableRowShiftSupported(table: Table, shift: Shift): void {
       about: table.name,
     })
   }
-  if (touches(table.endRow - table.totalsRows + 1, table.endRow)) {
+  const hasNoTotals = losesTotals(table, { row: [shift], column: [] })
+  if (!hasNoTotals && touches(table.endRow - table.totalsRows + 1, table.endRow)) {
     throw new StructuralShiftError(`${verb} the totals row of table "${table.name}" is not supported.`, {
       code: 'table-totals',
       about: table.name,
@@ -166,7 +179,7 @@ function assertTableRowShiftSupported(table: Table, shift: Shift): void {
   }
   if (isMoved) return
   const left = moveRange(table.startRow, table.endRow, [shift], Infinity)
-  const dataRows = left ? left.end - left.start + 1 - table.headerRows - table.totalsRows : 0
+  const dataRows = left ? left.end - left.start + 1 - table.headerRows - (hasNoTotals ? 0 : table.totalsRows) : 0
   if (dataRows < 1) {
     throw new StructuralShiftError(`Deleting these rows would leave table "${table.name}" without data rows — not supported.`, {
       code: 'table-emptied',

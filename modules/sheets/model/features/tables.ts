@@ -22,8 +22,10 @@ export const TABLES: Feature<readonly SheetTable[]> = {
       const name = table.name === undefined ? undefined : follower.table(table.name)
       const names = columns && columnsNow(columns, table.range, range, follower)
       const filteredNow = columnFollower(table.range, range, follower)
+      const totals = totalsOf(table)
       return {
         ...table,
+        ...(totals && !follower.area(totals) && { totalsRowCount: 0 }),
         ...(name !== undefined && { name }),
         range,
         columns: names,
@@ -49,6 +51,10 @@ function columnsNow(names: readonly string[], before: CellArea, now: CellArea, {
     if (place) moved[place.startColumn - now.startColumn] = name
   }
   return moved
+}
+
+export function totalsOf({ range, totalsRowCount = 0 }: WorksheetTable): CellArea | undefined {
+  return totalsRowCount > 0 ? { ...range, startRow: range.endRow - totalsRowCount + 1 } : undefined
 }
 
 /** Totals are never hidden. */
