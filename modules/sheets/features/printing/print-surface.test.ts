@@ -33,6 +33,20 @@ test('repeated rows stand below the letters of the columns on every page', async
   expect(texts.slice(0, 3)).toEqual(['Text 1', 'A', '1'])
 })
 
+test('a chart that begins at the end of the repeated rows is not drawn on all pages', async () => {
+  const rows = Array.from({ length: 120 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c></row>`)
+  const editor = await openSheetsEditor(desk, desk.file('repeated.xlsx', await buildXlsx({ sheets: { Long: rows.join('') } })))
+  const { id: sheetId } = editor.sheet
+  const chart = { ...(await chartOfCells(editor, 'column', 'Series'))!, title: 'Fees' }
+  const anchor = { fromRow: 0, fromColumn: 2, fromColumnOffset: 0, toRow: 12, toColumn: 6, toRowOffset: 0, toColumnOffset: 0 }
+  const shownAt = async (fromRowOffset: number): Promise<boolean> => {
+    const drawing = { id: 'new', sheetId, kind: 'chart' as const, chart, anchor: { ...anchor, fromRowOffset } }
+    editor.edit(workbook => withFeature(withFeature(workbook, sheetId, 'page', { printTitles: '1:1' }), sheetId, 'drawings', [drawing]))
+    return (await textsOnPage(editor, 1)).includes('Fees')
+  }
+  expect([await shownAt(0), await shownAt(9525 * 19.5)]).toEqual([true, false])
+})
+
 test('charts on paper show what their cells hold now, and take no more cells than they cover', async () => {
   const rows = '<row r="1"><c r="A1"><v>10</v></c></row><row r="2"><c r="A2"><v>20</v></c></row>'
   const editor = await openSheetsEditor(desk, desk.file('chart.xlsx', await buildXlsx({ sheets: { Fees: rows } })))

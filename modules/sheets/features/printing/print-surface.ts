@@ -220,8 +220,7 @@ export class PrintSurface {
     svg.clip()
     for (const drawing of book.feature(sheet, 'drawings')) {
       const box = boxOfAnchor(drawing.anchor, layout)
-      const isSeen = box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0
-      if (isSeen) this.#painter.paint(scene, drawing, box)
+      if (reachesInto(box.x, box.width, width) && reachesInto(box.y, box.height, height)) this.#painter.paint(scene, drawing, box)
     }
     svg.restore()
   }
@@ -239,6 +238,11 @@ export class PrintSurface {
       writeLines(svg, bottom, x, align, this.height - margins.footer * PX_PER_INCH - height)
     }
   }
+}
+
+/** What begins right behind repeated rows would leave the edge of its frame on them. */
+function reachesInto(start: number, size: number, room: number): boolean {
+  return Math.min(start + size, room) - Math.max(start, 0) >= Math.min(size, 1)
 }
 
 function writeLines(svg: SvgContext, lines: readonly HeaderPiece[][], x: number, align: 'start' | 'center' | 'end', top: number): void {
