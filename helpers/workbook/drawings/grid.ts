@@ -6,7 +6,7 @@ import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { USUAL_WIDTH_UNIT, charactersToPx, usualColumnPx } from '../../../main/xlsx/package'
 import { rawAttr } from '../../../main/office-graphics/markup'
 import { flagOf, numberOf } from '../package'
-import { rowsBetween, type Worksheet } from '../sheet'
+import { rowsBetween, type FittedRows, type Worksheet } from '../sheet'
 
 export interface Frame {
   x: number
@@ -30,11 +30,13 @@ interface Sized {
 export class SheetGrid {
   readonly #sheet: Worksheet
   readonly #layout: SheetLayout
+  readonly #fitted: FittedRows | undefined
   #rows: readonly Sized[] | undefined
 
-  constructor(sheet: Worksheet, layout: SheetLayout) {
+  constructor(sheet: Worksheet, layout: SheetLayout, fitted?: FittedRows) {
     this.#sheet = sheet
     this.#layout = layout
+    this.#fitted = fitted
   }
 
   /** Everything in EMU, from the sheet's first cell. */
@@ -107,9 +109,10 @@ export class SheetGrid {
         }))
         .toSorted((a, b) => a.first - b.first)
     }
-    return (this.#rows ??= rowsBetween(this.#sheet, 0, LAST_ROW).flatMap(({ row, element }) => {
+    return (this.#rows ??= rowsBetween(this.#sheet, 0, LAST_ROW).flatMap(place => {
+      const { row, element } = place
       const tag = this.#sheet.xml.slice(element.from, element.contentFrom)
-      const points = flagOf(rawAttr(tag, 'hidden')) ? 0 : numberOf(rawAttr(tag, 'ht'))
+      const points = flagOf(rawAttr(tag, 'hidden')) ? 0 : (numberOf(rawAttr(tag, 'ht')) ?? this.#fitted?.heightOf(place))
       return points === undefined ? [] : [{ first: row, last: row, size: points * EMU_PER_PT }]
     }))
   }

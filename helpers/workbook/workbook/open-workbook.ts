@@ -31,6 +31,7 @@ import {
 } from '../package'
 import {
   hasHiddenRules,
+  FittedRows,
   hasPassword,
   readFeatures,
   readFormulaCells,
@@ -190,7 +191,9 @@ export class OpenWorkbook {
   }
 
   async readSheet({ sheetId }: SidecarRequests['read_sheet']): Promise<WorkbookSheetResult> {
-    return readWholeSheet(await this.worksheet(this.#place(sheetId)), await this.#featuresOf(sheetId), this.stylesheet.styles)
+    const place = this.#place(sheetId)
+    const fitted = await this.#fittedRows(place)
+    return readWholeSheet(await this.worksheet(place), await this.#featuresOf(sheetId), this.stylesheet.styles, fitted)
   }
 
   async readFormulaCells({ sheetId }: SidecarRequests['read_formula_cells']): Promise<WorkbookFormulaCellsResult> {
@@ -243,6 +246,11 @@ export class OpenWorkbook {
     return features
   }
 
+  async #fittedRows(place: SheetPlace): Promise<FittedRows> {
+    const { merges } = await this.#featuresOf(place.id)
+    return new FittedRows(await this.worksheet(place), merges, this.stylesheet.styles, await this.cellContext())
+  }
+
   async #load(path: string): Promise<Worksheet> {
     const sheet = await this.pack.parsed(path, readWorksheet)
     // Relationships of a damaged workbook may lead to other parts, which would look like empty sheets.
@@ -279,7 +287,8 @@ export class OpenWorkbook {
     const { images, paths } = readCellImages(sheet, id, imageSources)
     for (const [imageId, imagePath] of paths) this.#mediaPaths.set(imageId, imagePath)
     const drawing = relationships.find(one => one.id === child(sheet.frame, 'drawing')?.attributes[':id'])
-    const context = { pack: this.pack, sheetId: id, theme: this.#theme, grid: new SheetGrid(sheet, layout) }
+    const grid = new SheetGrid(sheet, layout, drawing && (await this.#fittedRows(place)))
+    const context = { pack: this.pack, sheetId: id, theme: this.#theme, grid }
     return {
       sheet: {
         id,

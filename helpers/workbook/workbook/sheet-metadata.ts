@@ -138,6 +138,7 @@ function readColumns(column: Element, styleCount: number): ColumnSpan | undefine
     startColumn: first - 1,
     endColumn: Math.min(last - 1, LAST_COLUMN),
     ...(width !== undefined && width >= 0 && { width }),
+    ...(flagAttribute(column, 'bestFit') && { isFitted: true }),
     hidden: flagAttribute(column, 'hidden'),
     ...(level && { outlineLevel: level }),
     ...(flagAttribute(column, 'collapsed') && { collapsed: true }),

@@ -385,6 +385,27 @@ test('rows that say no height have room for their letters', async () => {
   expect(await heights('2')).toEqual([[2, 2, 15]])
 })
 
+test('rows that say no height have room for all lines of their texts', async () => {
+  const text = 'The tenant shall pay the rent on the first working day of each month, without any deduction.'
+  const cell = (address: string, content: string): string => `<c r="${address}" s="1" t="inlineStr"><is><t>${content}</t></is></c>`
+  const rows = [
+    `<row r="1">${cell('A1', text)}</row>`,
+    `<row r="2">${cell('A2', 'Rent')}</row>`,
+    `<row r="3">${cell('A3', 'One\nTwo')}</row>`,
+    `<row r="4">${cell('B4', text)}</row>`,
+    `<row r="5" ht="15">${cell('A5', text)}</row>`,
+  ]
+  const sheet = `<cols><col min="1" max="1" width="30"/></cols><sheetData>${rows.join('')}</sheetData><mergeCells><mergeCell ref="B4:H4"/></mergeCells>`
+  const styles = '<fonts><font/></fonts><cellXfs><xf/><xf applyAlignment="1"><alignment wrapText="1"/></xf></cellXfs>'
+  const opened = await openTexts({ sheets: { A: sheet }, styles })
+  const { rows: found } = await opened.readSheet({ sessionId: ID, sheetId: '1' })
+  expect(found.map(({ startRow, endRow, height }) => [startRow, endRow, height])).toEqual([
+    [0, 0, 45],
+    [2, 2, 30],
+    [4, 4, 15],
+  ])
+})
+
 test('a sheet tells of all its rows and rules at once', async () => {
   const high = 'ht="30" customHeight="1"'
   const opened = await openTexts({

@@ -141,6 +141,8 @@ export const workbookStructuralOpSchema = z.discriminatedUnion('kind', [
       ...span,
       /** Null goes back to the sheet's default. */
       size: z.number().positive().max(500).nullable(),
+      /** It is that of the texts, which programs may change with them. */
+      isFitted: z.boolean().optional(),
     }),
   ),
   /** The format that cells created later in these columns take. */

@@ -54,6 +54,8 @@ const columnSpanSchema = z.strictObject({
   endColumn: index,
   /** In characters. */
   width: z.number().min(0).optional(),
+  /** Nobody has chosen the width: it may grow with what is entered. */
+  isFitted: z.boolean().optional(),
   hidden: z.boolean(),
   outlineLevel: z.int().min(1).max(7).optional(),
   collapsed: z.boolean().optional(),

@@ -185,7 +185,7 @@ function columnsXml(widths: readonly (number | undefined)[], styleOf: (column: n
   const columns = Array.from(widths, (width, column) => {
     const style = styleOf(column)
     if (width === undefined && style === undefined) return ''
-    const size = width === undefined ? ` width="${DEFAULT_WIDTH}"` : ` width="${width}" customWidth="1"`
+    const size = width === undefined ? ` width="${DEFAULT_WIDTH}"` : ` width="${width}" bestFit="1" customWidth="1"`
     return `<col min="${column + 1}" max="${column + 1}"${size}${style === undefined ? '' : ` style="${style}"`}/>`
   })
   return columns.some(Boolean) ? `<cols>${columns.join('')}</cols>` : ''

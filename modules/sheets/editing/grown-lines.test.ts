@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
-import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
+import type { WorkbookStyleEdit } from '../../../main/xlsx/contract'
 import type { Grid } from '../grid/grid'
 import { sheetLines } from '../grid/sheet-lines'
 import { CELL_BUTTON_PX } from '../grid/paint-text'
@@ -119,4 +120,43 @@ test('results find room on a sheet that is just there, and in a column that is',
   editor.shown([{ startRow: 0, endRow: 9, startColumn: 0, endColumn: 9 }])
   enter('new', 0)
   await expect.poll(() => width('new', 0)).toBeGreaterThanOrEqual(10 * 'Wednesday 31/12/2025'.length)
+})
+
+test('lines that have grown go on growing once the workbook was saved and opened again, and titles and turned headings find room', async () => {
+  const path = desk.file('grown.xlsx', await buildXlsx({ sheets: { Fees: '' } }))
+  const open = async () => {
+    const editor = await openSheetsEditor(desk, path)
+    const widthUnit = { digitPx: 7 }
+    const linesOf = (sheet: Sheet) => sheetLines(editor.book, sheet, widthUnit)
+    const measure = { width: (_: string, text: string) => 10 * text.length, heights: () => ({ ascent: 10, descent: 4 }) }
+    growLines(editor, { widthUnit, measure, linesOf } as unknown as Grid)
+    const { sheetId } = editor.snapshot
+    const enter = (row: number, column: number, value: string | number, style: WorkbookStyleEdit): void =>
+      editor.edit(workbook => editCells(workbook, sheetId, [{ row, column, content: { value }, style }]))
+    const sizes = () => {
+      const { rows, columns } = linesOf(editor.sheet)
+      return [rows.sizeOf(0), rows.sizeOf(1), rows.sizeOf(2), columns.sizeOf(1)] as const
+    }
+    return { editor, enter, sizes }
+  }
+  const first = await open()
+  const [usual] = first.sizes()
+  const title = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 3 }
+  first.editor.edit(workbook => withFeature(workbook, first.editor.snapshot.sheetId, 'merges', [title]))
+  first.enter(0, 0, 'Account', { fontSize: 24 })
+  first.enter(1, 0, 'Client', { textRotation: 90 })
+  first.enter(2, 0, 'one two', { wrapText: true })
+  first.enter(2, 1, 1000, { numberFormat: '#,##0.00' })
+  const before = first.sizes()
+  expect(before[0]).toBeGreaterThan(1.5 * usual)
+  expect(before[1]).toBeGreaterThanOrEqual(10 * 'Client'.length)
+  expect(before[2]).toBe(2 * usual)
+  await saveSheetsEditor(first.editor)
+
+  const again = await open()
+  expect(again.sizes()).toEqual(before)
+  again.enter(2, 0, 'one two three four', { wrapText: true })
+  again.enter(2, 1, 1_000_000, { numberFormat: '#,##0.00' })
+  expect(again.sizes()[2]).toBeGreaterThan(before[2])
+  expect(again.sizes()[3]).toBeGreaterThanOrEqual(10 * '1,000,000.00'.length)
 })

@@ -4,9 +4,10 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps, pxToCharacters } from '../../../main/xlsx/package'
 import { readRows } from '../book/read-cells'
+import type { Cell } from '../book/book'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filtersOf } from '../book/filters-now'
-import { cellText, wholeWidth } from '../grid/cell-text'
+import { cellText, rowHeightFor, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
 import { pxToPoints } from '../grid/sheet-lines'
@@ -127,18 +128,19 @@ function neededSizes(
     if (++seen > MOST_CELLS) break
     const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
     const cell = book.cellOf(sheet, rowId, columnId)
-    const { wrapText: isWrapped, fontSize, numberFormat = 'General' } = cell.style
+    const { wrapText: isWrapped, fontSize, textRotation, numberFormat = 'General' } = cell.style
     if (!change || row === undefined || column === undefined) continue
+    const merge = merged.find(area => contains(area, { row, column }))
+    if (merge && !fitsRow(merge, cell)) continue
     // "General" gives up decimals first.
     const isKeptWhole = typeof cell.value === 'boolean' || (typeof cell.value === 'number' && numberFormat !== 'General')
-    const mayWiden = isKeptWhole && sizeByHand(editor, sheet, 'columns', columnId) === undefined
-    const mayHeighten = (isWrapped || fontSize !== undefined) && sizeByHand(editor, sheet, 'rows', rowId) === undefined
+    const mayWiden = isKeptWhole && !merge && sizeByHand(editor, sheet, 'columns', columnId) === undefined
+    const mayHeighten = (isWrapped || fontSize !== undefined || textRotation) && sizeByHand(editor, sheet, 'rows', rowId) === undefined
     if (!mayWiden && !mayHeighten) continue
-    if (merged.some(area => overlaps(area, { startRow: row, endRow: row, startColumn: column, endColumn: column }))) continue
     const room = mayWiden ? Infinity : columns.sizeOf(column) - 2 * PADDING
     const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room, isWrapped })
     if (!text) continue
-    if (mayHeighten) growTo(heights, row, rows.sizeOf(row), text.height + 2)
+    if (mayHeighten) growTo(heights, row, rows.sizeOf(row), rowHeightFor(text, cell.style))
     if (mayWiden) growTo(widths, column, columns.sizeOf(column), wholeWidth(text) + 2 * PADDING + 2)
   }
   for (const { row, column } of newButtons(editor, old, sheet)) {
@@ -173,15 +175,21 @@ function refittedRows(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet
     if (!wraps || rows.sizeOf(row) === 0 || sizeByHand(editor, sheet, 'rows', rowId) !== undefined) continue
     const heights = places.map(column => {
       const cell = book.cell(sheet, { row, column })
-      if (merged.some(area => contains(area, { row, column }))) return 0
+      const merge = merged.find(area => contains(area, { row, column }))
+      if (merge && !fitsRow(merge, cell)) return 0
       const room = columns.sizeOf(column) - 2 * PADDING
       const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room, isWrapped: cell.style.wrapText })
-      return cell.isMissing ? Infinity : Math.ceil((text?.height ?? 0) + 2)
+      return cell.isMissing ? Infinity : Math.ceil(text ? rowHeightFor(text, cell.style) : 0)
     })
     const needed = Math.max(...heights)
     if (needed < Infinity) fitted.set(row, needed > usualPx ? needed : null)
   }
   return fitted
+}
+
+/** A title over several columns needs its row as high as any other text. What is wrapped there has the room that somebody gave it. */
+function fitsRow({ startRow, endRow }: CellArea, { style }: Cell): boolean {
+  return startRow === endRow && !style.wrapText
 }
 
 /** The header cells of filters that were not there before. */
@@ -213,5 +221,5 @@ export function sizeByHand({ book }: SheetsEditor, sheet: Sheet, lines: Lines, i
   const inFile = book.fileSheet(sheet)
   return lines === 'rows'
     ? inFile?.rows.find(({ startRow, endRow, customHeight }) => customHeight && id >= startRow && id <= endRow)?.height
-    : inFile?.record.columnWidths.find(({ startColumn, endColumn }) => id >= startColumn && id <= endColumn)?.width
+    : inFile?.record.columnWidths.find(({ startColumn, endColumn, isFitted }) => !isFitted && id >= startColumn && id <= endColumn)?.width
 }

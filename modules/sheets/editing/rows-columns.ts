@@ -6,7 +6,7 @@ import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut, filtersOf } from '../book/filters-now'
-import { cellText, wholeWidth } from '../grid/cell-text'
+import { cellText, rowHeightFor, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
 import { pxToPoints } from '../grid/sheet-lines'
@@ -190,7 +190,7 @@ export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, f
       const place = lines === 'rows' ? row : column
       const hasButton = headers.some(one => row === one.startRow && column >= one.startColumn && column <= one.endColumn)
       const width = wholeWidth(text) + 2 * PADDING + 2 + (hasButton ? CELL_BUTTON_PX : 0)
-      const size = lines === 'rows' ? text.height + 2 : width
+      const size = lines === 'rows' ? rowHeightFor(text, cell.style) : width
       sizes.set(place, Math.max(sizes.get(place) ?? 0, size))
     }
   }

@@ -48,6 +48,8 @@ const POINT_PX = 96 / 72
 const DEFAULT_SIZE = 11
 const DEFAULT_FAMILY = 'Calibri'
 const RAISED_SIZE = 0.66
+/** In sizes of its letters. */
+const LINE_HEIGHT = 1.28
 /** Columns count digits that are narrower than those drawn. What would fit else comes nearer to the cell's edge, and is drawn smaller. */
 const NUMBER_MARGIN = 2
 const DRAWN_WIDER = 1.06
@@ -90,6 +92,15 @@ export function cellText({ value, rich, style }: Cell, options: TextOptions): Ce
 /** The width of the whole text, also of what stands at the cell's edge. */
 export function wholeWidth({ width, fill }: CellText): number {
   return width + (fill?.leading.width ?? 0)
+}
+
+/** How high a row has to be for it, at full zoom. Lines have the height that other programs give them, or these would cut the last ones off. */
+export function rowHeightFor({ lines, width, height }: CellText, { fontSize = DEFAULT_SIZE, textRotation = 0 }: CellStyle): number {
+  const linePx = Math.ceil(fontSize * LINE_HEIGHT) * POINT_PX
+  if (textRotation === 255) return lines.flatMap(({ pieces }) => pieces.flatMap(({ text }) => Array.from(text))).length * linePx
+  const angle = ((textRotation <= 90 ? textRotation : textRotation - 90) * Math.PI) / 180
+  const turned = width * Math.sin(angle) + height * Math.cos(angle)
+  return Math.max(turned + 2, textRotation === 0 ? lines.length * linePx : 0)
 }
 
 /** "General" gives up decimals for want of room; every other number is either shown whole or not at all. */

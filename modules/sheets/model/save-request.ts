@@ -175,10 +175,10 @@ function lookOps(sheet: Sheet, lines: Lines): WorkbookStructuralOp[] {
 function opsOfLook(
   isRow: boolean,
   span: { sheetId: string; start: number; end: number },
-  { size, isHidden, level, isCollapsed, style }: LineLook,
+  { size, isFitted, isHidden, level, isCollapsed, style }: LineLook,
 ): WorkbookStructuralOp[] {
   const ops: WorkbookStructuralOp[] = []
-  if (size !== undefined) ops.push({ kind: isRow ? 'set-row-size' : 'set-col-size', ...span, size })
+  if (size !== undefined) ops.push({ kind: isRow ? 'set-row-size' : 'set-col-size', ...span, size, ...(isFitted && { isFitted }) })
   if (isHidden !== undefined) ops.push({ kind: isRow ? 'set-rows-hidden' : 'set-cols-hidden', ...span, hidden: isHidden })
   if (style && !isRow) ops.push({ kind: 'set-col-style', ...span, style })
   if (level !== undefined) {

@@ -61,7 +61,7 @@ function readColumns(xml: string, from: number, to: number): ValueSpan<Column>[]
 }
 
 function changeColumn(old: Column, op: AttributeOp, resolveStyle?: StyleResolver): Column | undefined {
-  const changes: AttributeChanges = 'size' in op ? widthOf(op.size) : outlineAndVisibility(op)
+  const changes: AttributeChanges = 'size' in op ? widthOf(op) : outlineAndVisibility(op)
   if ('style' in op && resolveStyle) changes.style = resolveStyle(Number(old.get('style') ?? 0) || 0, op.style)
   const column = new Map(old)
   for (const [name, value] of Object.entries(changes)) {
@@ -71,9 +71,9 @@ function changeColumn(old: Column, op: AttributeOp, resolveStyle?: StyleResolver
   return column.size > 0 ? column : undefined
 }
 
-function widthOf(size: number | null): AttributeChanges {
+function widthOf({ size, isFitted }: Extract<AttributeOp, { size: unknown }>): AttributeChanges {
   if (size === null) return { width: null, customWidth: null, bestFit: null }
-  return { width: Math.min(size, MOST_CHARACTERS), customWidth: 1, bestFit: null }
+  return { width: Math.min(size, MOST_CHARACTERS), customWidth: 1, bestFit: isFitted ? 1 : null }
 }
 
 function writeColumns(columns: readonly ValueSpan<Column>[]): string {

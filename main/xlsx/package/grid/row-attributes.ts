@@ -91,15 +91,15 @@ function gatherChanges(ops: readonly StructuralOp[]): ValueSpan<AttributeChanges
   for (const op of ops) {
     if (isShifting(op) && !op.kind.endsWith('cols')) spans = shiftSpans(spans, toShift(op))
     if (!isRowAttribute(op)) continue
-    const changes = 'size' in op ? heightOf(op.size) : outlineAndVisibility(op)
+    const changes = 'size' in op ? heightOf(op) : outlineAndVisibility(op)
     updateSpans(spans, op.start, op.end, old => ({ ...old, ...changes }))
   }
   return spans
 }
 
-function heightOf(size: number | null): AttributeChanges {
+function heightOf({ size, isFitted }: Extract<AttributeOp, { size: unknown }>): AttributeChanges {
   if (size === null) return { ht: null, customHeight: null }
-  return { ht: Math.round(Math.min(size, MAX_HEIGHT) * 100) / 100, customHeight: 1 }
+  return { ht: Math.round(Math.min(size, MAX_HEIGHT) * 100) / 100, customHeight: isFitted ? null : 1 }
 }
 
 /** Inserted rows take nothing over from their neighbours, so a span that reaches over a change is cut there. */
