@@ -60,7 +60,8 @@ export class FittedRows {
     for (const { row, column, value, styleIndex = 0 } of readCells(this.#sheet, place, this.#context)) {
       const style = this.#styles[styleIndex]
       if (typeof value !== 'string' || !style?.wrapText || style.textRotation) continue
-      if (this.#merges.some(one => row >= one.startRow && row <= one.endRow && column >= one.startColumn && column <= one.endColumn)) continue
+      if (this.#merges.some(one => row >= one.startRow && row <= one.endRow && column >= one.startColumn && column <= one.endColumn))
+        continue
       height = Math.max(height, linesOf(value, style, this.#widthOf(column) - MARGINS) * lineHeight(style))
     }
     return height

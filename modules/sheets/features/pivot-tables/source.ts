@@ -12,7 +12,14 @@ import { referenceText } from '../../formula/references'
 import { freeName } from '../free-names'
 import { cellsOfName } from '../../formula/defined-names'
 import type { Sheet } from '../../model/workbook'
-import { changedAxisField, withField, withoutAxisField, type Measure, type PivotDesign, type PivotPlace } from '../../model/features/pivots/design'
+import {
+  changedAxisField,
+  withField,
+  withoutAxisField,
+  type Measure,
+  type PivotDesign,
+  type PivotPlace,
+} from '../../model/features/pivots/design'
 import { sourceValue, type SourceData } from '../../model/features/pivots/members'
 import type { PivotSource } from '../../model/features/pivot-tables'
 
