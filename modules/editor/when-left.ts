@@ -7,7 +7,7 @@ const PAGE_LEAVES_MS = 100
  */
 export function whenLeft(field: HTMLElement, gone: EventTarget | null, end: () => void): void {
   if (gone) return end()
-  setTimeout(() => {
+  const leaving = setTimeout(() => {
     if (document.activeElement === field) return
     if (!field.isConnected || document.hasFocus()) return end()
     const goOn = (): void => {
@@ -16,4 +16,6 @@ export function whenLeft(field: HTMLElement, gone: EventTarget | null, end: () =
     }
     window.addEventListener('focus', goOn, { once: true })
   }, PAGE_LEAVES_MS)
+  // When it goes after that, its text may be open again in another field, which this would end.
+  field.addEventListener('focus', () => clearTimeout(leaving), { once: true })
 }

@@ -280,16 +280,7 @@ test('a text of the page is written anew where it stands, and saved', async () =
   await field.waitFor({ state: 'detached' })
   await italic.click()
   // So does a save, after which one goes on, and whoever takes another tool.
-  await expect
-    .poll(
-      async () => {
-        // The text may still be written anew.
-        if (!(await field.isVisible())) await program.press('Enter')
-        return field.isVisible()
-      },
-      { interval: 500 },
-    )
-    .toBe(true)
+  await program.press('Enter')
   await field.fill('The owner pays the whole rent')
   await program.save()
   const saved = async (): Promise<string[]> => linesOfPdf(await testPdfium(), readFileSync(path))
