@@ -16,6 +16,8 @@ export type AboutKeys =
   | { kind: 'leads' | 'willAsk'; at?: number }
   | { kind: 'takes' | 'refuses' | 'hasAsked' }
   | { kind: 'keeps' }
+  /** By the Tab key. */
+  | { kind: 'left' }
 
 /** What the page has got itself, which holds up nobody who waits for the keys that it keeps. */
 export type AboutPresses =
@@ -195,6 +197,12 @@ globalThis.letKeysGo = known => !isButtonDown() && hearing.letKeysGo(known)
 
 addEventListener('focus', () => (leaving = undefined), true)
 globalThis.leftByTab = () => (leaving === heard && !leaving?.defaultPrevented ? leaving?.timeStamp : undefined)
+// The browser sends keys on to this document until it knows who has the keyboard now. They are for that one.
+addEventListener('blur', ({ target }) => {
+  if (target !== window || leftByTab() === undefined) return
+  hearing.hears = 'none'
+  tell({ kind: 'left' })
+})
 
 /** When the document has heard the last press, if its user has made that. */
 function heardAt(): number | undefined {

@@ -155,6 +155,11 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
     'walk to the tabs': async () => {
       window.press('Tab')
       await pause(1 + random(80))
+      for (let letter = random(3); letter > 0; letter--) {
+        meant.pages[0] += String(letter)
+        window.press(String(letter))
+        await pause(1 + random(80))
+      }
       const number = at
       give(`Escape to ${number}`, () => window.goTo(number))
     },

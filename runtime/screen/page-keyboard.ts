@@ -22,7 +22,7 @@ const WRITING_PAUSE_MS = 5_000
 const REST_MS = 1_000
 
 /** What the window has to know (`early-keys.ts`). `renewed`: another document has come into the page. */
-export type KeyNews = Exclude<AboutKeys, { kind: 'keeps' }> | { kind: 'came'; at: number } | { kind: 'renewed' }
+export type KeyNews = Exclude<AboutKeys, { kind: 'keeps' | 'left' }> | { kind: 'came'; at: number } | { kind: 'renewed' }
 
 /** What it needs of its page. */
 export interface KeyboardPage {
@@ -131,7 +131,7 @@ export class PageKeyboard {
       this.#told++
       this.hears = told.hears
       if (told.message.kind === 'keeps') this.takeNone()
-      else this.page.tellWindow(told.message)
+      else if (told.message.kind !== 'left') this.page.tellWindow(told.message)
     } else if (told.kind === 'accent') learnAccent(told.accent)
     else {
       this.#does(told.kind === 'writes' ? 'writes' : 'acts')

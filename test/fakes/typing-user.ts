@@ -122,8 +122,11 @@ class PlayedPage {
   #take(name: string): void {
     this.hasWalked = name === 'Tab'
     const command = this.window.commands.get(name)
-    if (name === 'Tab') this.window.giveKeyboard(this.window.pages[0])
-    else if (command) this.#carryOut(command)
+    if (name === 'Tab') {
+      this.window.giveKeyboard(this.window.pages[0])
+      this.#hearing.hears = 'none'
+      this.#tell(() => undefined)
+    } else if (command) this.#carryOut(command)
     else if (name.length === 1) this.text += name
   }
 

@@ -205,18 +205,7 @@ test('where a command has led away from gets the keyboard back by the Tab key, a
   await document.keyboard.type('Sir')
   await expect.poll(() => textOf(frame)).toBe('Dear Sir')
   // To the last of four links, and on to the text before them.
-  await expect
-    .poll(
-      async () => {
-        const isThere = await own.evaluate(
-          () => globalThis.document.hasFocus() && globalThis.document.activeElement?.tagName === 'TEXTAREA',
-        )
-        if (!isThere) await document.keyboard.press('Shift+Tab')
-        return isThere
-      },
-      { interval: 300 },
-    )
-    .toBe(true)
+  for (let field = 0; field < 5; field++) await document.keyboard.press('Shift+Tab')
   await document.keyboard.type('Madam')
   await expect.poll(() => textOf(own)).toBe('Madam')
 })
