@@ -430,7 +430,14 @@ test('a text is placed from the keyboard, in the middle of what is seen, and Ctr
   await program.press('Control+a')
   await program.type('Received')
   await program.press('Escape', 'ArrowDown')
-  await page.getByRole('img', { name: 'Received', exact: true }).waitFor()
+  const text = page.getByRole('img', { name: 'Received', exact: true })
+  await text.waitFor()
+  await program.press('Escape')
+  await text.click()
+  await program.press('Control+x')
+  await text.waitFor({ state: 'detached' })
+  await program.press('Control+v')
+  await text.waitFor()
 })
 
 test('a text that no save could write says so at once', async () => {

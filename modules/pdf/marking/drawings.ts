@@ -48,6 +48,8 @@ export type Drawing = DrawingLook & {
 /** Shares of a line's size: from its top to the baseline, and from one baseline to the next. */
 export const TEXT_ASCENT = 0.8
 export const TEXT_LEADING = 1.2
+/** From a drawing to its copy. */
+const BESIDE_PT = 12
 /** What still can be hit and seen. */
 const LEAST_PT = 6
 
@@ -81,6 +83,16 @@ export function pointIn([left, top, right, bottom]: Box, x: number, y: number): 
 
 export function movedBox([left, top, right, bottom]: Box, across: number, down: number): Box {
   return [left + across, top + down, right + across, bottom + down]
+}
+
+/** Where a copy lies: on the page, which may be smaller than that of the first one, and beside what lies there, so that both are seen. */
+export function pastedBox(copied: Box, [width, height]: readonly [number, number], taken: readonly Box[]): Box {
+  const box = movedBox(copied, Math.min(0, width - copied[2]), Math.min(0, height - copied[3]))
+  const [across, down] = [box[0] + box[2] < width ? BESIDE_PT : -BESIDE_PT, box[1] + box[3] < height ? BESIDE_PT : -BESIDE_PT]
+  let steps = 0
+  const isTaken = (): boolean => taken.some(([left, top]) => left === box[0] + steps * across && top === box[1] + steps * down)
+  while (isTaken()) steps++
+  return movedBox(box, steps * across, steps * down)
 }
 
 /** The corners of a box, as `sizedBox` names them. */

@@ -3,7 +3,7 @@ import type { PdfStaticFormFill } from '../../../main/pdf/edit/channels'
 import type { FormField, Matrix, SavedNote } from '../engine/messages'
 import { combined, turnedView } from '../engine/places'
 import { NO_CHANGES, changedPage, hasChanges, saveRequestOf, type Changes } from './changes'
-import { inkOf, sizedBox, type Drawing, type DrawingLook } from './drawings'
+import { inkOf, pastedBox, sizedBox, type Drawing, type DrawingLook } from './drawings'
 import { totalsAfter } from './form-totals'
 import { Marking } from './marking'
 import { typedStep } from './typed-step'
@@ -65,6 +65,13 @@ test('ink keeps its shape when its box is sized, and a dot has one', () => {
   expect(sizedBox(box, [false, false], [0, 0], 2)).toEqual([-10, 0, 30, 20])
   // A corner does not pass the one across.
   expect(sizedBox(box, [true, true], [0, 0])).toEqual([10, 10, 16, 16])
+})
+
+test('a copied drawing is seen: beside the first one, and on a smaller page', () => {
+  const copied = [100, 100, 200, 150] as const
+  expect(pastedBox([...copied], [600, 800], [])).toEqual(copied)
+  expect(pastedBox([...copied], [600, 800], [[...copied], [112, 112, 212, 162]])).toEqual([124, 124, 224, 174])
+  expect(pastedBox([...copied], [150, 800], [[50, 100, 150, 150]])).toEqual([38, 112, 138, 162])
 })
 
 test('a drag, and the letters of a text, are one step back', () => {

@@ -1,7 +1,7 @@
 // Drawings are copied from page to page, and pictures come from elsewhere.
 
 import { useEffect } from 'react'
-import type { Drawing } from '../marking/drawings'
+import { pastedBox, type Drawing } from '../marking/drawings'
 import { beforeChange } from '../desk/before-change'
 import type { PdfDesk } from '../desk/desk'
 import { placeOn } from '../drawings/new-drawing'
@@ -17,14 +17,23 @@ export function useDrawingClipboard(desk: PdfDesk): void {
     const { marking, view } = desk
     const copied = (): Drawing | undefined => marking.changes.drawings.find(({ id }) => id === view.snapshot.selected)
     const isField = (): boolean => document.activeElement?.matches('input, textarea') === true
+    const copy = (event: ClipboardEvent): Drawing | undefined => {
+      const drawing = copied()
+      if (!drawing || isField()) return undefined
+      event.clipboardData!.setData(DRAWING, JSON.stringify(drawing))
+      event.preventDefault()
+      return drawing
+    }
     const listeners: Record<string, (event: ClipboardEvent) => void> = {
       // The browser offers to copy only where something is selected in its own sense.
       beforecopy: event => copied() && !isField() && event.preventDefault(),
-      copy(event) {
-        const drawing = copied()
-        if (!drawing || isField()) return
-        event.clipboardData!.setData(DRAWING, JSON.stringify(drawing))
-        event.preventDefault()
+      beforecut: event => copied() && !isField() && event.preventDefault(),
+      copy: event => void copy(event),
+      cut(event) {
+        const drawing = copy(event)
+        if (!drawing) return
+        marking.remove(drawing.id)
+        view.change({ selected: undefined })
       },
       paste(event) {
         if (isField() || desk.pdf.isProtected) return
@@ -40,8 +49,11 @@ export function useDrawingClipboard(desk: PdfDesk): void {
       const { page } = view.snapshot
       const place = await placeOn(desk, page, turnsOf(desk, page))
       const id = crypto.randomUUID()
+      const taken = marking.changes.drawings.flatMap(other => (other.page === page ? [other.box] : []))
+      const { width, height } = desk.pdf.pages[page]!
+      const box = pastedBox(drawing.box, turnsOf(desk, page) % 2 === 0 ? [width, height] : [height, width], taken)
       beforeChange(desk, () => {
-        marking.addDrawing({ ...drawing, ...place, id })
+        marking.addDrawing({ ...drawing, ...place, id, box })
         view.change({ selected: id, selection: undefined })
       })
     }
