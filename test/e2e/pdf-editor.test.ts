@@ -238,6 +238,20 @@ test('a click takes hold of a saved mark: it is painted, answered and deleted', 
   await expect.poll(annotations).toEqual([['/Highlight', '/Text'], []])
 })
 
+test('a click and one with Shift select all between them', async () => {
+  const page = await program.page('pdf')
+  const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
+  const clickAt = (across: number): Promise<void> => program.window.mouse.click(x + (across * width) / 600, y + (95 * width) / 600)
+  await program.press('Escape')
+  await clickAt(61)
+  await program.window.keyboard.down('Shift')
+  await clickAt(400)
+  await program.window.keyboard.up('Shift')
+  await program.press('Control+u')
+  await expect.poll(() => page.locator('mark').allTextContents()).toEqual(['The tenant pays the rent'])
+  await program.press('Control+z')
+})
+
 test('found words stay selected, more of them are taken by keys, and marked', async () => {
   const page = await program.page('pdf')
   await program.press('Control+f')

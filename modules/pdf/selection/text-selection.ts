@@ -33,6 +33,8 @@ const OTHERS = 'a, button, input, select, textarea, .pdf-drawing, .pdf-frame, .p
 export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
   const { texts, view } = desk
   const drag = useRef<TextPlace>(undefined)
+  /** From there a click with Shift selects. */
+  const clicked = useRef<TextPlace>(undefined)
   const scrolling = useRef<ReturnType<typeof setInterval>>(undefined)
   useEffect(() => copySelection(desk), [desk])
   useEffect(() => () => clearInterval(scrolling.current), [])
@@ -59,11 +61,10 @@ export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
     onPointerDown(event) {
       if (event.button !== 0 || (event.target as Element).closest(OTHERS)) return
       const place = placeOf(event.currentTarget, event)
-      if (event.shiftKey && place && view.snapshot.selection) {
-        return view.change({ selection: { anchor: view.snapshot.selection.anchor, head: place } })
-      }
+      const anchor = view.snapshot.selection?.anchor ?? clicked.current
+      if (event.shiftKey && place && anchor) return view.change({ selection: { anchor, head: place } })
       view.change({ selection: undefined, selected: undefined, shownNote: undefined, ...(view.snapshot.cursor && { cursor: place }) })
-      drag.current = place
+      clicked.current = drag.current = place
     },
     onPointerMove(event) {
       const { currentTarget: column, clientX, clientY } = event
