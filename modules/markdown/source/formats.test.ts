@@ -83,6 +83,17 @@ test('what belongs to an item goes on belonging to it', () => {
     expect(run(command, before), before).toBe(after)
 })
 
+test('lines beside a list or a quote are no part of it', () => {
+  for (const [command, before, after] of [
+    [toggleList('bullet'), 'a|\nb', '- a|\n\nb'],
+    [toggleList('number'), '1. a\n2. b|\n3. c', '1. a\n\nb|\n\n3. c'],
+    [toggleList('bullet'), '> - a\n> - b|', '> - a\n>\n> b|'],
+    [toggleQuote, 'a\nb|\nc', 'a\n> b|\n\nc'],
+    [toggleQuote, '> a\n> b|', '> a\n\nb|'],
+  ] as const)
+    expect(run(command, before), before).toBe(after)
+})
+
 test('marks of one kind never stand in each other', () => {
   const bold = toggleMark('**')
   for (const [command, before, after] of [

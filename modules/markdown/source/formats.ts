@@ -1,8 +1,9 @@
 // What the toolbar and the keys write into the text. Every command takes back what it has written when it is given again.
 
 import { syntaxTree } from '@codemirror/language'
-import type { ChangeSpec, EditorState, Line, SelectionRange, StateCommand, TransactionSpec } from '@codemirror/state'
+import type { ChangeSpec, EditorState, Line, SelectionRange, StateCommand } from '@codemirror/state'
 import { LINE_START } from './marks'
+import { changedLines, selectedLines, withChanges } from './parts'
 import { whenRead } from './read-markdown'
 
 /** The signs of quotes and points, which would be words of a heading. Numbers are: "1. Object". */
@@ -58,7 +59,7 @@ export const toggleQuote: StateCommand = ({ state, dispatch }) => {
     if (!isOn) changes.push({ from: from + Math.min(column, length), insert })
     else changes.push({ from: from + spaces.length, to: from + spaces.length + sign.length })
   }
-  dispatch(state.update(withChanges(state, changes)))
+  dispatch(state.update(changedLines(state, first, last, changes)))
   return true
 }
 
@@ -128,22 +129,4 @@ export function insertBlock(text: string, replaces = text.includes('\0\0')): Sta
 
 function emptyBefore(state: EditorState, line: Line): boolean {
   return line.number === 1 || state.doc.line(line.number - 1).text.trim() === ''
-}
-
-/** Without empty ones, unless there is only one. */
-export function selectedLines(state: EditorState): Line[] {
-  const lines = new Map<number, Line>()
-  for (const { from, to } of state.selection.ranges) {
-    for (let line = state.doc.lineAt(from); ; line = state.doc.line(line.number + 1)) {
-      lines.set(line.number, line)
-      if (line.to >= to || line.number === state.doc.lines) break
-    }
-  }
-  return [...lines.values()].filter(({ text }) => lines.size === 1 || text.trim() !== '')
-}
-
-/** The cursor stays behind a mark that is written in front of it. */
-export function withChanges(state: EditorState, changes: ChangeSpec[]): TransactionSpec {
-  const set = state.changes(changes)
-  return { changes: set, selection: state.selection.map(set, 1), userEvent: 'input.format', scrollIntoView: true }
 }

@@ -1,6 +1,6 @@
 import { EditorSelection, EditorState, type StateCommand, type Transaction } from '@codemirror/state'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { continueBlock, endSign, nestItems, unnestItems } from './lists'
+import { continueBlock, deleteSign, endSign, nestItems, unnestItems } from './lists'
 import { readMarkdown } from './read-markdown'
 
 const SLOW_STEP_MS = 25
@@ -41,6 +41,17 @@ test('Enter goes on with a list, and ends it from an empty item', () => {
     ['a|', undefined],
   ] as const)
     expect(run(continueBlock, before), before).toBe(after)
+})
+
+test('Backspace leads out of a list or a quote, whose text ends there', () => {
+  for (const [before, after] of [
+    ['> a\n> |', '> a\n\n|'],
+    ['> a\n> |b', '> a\n\n|b'],
+    ['- a\n- |b', '- a\n  |b'],
+    ['- a\n  |b', '- a\n\n|b'],
+    ['a\n- |b', 'a\n|b'],
+  ] as const)
+    expect(run(deleteSign, before), before).toBe(after)
 })
 
 test('who writes the sign of the next item himself has it only once', () => {

@@ -3,7 +3,7 @@
 import { deleteMarkupBackward, insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown'
 import { syntaxTree } from '@codemirror/language'
 import { ChangeSet, type ChangeSpec, type EditorState, type Line, type StateCommand, type Text } from '@codemirror/state'
-import { withChanges } from './formats'
+import { partOf, runsOn, withChanges } from './parts'
 import { whenRead } from './read-markdown'
 
 const ITEM = /^( *)([-*+]|(\d{1,9})([.)]))( {1,4})(?=\S|$)/
@@ -14,23 +14,27 @@ const MOST_LINES = 2000
 const goOn = insertNewlineContinueMarkupCommand({ nonTightLists: false })
 
 /** The next item, the next line of a quote, or out of both from an empty one. */
-export const continueBlock = whenRead(({ state, dispatch }) =>
-  goOn({
-    state,
-    dispatch(transaction) {
-      const { newDoc, newSelection, changes } = transaction
-      const { head } = newSelection.main
-      const line = newDoc.lineAt(head)
-      const isOut = newDoc.lines === state.doc.lines && line.text === '' && line.number > 1
-      if (!isOut || isBlank(newDoc.line(line.number - 1)) || newSelection.ranges.length > 1) return dispatch(transaction)
-      // Text just below an item would still belong to it.
-      const emptyLine = ChangeSet.of({ from: head, insert: '\n' }, newDoc.length)
-      dispatch(
-        state.update({ changes: changes.compose(emptyLine), selection: { anchor: head + 1 }, userEvent: 'input', scrollIntoView: true }),
-      )
-    },
-  }),
-)
+export const continueBlock = whenRead(leaving(goOn))
+
+/** Text just below an item or a quote would still belong to it: an empty line comes between when the command leads out of them. */
+function leaving(command: StateCommand): StateCommand {
+  return ({ state, dispatch }) =>
+    command({
+      state,
+      dispatch(transaction) {
+        const { newDoc, newSelection, changes } = transaction
+        const { head } = newSelection.main
+        const line = newDoc.lineAt(head)
+        const above = newDoc.lines === state.doc.lines && line.number > 1 ? newDoc.line(line.number - 1) : undefined
+        const isOut = above && (line.text === '' ? !isBlank(above) : runsOn(partOf(above), partOf(line)))
+        if (!isOut || newSelection.ranges.length > 1) return dispatch(transaction)
+        const emptyLine = ChangeSet.of({ from: line.from, insert: '\n' }, newDoc.length)
+        dispatch(
+          state.update({ changes: changes.compose(emptyLine), selection: { anchor: head + 1 }, userEvent: 'input', scrollIntoView: true }),
+        )
+      },
+    })
+}
 
 /** The sign of an empty item, and behind it the same once more. */
 const SIGN_TWICE = /^( *)(([-*+]|\d{1,9}[.)]) {1,4}(?:\[ \] )?)\3$/
@@ -48,7 +52,7 @@ export const endSign = whenRead(({ state, dispatch }) => {
   return true
 })
 
-export const deleteSign = whenRead(deleteMarkupBackward)
+export const deleteSign = whenRead(leaving(deleteMarkupBackward))
 
 /** Without the two spaces other programs would show both lines as one. */
 export const breakLine: StateCommand = ({ state, dispatch }) => {

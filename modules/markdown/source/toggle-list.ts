@@ -1,38 +1,24 @@
 // Makes lists of lines, and lines of lists. What belongs to an item moves with its text: "1. " is wider than "- ".
 
-import { countColumn, type ChangeSpec, type Line, type StateCommand, type Text } from '@codemirror/state'
-import { selectedLines, withChanges } from './formats'
+import type { ChangeSpec, Line, StateCommand, Text } from '@codemirror/state'
+import { changedLines, partOf, selectedLines, widthOf, type Part } from './parts'
 
 export type ListKind = 'bullet' | 'number' | 'task'
-
-/** A line behind the signs of quotes. */
-interface Part {
-  line: number
-  from: number
-  spaces: string
-  /** That of an item, with the space behind it. */
-  sign: string
-  isEmpty: boolean
-  column: number
-  /** The item that it belongs to. */
-  parent?: Part
-}
 
 const LISTS: Record<ListKind, { pattern: RegExp; mark: (number: number) => string }> = {
   bullet: { pattern: /^[-*+]\s+$/, mark: () => '- ' },
   number: { pattern: /^\d/, mark: number => `${number}. ` },
   task: { pattern: /\[/, mark: () => '- [ ] ' },
 }
-const PART = /^((?:\s*> ?)*)(\s*)((?:(?:[-*+]|\d{1,9}[.)])\s+(?:\[[ xX]\]\s+)?)?)/
-const TAB_COLUMNS = 4
 
 /** Makes the selected lines a list; when all are one of that kind already, plain text. */
 export function toggleList(kind: ListKind): StateCommand {
   return ({ state, dispatch }) => {
     const { pattern, mark } = LISTS[kind]
     const lines = selectedLines(state)
-    if (lines.length === 0) return true
-    const parts = partsFrom(state.doc, lines)
+    const parts = lines.length > 0 ? partsFrom(state.doc, lines) : []
+    const last = parts.at(-1)
+    if (!last) return true
     const selected = new Set(lines.map(({ number }) => number))
     // Below the first line of an item stands more of its text.
     const items = new Set(parts.filter(({ line, sign, parent }) => selected.has(line) && (sign !== '' || !parent)))
@@ -55,7 +41,7 @@ export function toggleList(kind: ListKind): StateCommand {
         { from: start, to: start + sign.length, insert: written },
       ]
     })
-    dispatch(state.update(withChanges(state, changes)))
+    dispatch(state.update(changedLines(state, lines[0]!, state.doc.line(last.line), changes)))
     return true
   }
 }
@@ -85,21 +71,4 @@ function numberAbove(doc: Text, first: Line): number {
     if (!above.isEmpty && above.column <= column) return above.column === column ? Number.parseInt(above.sign, 10) || 0 : 0
   }
   return 0
-}
-
-function partOf({ number, from, text }: Line): Part {
-  const [all, quotes = '', spaces = '', sign = ''] = PART.exec(text)!
-  return {
-    line: number,
-    from: from + quotes.length,
-    spaces,
-    sign,
-    isEmpty: sign === '' && all === text,
-    column: countColumn(spaces, TAB_COLUMNS),
-  }
-}
-
-/** What belongs to a task stands below its box. */
-function widthOf(sign: string): number {
-  return /^(?:\S+\s+)?/.exec(sign)![0].length
 }
