@@ -116,6 +116,11 @@ export class PageKeyboard {
     })
   }
 
+  /** Resolves when the page has taken all keys that were on their way to it: this one comes behind them, and means nothing. */
+  async untilKeysTaken(): Promise<void> {
+    await this.#session?.send('Input.dispatchKeyEvent', { type: 'keyUp' }).catch(ignoreGone)
+  }
+
   /** Nothing when the page is gone. */
   async #ask(expression: string): Promise<unknown> {
     const answer = await this.#session

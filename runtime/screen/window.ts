@@ -305,7 +305,7 @@ export class LiveWindow implements KeysWindow {
   /** The browser sends keys to a page until it knows that another has the keyboard, and never answers for those that it has not taken. */
   async #removeFrame(view: LivePage): Promise<void> {
     const hadKeyboard = await this.frame.ask('leavePage', view.id)
-    if (hadKeyboard) await Promise.race([view.answerSign().catch(ignoreGone), setTimeout(LAST_KEYS_MS)])
+    if (hadKeyboard) await Promise.race([view.keyboard.untilKeysTaken(), setTimeout(LAST_KEYS_MS)])
     await this.frame.ask('removePage', view.id)
   }
 
