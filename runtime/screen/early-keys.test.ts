@@ -208,3 +208,70 @@ test('an accent that never gets its letter holds up nobody who closes its page',
   window.keys.kept(page.live, { accent: '´', place: 'BracketRight' }, performance.now())
   expect(window.keys.hasKeysFor(page.live)).toBe(false)
 })
+
+/** The user is in the last of so many pages, which are all there. */
+async function openPages(number: number): Promise<PlayedWindow> {
+  const window = new PlayedWindow(() => 0, 1)
+  window.pages[0]!.place.isVisible = true
+  window.pages[0]!.load()
+  for (let page = 0; page < number; page++) {
+    void window.keys.lead(() => window.open())
+    await vi.advanceTimersByTimeAsync(1_000)
+  }
+  return window
+}
+
+test.each(['leads', 'willAsk'] as const)('a page that loads anew after it has told of a command (%s) gets its keys', async told => {
+  const { keys, pages } = await openPages(1)
+  const { live } = pages[1]!
+  keys[told](live, performance.now())
+  expect(keys.isAwaited(live)).toBe(false)
+  keys.renewed(live)
+  expect(keys.isAwaited(live)).toBe(true)
+})
+
+test('a page out of sight that has the keyboard gets no keys', async () => {
+  const { keys, pages } = await openPages(2)
+  keys.gained(pages[1]!.live)
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(keys.isAwaited(pages[2]!.live)).toBe(true)
+})
+
+test('whoever waits for a page that loads stays there when another one takes the keyboard', async () => {
+  const { keys, pages } = await openPages(1)
+  const { live } = pages[1]!
+  pages[1]!.takesKeys = false
+  keys.gained(pages[0]!.live)
+  await vi.advanceTimersByTimeAsync(1_000)
+  pages[1]!.takesKeys = true
+  expect(keys.isAwaited(live)).toBe(true)
+})
+
+test('a page that comes when its user has given the next command gets nothing that he types then', async () => {
+  const window = await openPages(1)
+  let end = (): void => undefined
+  void window.keys.lead(() => window.open())
+  void window.keys.lead(() => new Promise<void>(resolve => (end = resolve)))
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(window.pages[2]!.takesKeys).toBe(true)
+  expect(window.keys.isAwaited(window.pages[2]!.live)).toBe(false)
+  end()
+})
+
+test('a command of a menu that nobody carries out gives the keyboard back', async () => {
+  const window = await openPages(1)
+  window.chooseUnknown()
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(window.keyboard).toBe(undefined)
+  await vi.advanceTimersByTimeAsync(2_000)
+  expect(window.keyboard).toBe(window.pages[1])
+})
+
+test('a command waits for its turn where the page is there', async () => {
+  const window = await openPages(1)
+  await vi.advanceTimersByTimeAsync(5_000)
+  window.giveKeyboard(undefined)
+  window.press('Control+W')
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(window.waysOut).toEqual([])
+})

@@ -235,6 +235,8 @@ export class PlayedWindow {
   readonly keys: EarlyKeys
   /** What was typed into dialogs. */
   readonly names: string[] = []
+  /** Commands that are to be carried out at once, before what was typed until then. */
+  readonly waysOut: string[] = []
   /** How many commands have led somewhere. */
   carriedOut = 0
   /** Who has it in the browser; without a page, the frame document with its dialogs. */
@@ -281,7 +283,10 @@ export class PlayedWindow {
       tellFrame: (name: string, about?: number) => this.#toFrame.send(() => void this.#answer(name, about)),
       hasKeyboardIn: (page: unknown) => this.#owners.has(page),
       leadsAway: () => true,
-      leaveBy: () => false,
+      leaveBy: (chords: readonly string[]) => {
+        this.waysOut.push(...chords)
+        return false
+      },
     }
     this.keys = new EarlyKeys(window as unknown as KeysWindow)
   }
@@ -323,9 +328,14 @@ export class PlayedWindow {
   /** In a menu: the page in sight asks him something. */
   choose(run: Command['run']): void {
     const page = this.#pageInSight()
+    this.chooseUnknown()
+    this.#fromFrame.send(() => void this.keys.carryOut(page.live, () => void page.ask(run)))
+  }
+
+  /** In a menu: nobody knows the command any more. */
+  chooseUnknown(): void {
     this.#answer('keepKeys', undefined)
     this.#tellMain('leads', performance.now())
-    this.#fromFrame.send(() => void this.keys.carryOut(page.live, () => void page.ask(run)))
   }
 
   get hasMessage(): boolean {
