@@ -104,6 +104,11 @@ test('whoever goes to a page is on it, also where more is seen of another, and s
   await page.getByText('Page 1 of 2').waitFor()
   await program.press('Control+z')
   await page.getByText('Page 3 of 3').waitFor()
+  // All pages are turned at once.
+  await page.getByRole('option', { name: 'Page 1' }).click()
+  await program.press('Control+a', 'r')
+  await expect.poll(() => page.locator('.pdf-sheet[data-turns="1"]').count()).toBe(3)
+  await program.press('Control+z')
   await page.getByRole('button', { name: 'Pages', exact: true }).click()
   await program.closeTab()
 })

@@ -130,9 +130,14 @@ export function selectFound({ view }: PdfDesk): void {
 const WRITTEN = 'textarea, input:not([type=checkbox], [type=radio])'
 
 /** Everything of the document, or of the text that is being written. */
+/** The pages themselves, where the user is among their small pictures. */
 export function selectAll(desk: PdfDesk): void {
   if (document.activeElement?.matches(WRITTEN)) return void document.execCommand('selectAll')
   const pages = arrangedPages(desk)
+  const { isGrid, left } = desk.view.snapshot
+  if (isGrid || (left === 'pages' && document.activeElement?.closest('.pdf-left'))) {
+    return desk.view.change({ pickedPages: pages.map(({ page }) => page) })
+  }
   desk.view.change({ selection: { anchor: { page: pages[0]!.page, at: 0 }, head: { page: pages.at(-1)!.page, at: Infinity } } })
 }
 
