@@ -96,6 +96,10 @@ export class CellEntry implements Observed<EntryState> {
     return this.store.subscribe(listener)
   }
 
+  get decimalSign(): string {
+    return this.#rules().separators.decimal
+  }
+
   /** Where the entry goes: to the same cell, also when rows have come or gone above it meanwhile. */
   get home(): Home {
     const { sheetId, selection, rows, columns } = this.#start

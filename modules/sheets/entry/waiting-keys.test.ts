@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import type { EditorView } from '@codemirror/view'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { valueWriting } from '../../../main/xlsx/number-format'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { Turns } from '../selection/turns'
@@ -29,4 +29,12 @@ test('keys that had to wait are written into their cell, and leave the keyboard 
     expect(document.activeElement).toBe(goneTo ?? cell)
   }
   expect(cell!.value).toBe('88')
+})
+
+test("the number pad's key for decimals writes the sign of the user's language", () => {
+  const entry = new CellEntry({ sheet: {}, snapshot: {} } as SheetsEditor, () => valueWriting('pt'))
+  const insert = vi.spyOn(entry, 'insert').mockReturnValue()
+  const press = (code: string): boolean => pressInTurn(new Turns(), entry, new KeyboardEvent('keydown', { key: '.', code }), () => false)
+  expect([press('NumpadDecimal'), press('Period')]).toEqual([true, false])
+  expect(insert.mock.calls).toEqual([[',']])
 })

@@ -10,12 +10,19 @@ const KEYS_WITH_CONTROL = /^(?:Arrow\w+|Enter|Home|End|[ aA])$/
 /** True when the key was not meant for the text, or has to wait. `press` answers whether it meant something else. */
 export function pressInTurn(turns: Turns, entry: CellEntry, event: KeyboardEvent, press: () => boolean): boolean {
   const isText = typesText(event)
+  // On most keyboards this key writes a point, also where people write "1,234" with it: as "1.234" that would be a thousand.
+  const isDecimal = isText && event.code === 'NumpadDecimal'
+  const letter = isDecimal ? entry.decimalSign : event.key
   const isControl = event.ctrlKey || event.metaKey
-  if (!turns.areTaken || !(isText || (isControl ? KEYS_WITH_CONTROL : KEYS).test(event.key))) return press()
+  if (!turns.areTaken || !(isText || (isControl ? KEYS_WITH_CONTROL : KEYS).test(event.key))) {
+    if (press()) return true
+    if (isDecimal) entry.insert(letter)
+    return isDecimal
+  }
   turns.take(() =>
     entry.catchUp(() => {
       if (press()) return
-      if (isText) entry.insert(event.key)
+      if (isText) entry.insert(letter)
       else entry.edit(event)
     }),
   )
