@@ -113,6 +113,11 @@ export function formatOfSum(code: string): string {
   return isTimeFormat(code) ? code.replace(/\[?h+\]?/i, '[h]').replace(/\s*(?:AM\/PM|A\/P)/i, '') : code
 }
 
+/** Tells the decimals that the other one leaves out, and is the same but for that. */
+export function isFinerFormat(code: string | undefined, than: string | undefined): boolean {
+  return code !== than && code?.replace('.00', '') === than
+}
+
 /** Any part of a date or a time. */
 export function showsTime(code: string): boolean {
   return /[dmyhs]/i.test(lettersOf(code))

@@ -25,7 +25,7 @@ export async function figuresOf(editor: SheetsEditor, isWanted: () => boolean): 
   if (areas.length === 0) return undefined
   const figures = await counted(editor, areas, isWanted)
   if (figures.count === 0) return undefined
-  const { count, numbers, sum, numberFormat = book.cell(sheet, snapshot.selection.active).style.numberFormat } = figures
+  const { count, numbers, sum, numberFormat } = figures
   return { count, ...(numbers > 0 && { sum, average: sum / numbers }), ...(numberFormat && { numberFormat }) }
 }
 
@@ -33,7 +33,7 @@ interface Counted {
   count: number
   numbers: number
   sum: number
-  /** The format of the first number that is no date, if there is one. */
+  /** Of the first number that is no date, if there is one. Missing where that has none. */
   numberFormat?: string
 }
 

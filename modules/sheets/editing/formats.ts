@@ -8,6 +8,7 @@ import {
   type StyleEditBorder,
   type WorkbookStyleEdit,
 } from '../../../main/xlsx/contract'
+import { showsTime } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { setLineLook } from '../model/edits/lines'
@@ -46,6 +47,14 @@ export async function clearFormats(editor: SheetsEditor): Promise<void> {
 /** One decimal more or fewer than the number shows now. */
 export function changeDecimals(editor: SheetsEditor, step: 1 | -1): Promise<void> {
   return applyStyle(editor, { numberFormat: withDecimals(styleHere(editor).numberFormat ?? '0', step) })
+}
+
+/** For a number that has cents, which its format might leave out. */
+export function formatWithCents(value: number, code: string): string {
+  const signs = code.replaceAll(/"[^"]*"|\\.|\[[^\]]*\]/g, '')
+  const showsDecimals = !signs.includes('0') || /[.?/E]/.test(signs) || showsTime(code)
+  const isWhole = Number.isInteger(Number((signs.includes('%') ? value * 100 : value).toPrecision(15)))
+  return isWhole || showsDecimals ? code : withDecimals(withDecimals(code, 1), 1)
 }
 
 function withDecimals(code: string, step: 1 | -1): string {

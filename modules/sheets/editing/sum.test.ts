@@ -2,10 +2,14 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
+import { valueWriting } from '../../../main/xlsx/number-format'
 import { parseA1Area } from '../../../main/xlsx/package'
 import type { CellEntry } from '../entry/cell-entry'
+import { formatOfResult } from '../entry/entered-cells'
 import { editCells } from '../model/edits/cells'
 import { areaText } from '../model/selection'
+import { figuresOf, type Figures } from './figures'
+import { formatWithCents } from './formats'
 import { insertSum } from './sum'
 
 let desk: SheetsDesk
@@ -40,4 +44,32 @@ test('a column whose last amount is still to come gets its sum as the others do'
     editor.undo()
   }
   editor.close()
+})
+
+test('what amounts come to is shown with their cents, and never as a date', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('fees.xlsx', await buildXlsx({ sheets: { A: '' } })))
+  const [whole, withCents] = ['#,##0', '#,##0.00']
+  const cells = [
+    [1, 1000.5, whole],
+    [2, 12.5, withCents],
+    [3, 45_658, 'd/m/yyyy'],
+    [4, 6.25, undefined],
+  ] as const
+  editor.edit(workbook =>
+    editCells(
+      workbook,
+      editor.sheet.id,
+      cells.map(([row, value, numberFormat]) => ({ row, column: 0, content: { value }, ...(numberFormat && { style: { numberFormat } }) })),
+    ),
+  )
+  const rules = valueWriting('en')
+  expect(formatOfResult(editor.book, editor.sheet.id, 'SUM(A2:A3)', rules)).toBe(withCents)
+  const figuresIn = async (area: string): Promise<Figures | undefined> => {
+    const range = parseA1Area(area)!
+    editor.select({ active: { row: range.startRow, column: 0 }, ranges: [range] })
+    return figuresOf(editor, () => true)
+  }
+  expect(await figuresIn('A4:A5')).toEqual({ count: 2, sum: 6.25, average: 6.25 })
+  const { average, numberFormat } = (await figuresIn('A2:A3'))!
+  expect([formatWithCents(average!, numberFormat!), formatWithCents(2, numberFormat!)]).toEqual([withCents, whole])
 })

@@ -2,6 +2,8 @@
 
 import { LAST_COLUMN, type CellArea, type RichRun } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
+import { filteredOut } from '../book/filters-now'
+import { isFinerFormat } from '../book/styles'
 import { readRanges } from '../formula/cell-ranges'
 import { cellsOfName } from '../formula/defined-names'
 import { addressIn, linkStyle } from '../formula/links'
@@ -45,7 +47,9 @@ export function enteredCells(
     return formats.get(column)
   }
   const linkLook = typed.formula === undefined || addressIn(typed.formula) === undefined ? undefined : linkStyle(book)
-  const places = isForAll ? selection.ranges.flatMap(range => placesOf(book.usedPart(sheet, range))) : [selection.active]
+  const isHidden = isForAll ? filteredOut(book, sheet) : undefined
+  const selected = isForAll ? selection.ranges.flatMap(range => placesOf(book.usedPart(sheet, range))) : [selection.active]
+  const places = selected.length > 1 && isHidden ? selected.filter(({ row }) => !isHidden(row)) : selected
   return places
     .filter(place => !isCovered(place))
     .map(place => {
@@ -60,6 +64,9 @@ export function enteredCells(
       return { ...place, content, ...(Object.keys(look).length > 0 && { style: look }) }
     })
 }
+
+/** For the decimals of a sum. */
+const MOST_ROWS_ASKED = 500
 
 interface ResultRules extends Pick<TypingRules, 'shortDate'> {
   /** How many columns further the formula stands than it was typed. */
@@ -84,7 +91,14 @@ export function formatOfResult(
     // The cells before the one where it was typed may have nothing before them.
     if (place.column < 0 || place.column > LAST_COLUMN) return undefined
     const own = first.sheetId === sheetId ? newFormat?.(place) : undefined
-    return own ?? book.cell(book.sheet(first.sheetId), place).style.numberFormat
+    if (own !== undefined) return own
+    const sheet = book.sheet(first.sheetId)
+    const formatAt = (at: number): string | undefined => book.cell(sheet, { ...place, row: at }).style.numberFormat
+    const format = formatAt(row)
+    if (format === undefined || format.includes('.')) return format
+    const rows = Math.min(book.usedPart(sheet, first.area).endRow - row, MOST_ROWS_ASKED)
+    const finer = Array.from({ length: Math.max(0, rows) }, (_, at) => formatAt(row + at + 1)).find(one => isFinerFormat(one, format))
+    return finer ?? format
   })
 }
 

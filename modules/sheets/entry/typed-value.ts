@@ -2,6 +2,7 @@
 
 import { LONGEST_FORMULA, type CellScalar } from '../../../main/xlsx/contract'
 import { readValue, type ValueWriting } from '../../../main/xlsx/number-format'
+import { isFinerFormat } from '../book/styles'
 import { englishWriting, errorNames } from '../formula/local-writing'
 
 export type TypingRules = ValueWriting
@@ -52,8 +53,7 @@ export function readTyped(text: string, rules: TypingRules, code?: string): Type
  * would show 7.5% as "8%".
  */
 export function formatAfterEntry({ numberFormat }: TypedValue, code: string | undefined): string | undefined {
-  const isFiner = numberFormat !== code && numberFormat?.replace('.00', '') === code
-  return code === undefined || isFiner ? numberFormat : undefined
+  return code === undefined || isFinerFormat(numberFormat, code) ? numberFormat : undefined
 }
 
 /** Nobody has typed it as a number: "007" is a case, "1/2" a file, "12E5" a register and "+351912345678" a telephone. */

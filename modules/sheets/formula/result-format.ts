@@ -1,6 +1,6 @@
 // The number format of a new formula's result: a day after a date is a date, and interest on euros is euros.
 
-import { formatOfSum, isDateFormat, isTimeFormat } from '../book/styles'
+import { formatOfSum, isDateFormat, isFinerFormat, isTimeFormat } from '../book/styles'
 import { namedCells } from './references'
 import { formulaTokens, type Token } from './tokens'
 
@@ -29,6 +29,7 @@ const COUNTS = /\bSUBTOTAL\((?:10)?[23],/i
 const SUMMING_FUNCTIONS = new Set(['SUBTOTAL', 'SUM', 'SUMIF', 'SUMIFS'])
 const SHARING_FUNCTIONS = new Set(['AVERAGE', 'AVERAGEIF', 'AVERAGEIFS', 'MEDIAN'])
 const WHOLE_MONEY = /^(?:[^#0]*[€$£][^#0]*)?#,##0(?![.,#0])(?:[^#0;]*[€$£][^#0;]*)?$/
+const SIGN_OF_MONEY = /[€$£]/
 const UNITS_OF_DAY = /\b(?:24|1440|86400)\b/
 
 /** Undefined where nothing tells. `formatOf` answers how the first of the cells shows its number that a reference or a name stands for. */
@@ -76,10 +77,12 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
   const telling = formats.filter(format => format !== undefined && (isSum || !format.includes('%')) && !(isCounted && isTimeFormat(format)))
   // Days between two dates are a number, and so is the share of one amount in another.
   if (telling.some(isDateFormat)) return isSum && telling.length === 1 ? telling[0] : undefined
-  const format = isSum || telling.length === 1 ? telling[0] : undefined
+  const format = isSum || telling.length === 1 ? (telling.find(one => isFinerFormat(one, telling[0])) ?? telling[0]) : undefined
   if (format && isTimeFormat(format)) return isSummed || !isSum ? formatOfSum(format) : format
-  // Two and a half hours at 95 € cost cents, which nobody may lose sight of.
-  return format && (isShared || !isSum) && WHOLE_MONEY.test(format) ? format.replace('#,##0', '#,##0.00') : format
+  if (format === '0%' && isShared) return '0.00%'
+  // Two and a half hours at 95 € cost cents, which nobody may lose sight of. A sum gets them with the next amount that is typed above it.
+  const mayHaveCents = isShared || !isSum || (isSummed && SIGN_OF_MONEY.test(format ?? ''))
+  return format && mayHaveCents && WHOLE_MONEY.test(format) ? format.replace('#,##0', '#,##0.00') : format
 }
 
 function startsOfArguments(tokens: readonly Token[]): number[] {

@@ -21,6 +21,7 @@ import { sortSelection } from '../editing/sort'
 import { insertSum } from '../editing/sum'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
+import { enteredCells } from '../entry/entered-cells'
 import { kindOfRule, ruleOfKind, type RuleKind } from '../features/conditional-formats/rule-kinds'
 import { readSeriesData } from '../editing/charted-cells'
 import { withChart } from '../features/drawings/charts/chart-drawings'
@@ -807,6 +808,8 @@ test('what is done to filtered rows leaves alone those that nobody sees', async 
   await insertSum(editor, { open, commit: () => true, snapshot: { isOpen: false } } as unknown as CellEntry)
   expect(open).toHaveBeenCalledWith('=SUBTOTAL(9,C2:C5)')
   selectRows(1, 4)
+  const entered = { text: '5', runs: undefined, rules: valueWriting('en'), isForAll: true }
+  expect(enteredCells(editor.book, editor.snapshot, entered).map(({ row }) => row)).toEqual([2, 4])
   await clearContents(editor)
   expect(await amounts()).toEqual(['Amount', 10, null, 35, null])
   await deleteSelected(editor, 'rows')

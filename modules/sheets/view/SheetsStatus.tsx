@@ -6,6 +6,7 @@ import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { SaveState, StatusRoom, ZoomControl, useStore } from '../../editor'
 import { formatOfSum, isDateFormat } from '../book/styles'
+import { formatWithCents } from '../editing/formats'
 import { figuresOf, type Figures } from '../editing/figures'
 import { countHidden, filtersOf } from '../book/filters-now'
 import { SHEETS_STRINGS } from '../strings'
@@ -77,7 +78,8 @@ function SelectionFigures({ desk: { editor } }: { desk: Desk }) {
   }, [editor, selection, workbook, sheetId])
   if (!figures) return null
   const { average, count, sum, numberFormat } = figures
-  const shown = (value: number, code = numberFormat): string => formatValue(value, code, editor.format).trim()
+  const shown = (value: number, code = numberFormat): string =>
+    formatValue(value, code && formatWithCents(value, code), editor.format).trim()
   return (
     <span className="sheet-figures">
       {average !== undefined && (
