@@ -110,6 +110,9 @@ test('marks of one kind never stand in each other', () => {
     [bold, '**a** «b»', '**a «b»**'],
     [bold, '«- a\n\n1. b»', '- **«a**\n\n1. **b»**'],
     [bold, '«| Sum | 5 |\n|---|--:|»', '| **«Sum** | **5»** |\n|---|--:|'],
+    [toggleMark('~~'), '**«a**\n**b»**', '**~~«a~~**\n**~~b»~~**'],
+    [toggleMark('`'), '«**a**»', '**`«a»`**'],
+    [bold, '~~«a~~\nb»', '~~**«a**~~\n**b»**'],
     [toggleMark('*'), '* «a 2 * 3»', '* *«a 2 * 3»*'],
   ] as const)
     expect(run(command, before), before).toBe(after)

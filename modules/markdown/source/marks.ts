@@ -23,6 +23,8 @@ interface Toggled {
 }
 
 const RUNS: Record<InlineMark, RegExp> = { '**': /(?<!\\)\*+/g, '*': /(?<!\\)\*+/g, '~~': /(?<!\\)~+/g, '`': /`+/g }
+/** A mark stands inside of these, or one of them would end between its signs. Stars may stand in any order. */
+const OTHERS: Record<InlineMark, readonly InlineMark[]> = { '**': ['~~'], '*': ['~~'], '~~': ['**', '*'], '`': ['~~', '**', '*'] }
 /** Heading, quote, list and task: a mark in front of them would end them. */
 export const LINE_START = /^[\s>]*(?:#{1,6}\s+|(?:[-*+]|\d+[.)])\s+(?:\[[ xX]\]\s+)?)?/
 const TABLE_ROW = /^\s*\|/
@@ -85,7 +87,8 @@ function selectedLines(state: EditorState, { from, to }: SelectionRange, mark: I
     // Such as the line below the head of a table.
     const written = texts.filter(([text]) => /[\p{L}\p{N}]/u.test(text))
     const pieces = written.map(({ index, 0: { length } }) => trimmed(state, { from: start + index, to: start + index + length }))
-    lines.push({ spans, pieces: pieces.map(piece => withoutMarks(piece, spans, mark)) })
+    const inside = pieces.map(piece => OTHERS[mark].reduce((rest, other) => withoutMarks(rest, markedSpans(line, other), other), piece))
+    lines.push({ spans, pieces: inside.map(piece => withoutMarks(piece, spans, mark)) })
   }
   return lines
 }
