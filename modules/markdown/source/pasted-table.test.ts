@@ -14,6 +14,10 @@ test('tables that are pasted alone become tables of the note', () => {
       '| a | b |  |\n| --- | --- | --- |\n|  | c | d |',
     ],
     [
+      '<table><tr><td><p style="text-align:center">a</p></td><td><p style="text-align:right">1</p></td></tr></table>',
+      '| a | 1 |\n| :---: | ---: |',
+    ],
+    [
       '<table><tr><td>[a]</td><td><img src="data:image/png;base64,AA=="></td></tr></table>',
       '| \\[a\\] | ![](data:image/png;base64,AA==) |\n| --- | --- |',
     ],

@@ -6,6 +6,8 @@ import { writeMarks } from './pasted-marks'
 
 const PICTURE = /^data:image\/(?:png|jpeg|gif);base64,[\w+/]+=*$/
 
+const COLUMNS: Partial<Record<string, string>> = { right: '---:', center: ':---:' }
+
 /** Undefined for what is no table alone. */
 export function tableSource(html: string): string | undefined {
   const table = pastedTable(html)
@@ -22,8 +24,13 @@ export function tableLines(table: HTMLTableElement): string | undefined {
     const texts = Array.from({ length: width }, (_, at) => (row[at] ? cellSource(row[at], index === 0) : ''))
     return `| ${texts.join(' | ')} |`
   })
-  const lines = Array.from({ length: width }, (_, at) => (rows.at(-1)![at]?.style.textAlign === 'right' ? '---:' : '---'))
+  const lines = Array.from({ length: width }, (_, at) => COLUMNS[alignOf(rows.at(-1)![at])] ?? '---')
   return [first, `| ${lines.join(' | ')} |`, ...others].join('\n')
+}
+
+/** Word processors align the paragraphs in a cell. */
+function alignOf(cell: HTMLElement | undefined): string {
+  return cell?.style.textAlign || cell?.querySelector('p')?.style.textAlign || ''
 }
 
 /** A cell has one line, and ends at the next bar. */
