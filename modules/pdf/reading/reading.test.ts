@@ -123,6 +123,21 @@ test('a point beside a line means its end, and a selection is one box a line', (
   ])
 })
 
+test('a point between two paragraphs of a column means one of them, not the line of the next column', () => {
+  const column = pageOf('first part', '', 'second')
+  const other = pageOf('beside it', 'also', 'there')
+  const text = `${column.text}\r\n${other.text}`
+  const boxes = new Float32Array([
+    ...column.boxes,
+    ...Array<number>(8).fill(0),
+    ...other.boxes.map((edge, at) => (at % 2 === 0 ? edge + 120 : edge)),
+  ])
+  const page = { ...column, text, boxes }
+  expect([placeNear(page, 92, 14), placeNear(page, 32, 17), placeNear(page, 152, 16)]).toEqual([9, 15, text.indexOf('also') + 3])
+  // Where a line is indented, its start is meant.
+  expect(placeNear(pageOf('first line', 'x'), 70, 16)).toBe(13)
+})
+
 test('a text cursor goes by letters, words and lines, and off the page at its ends', () => {
   const page = pageOf('the rent is', 'due', 'in May 😀')
   const [second, third] = [page.text.indexOf('due'), page.text.indexOf('in May')]

@@ -13,6 +13,8 @@ export interface TextSelection {
   head: TextPlace
 }
 
+/** Farther off, nothing tells that a point belongs to the same column. */
+const NEXT_LINE_PT = 18
 const LINE_END = /[\r\n]/
 const DIVIDES_WORD = /[\u0002\u00ad\ufffe]$/
 /** PDFium does not always give a line end behind its mark for a hyphen. */
@@ -44,20 +46,31 @@ export function rangeOn({ anchor, head }: TextSelection, page: number, order: re
 }
 
 /** The character edge next to a point of the page. Nothing on a page without text. */
-export function placeNear({ text, boxes }: PageText, x: number, y: number): number | undefined {
-  let nearest: number | undefined
-  let least = Infinity
+export function placeNear(page: PageText, x: number, y: number): number | undefined {
+  const { text, boxes } = page
+  let [nearest, least] = [-1, Infinity]
+  /** Above or below the point. */
+  let [inColumn, leastDown] = [-1, NEXT_LINE_PT]
   for (let at = 0; at < text.length; at++) {
     if (LINE_END.test(text[at]!)) continue
     const [left, top, right, bottom] = boxAt(boxes, at)
     const [across, down] = [Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom)]
     // The line comes first: beside it, its end is meant.
     const distance = across + down * 20
-    if (distance >= least) continue
-    least = distance
-    nearest = x > (left + right) / 2 ? at + 1 : at
+    if (distance < least) [nearest, least] = [at, distance]
+    if (across === 0 && down < leastDown) [inColumn, leastDown] = [at, down]
   }
-  return nearest
+  if (nearest < 0) return undefined
+  const found = inColumn >= 0 && isBesideColumn(page, nearest, inColumn) ? inColumn : nearest
+  const [left, , right] = boxAt(boxes, found)
+  return x > (left + right) / 2 ? found + 1 : found
+}
+
+/** Between two paragraphs of a column, the line of the next column is no nearer. */
+function isBesideColumn(page: PageText, letter: number, inColumn: number): boolean {
+  const [start, end] = lineAround(page, inColumn)
+  const [left, , right] = boxAt(page.boxes, letter)
+  return right < boxAt(page.boxes, start)[0] || left > boxAt(page.boxes, end - 1)[2]
 }
 
 export function isOnText({ text, boxes }: PageText, x: number, y: number): boolean {
