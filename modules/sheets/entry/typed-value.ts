@@ -20,6 +20,9 @@ const ERRORS = ['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL
 /** The digits of a cell's number. */
 const MAX_DIGITS = 15
 
+/** As "300 €" and "$300" make it. */
+const WHOLE_MONEY = /^(?:"[^"]*\p{Sc}"#,##0|#,##0 "\p{Sc}")$/u
+
 /** The number format of cells that are for texts. */
 export const TEXT_FORMAT = '@'
 
@@ -50,9 +53,12 @@ export function readTyped(text: string, rules: TypingRules, code?: string): Type
 
 /**
  * The number format that an entry gives to a cell that has `code`. That stays, unless it came from an earlier entry without decimals: it
- * would show 7.5% as "8%".
+ * would show 7.5% as "8%", and "312.50" over "300 €" as "313 €".
  */
-export function formatAfterEntry({ numberFormat }: TypedValue, code: string | undefined): string | undefined {
+export function formatAfterEntry({ value, formula, numberFormat }: TypedValue, code: string | undefined): string | undefined {
+  const isPlain = formula === undefined && numberFormat === undefined
+  if (isPlain && typeof value === 'number' && !Number.isInteger(value) && WHOLE_MONEY.test(code ?? ''))
+    return code!.replace('#,##0', '#,##0.00')
   return code === undefined || isFinerFormat(numberFormat, code) ? numberFormat : undefined
 }
 

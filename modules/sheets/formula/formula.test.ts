@@ -153,7 +153,9 @@ test('a cell whose format an entry without decimals has made shows those of the 
     ['7', '0%', undefined],
     ['7.5%', '0.0%', undefined],
     ['175.50 €', '#,##0 "€"', '#,##0.00 "€"'],
-    ['175.50', '#,##0 "€"', undefined],
+    ['175.50', '#,##0 "€"', '#,##0.00 "€"'],
+    ['175', '#,##0 "€"', undefined],
+    ['175.50', '#,##0', undefined],
     ['175.50 €', '0', undefined],
     ['7.5%', undefined, '0.00%'],
   ] as const)
