@@ -40,12 +40,13 @@ export function toggleMark(mark: InlineMark): StateCommand {
 
 /** Who has begun a marked text with the command ends it with the command: the cursor goes on behind it. */
 function toggleAtCursor(state: EditorState, range: SelectionRange, mark: InlineMark): Toggled {
-  const { head } = range
   const { length } = mark
+  const line = state.doc.lineAt(range.head)
+  // In front of the signs of a line it would take their meaning away.
+  const head = Math.max(range.head, line.from + LINE_START.exec(line.text)![0].length)
   if (isMark(mark, signsAround(state, head, mark[0]!))) {
     return { changes: { from: head - length, to: head + length }, range: EditorSelection.cursor(head - length) }
   }
-  const line = state.doc.lineAt(head)
   const spans = markedSpans(line, mark)
   const isEnd = ({ to }: Span): boolean => to <= head && state.sliceDoc(to, head + length) === mark[0]!.repeat(head + length - to)
   if (spans.some(isEnd)) {
@@ -60,7 +61,7 @@ function toggleAtCursor(state: EditorState, range: SelectionRange, mark: InlineM
   const word = state.wordAt(head)
   if (word) {
     const changes = state.changes(togglePieces(state, [{ spans, pieces: [word] }], mark))
-    return { changes, range: range.map(changes, head === word.to ? -1 : 1) }
+    return { changes, range: EditorSelection.cursor(head).map(changes, head === word.to ? -1 : 1) }
   }
   if (spans.some(({ from, to }) => from < head && head < to)) return { range }
   return { changes: { from: head, insert: mark + mark }, range: EditorSelection.cursor(head + length) }

@@ -36,9 +36,12 @@ export function toggleList(kind: ListKind): StateCommand {
       }
       shifts.set(part, shift + widthOf(written) - widthOf(sign))
       const start = from + spaces.length
+      const end = start + sign.length
+      // It would be shown behind the box as it is written.
+      const heading = items.has(part) && written.includes('[') ? /^(?:#{1,6} +)?/.exec(state.sliceDoc(end, end + 10))![0] : ''
       return [
         shift > 0 ? { from, insert: ' '.repeat(shift) } : { from, to: from + Math.min(-shift, spaces.length) },
-        { from: start, to: start + sign.length, insert: written },
+        { from: start, to: end + heading.length, insert: written },
       ]
     })
     dispatch(state.update(changedLines(state, lines[0]!, state.doc.line(last.line), changes)))
