@@ -434,3 +434,16 @@ test('the rows of a table do not leave their lines for a text that grew above th
   expect(roomBelow([0, 100, 250, 134], 110, row, 800)).toEqual(new Map())
   expect(roomBelow([0, 100, 250, 145], 110, row, 800)).toBeUndefined()
 })
+
+test('lines that stand further apart than those of longer texts are texts of their own', () => {
+  const page = pageOf([
+    [50, 100, 'Subject: payment of the bill of May'],
+    [50, 117, 'Dear Sir or Madam,'],
+    [50, 140, 'we ask you to pay the bill that we have'],
+    [50, 152, 'sent in May, within two weeks, to the'],
+    [50, 164, 'account that is named there.'],
+    [50, 187, 'It was signed by both of the parties.'],
+    [50, 203, 'Signed by Reed Ltd'],
+  ])
+  expect(textBlocks(page).map(({ lines }) => lines.length)).toEqual([1, 1, 3, 1, 1])
+})

@@ -60,6 +60,7 @@ const KEY = /:$/
 /** Such as the lines of an address: most other lines go on with a small letter now and then. */
 const ENTRY = /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N})/u
 const NAMED_ENTRY = /^\p{Lu}[^:]{0,25}:\s/u
+const ENDS_SENTENCE = /[.:;!?]$/
 const CAPITALS = /^[^\p{Ll}\p{N}]*$/u
 const LEAST_ENTRIES = 3
 /** Lines of sentences have more words. */
@@ -76,9 +77,10 @@ const NO_BULLET = /^[”»‘’[{¿¡…](?:\s|$)/u
 /** The label of an item on any level. */
 const ITEM = /^\(?(?:[a-z]|\d{1,2}|[ivx]{1,4})[.)]\s/
 
+type GrowingBlock = TextBlock & { lines: TextLine[] }
+
 export function textBlocks(page: PageText): TextBlock[] {
   if (page.isScan) return []
-  const blocks: (TextBlock & { lines: TextLine[] })[] = []
   const turned = turnedTexts(page)
   const all = linesOf(page, new Map(turned.map(({ from, to }) => [from, to])))
   const edges = fullEdges(all)
@@ -96,15 +98,21 @@ export function textBlocks(page: PageText): TextBlock[] {
     ...entriesOf(all, edges),
     ...linesAtEnd(all),
   ])
-  for (const line of all) {
-    const isNext = ({ lines }: TextBlock): boolean => follows(lines, line, edges) && !endsShort(lines.at(-1)!, all)
-    const block = startsAnew.has(line) ? undefined : blocks.findLast(isNext)
-    if (!block) blocks.push({ lines: [line], box: line.box })
-    else {
-      block.lines.push(line)
-      block.box = around(block.box, line.box)
+  const divided = (before: readonly GrowingBlock[]): GrowingBlock[] => {
+    const found: GrowingBlock[] = []
+    for (const line of all) {
+      const isNext = ({ lines }: TextBlock): boolean =>
+        follows(lines, line, edges) && !endsShort(lines.at(-1)!, all) && !(lines.length === 1 && isFurtherApart(lines[0]!, line, before))
+      const block = startsAnew.has(line) ? undefined : found.findLast(isNext)
+      if (!block) found.push({ lines: [line], box: line.box })
+      else {
+        block.lines.push(line)
+        block.box = around(block.box, line.box)
+      }
     }
+    return found
   }
+  const blocks = divided(divided([]))
   const goingOn = blocks.flatMap(({ lines }) => lines.slice(0, -1))
   for (const block of blocks) {
     block.keeps = keptPlace(block, all)
@@ -469,6 +477,19 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   const nextEdge = isFullLine(last, edges) ? Infinity : Math.min(...(own.length > 0 ? own : ends).map(edge => edge.right))
   const room = Math.max(right, ...lines.map(line => line.box[2]), nextEdge === Infinity ? 0 : nextEdge)
   return isAligned && last.box[2] + firstWordWidth({ text, box }) > room - SAME_LEADING * height
+}
+
+/** Than lines of one text are: the subject of a letter, and whom it greets, are two. Where a sentence ends, the closest lines tell. */
+function isFurtherApart({ text, box }: TextLine, next: TextLine, found: readonly TextBlock[]): boolean {
+  const height = next.box[3] - next.box[1]
+  const leadingsOf = (least: number): number[] =>
+    found.flatMap(({ lines: [one, other, ...others] }) =>
+      other && others.length + 2 >= least && Math.abs(one!.box[3] - one!.box[1] - height) < SAME_HEIGHT * height
+        ? other.box[1] - one!.box[1]
+        : [],
+    )
+  const usual = ENDS_SENTENCE.test(text) && ENTRY.test(next.text) ? Math.min(...leadingsOf(2)) : Math.max(...leadingsOf(LEAST_FULL_LINES))
+  return Number.isFinite(usual) && next.box[1] - box[1] > usual + SAME_LEADING * height
 }
 
 /** Quotations and the like are stretched between edges of their own, while the text around them is wider. */
