@@ -447,3 +447,24 @@ test('lines that stand further apart than those of longer texts are texts of the
   ])
   expect(textBlocks(page).map(({ lines }) => lines.length)).toEqual([1, 1, 3, 1, 1])
 })
+
+test('texts in two languages side by side keep their last lines, and each box to tick has its own words', () => {
+  const clause = (left: number, top: number, ends: string): (readonly [number, number, string])[] => [
+    [left, top, 'the parties agree on this text'],
+    [left, top + 12, 'and will keep it safe as it is'],
+    [left, top + 24, ends],
+  ]
+  const both = [100, 150, 200].flatMap(top => [...clause(50, top, 'for good'), ...clause(220, top, 'for ever')])
+  expect(textBlocks(pageOf(both)).map(({ lines }) => lines.length)).toEqual([3, 3, 3, 3, 3, 3])
+  const boxes = ['a lawyer for the case', 'the costs of a lawyer', 'a judge'].flatMap((what, row) => [
+    [50, 100 + 30 * row, `☐ ${what}`] as const,
+    [172, 100 + 30 * row, '☒ no fees to be paid'] as const,
+  ])
+  expect(textBlocks(pageOf(boxes)).map(({ lines }) => lines[0]!.text)).toEqual(boxes.map(([, , words]) => words))
+  // The next part of a form.
+  const form = pageOf([
+    [50, 100, '88 Long Street, 4710 Braga'],
+    [50, 116, '2. WHAT IS ASKED FOR'],
+  ])
+  expect(textBlocks(form)).toHaveLength(2)
+})

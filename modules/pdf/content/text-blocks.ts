@@ -57,6 +57,8 @@ const PROSE = /(?:\S+\s+){3}\S/
 /** With a letter or a digit, or the dash for none. */
 const CELL = /[\p{L}\p{N}]|^[—–-]$/u
 const KEY = /:$/
+/** A box, and what is chosen with it. */
+const TICKED = /^[☐☑☒□■]\s*\p{L}/u
 /** Such as the lines of an address: most other lines go on with a small letter now and then. */
 const ENTRY = /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N})/u
 const NAMED_ENTRY = /^\p{Lu}[^:]{0,25}:\s/u
@@ -74,6 +76,8 @@ const SUM = /\d[.,]\d{2}[\s€£$]*$/u
 const NEAR_ROWS = 4
 /** Signs that a sentence may have apart from its words. */
 const NO_BULLET = /^[”»‘’[{¿¡…](?:\s|$)/u
+/** With its number, in capitals. */
+const TITLE = /^(?:\d{1,2}|[IVX]+)[.)]\s[^\p{Ll}]*\p{Lu}{4}[^\p{Ll}]*$/u
 /** The label of an item on any level. */
 const ITEM = /^\(?(?:[a-z]|\d{1,2}|[ivx]{1,4})[.)]\s/
 
@@ -94,7 +98,10 @@ export function textBlocks(page: PageText): TextBlock[] {
   const labels = labelled.filter(({ text }) => isLoneLabel(text))
   const startsAnew = new Set([
     ...labelled,
-    ...cellsOf(all.filter(line => !labels.includes(line))),
+    ...cellsOf(
+      all.filter(line => !labels.includes(line)),
+      edges,
+    ),
     ...entriesOf(all, edges),
     ...linesAtEnd(all),
   ])
@@ -353,12 +360,13 @@ function isBesideAmounts(one: TextLine, next: TextLine, lines: readonly (readonl
 
 /** A label belongs to its item, dots lead to a number, and the words of a sentence belong together. */
 function areCells(one: string, next: string, line: string): boolean {
+  if (TICKED.test(next)) return true
   if (isLoneLabel(one) && !NUMBER.test(next)) return false
   return [one, next].every(text => CELL.test(text)) && (!PROSE.test(line) || [one, next].some(text => NUMBER.test(text) || KEY.test(text)))
 }
 
 /** Short texts beside others: what stands below them in a table is another text. */
-function cellsOf(lines: readonly TextLine[]): TextLine[] {
+function cellsOf(lines: readonly TextLine[], edges: readonly Edge[]): TextLine[] {
   const byPlace = lines.toSorted((one, other) => one.box[1] - other.box[1])
   return byPlace.filter((line, at) => {
     const beside: TextLine[] = []
@@ -372,8 +380,17 @@ function cellsOf(lines: readonly TextLine[]): TextLine[] {
     // A row of a statement begins with its date and ends with its amounts.
     const amounts = row.filter(({ text }) => isAmountOrDate(text))
     if (amounts.some(({ box }) => box[2] <= line.box[0]) && amounts.some(({ box }) => box[0] >= line.box[2])) return true
-    return row.length > 0 && !PROSE.test(line.text) && (NUMBER.test(line.text) || row.filter(({ text }) => PROSE.test(text)).length <= most)
+    if (row.length === 0 || goesOn(line, lines, edges)) return false
+    return !PROSE.test(line.text) && (NUMBER.test(line.text) || row.filter(({ text }) => PROSE.test(text)).length <= most)
   })
+}
+
+/** The last line of a paragraph, which may stand beside that of another: a contract in two languages. */
+function goesOn({ text, box: [left, top, , bottom] }: TextLine, lines: readonly TextLine[], edges: readonly Edge[]): boolean {
+  const above = lines.find(({ box }) => Math.abs(box[0] - left) <= 1 && box[1] < top && top - box[1] < MOST_LEADING * (bottom - top))
+  if (!above || !PROSE.test(above.text) || ENDS_SENTENCE.test(above.text)) return false
+  const end = Math.max(...lines.filter(({ box }) => Math.abs(box[0] - left) <= 1).map(({ box }) => box[2]))
+  return isFullLine(above, edges) || (/^\p{Ll}/u.test(text) && above.box[2] + firstWordWidth({ text, box: [left, top, end, bottom] }) > end)
 }
 
 /** Beside a cell of two lines, the second of which is `line`. */
@@ -431,7 +448,9 @@ function entriesOf(all: readonly TextLine[], edges: readonly Edge[]): TextLine[]
   return runs.flatMap(lines => {
     const said = lines.filter(({ text }) => !CAPITALS.test(text))
     const isNarrow = lines.every(({ box }) => box[2] - box[0] < MOST_ENTRY * width)
-    const isStretched = edges.some(({ right }) => lines.filter(({ box }) => Math.abs(box[2] - right) <= 1).length >= LEAST_FULL_LINES)
+    const isStretched =
+      edges.some(({ right }) => lines.filter(({ box }) => Math.abs(box[2] - right) <= 1).length >= LEAST_FULL_LINES) ||
+      (lines.length >= LEAST_ENTRIES && lines.filter(line => isFullLine(line, edges)).length > 1)
     const end = Math.max(...lines.map(({ box }) => box[2]))
     const hasRoom = lines.some(
       ({ box }, at) => at > 0 && lines[at - 1]!.box[2] + firstWordWidth(lines[at]!) < end - LEAST_SHIFT * (box[3] - box[1]),
@@ -462,6 +481,7 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   const isItem = isLabelled(first.text) && isLabelled(text) && beginsItemBelow(text, { first: first.text, before: last.text })
   if (isItem && (Math.abs(first.box[0] - left) < SAME_EDGE * height || ITEM.test(text))) return false
   if (SUM.test(last.text) && SUM.test(text)) return false
+  if (TITLE.test(text) && !TITLE.test(last.text)) return false
   const leading = top - last.box[1]
   const lastHeight = last.box[3] - last.box[1]
   if (Math.abs(height - lastHeight) > SAME_HEIGHT * height) return false
