@@ -212,6 +212,25 @@ test('what is typed right after a click into a text of the page gets into that t
   expect(linesOfPdf(await testPdfium(), readFileSync(file))).toEqual(['thetenantpays', 'theownerrepairs'])
 })
 
+test('a click right behind F2 takes its text, however long the page takes to be read', async () => {
+  const file = join(userData, 'long-page.pdf')
+  const many = Array.from({ length: 400 }, (_, at) => text(60, 680 - at * 1.5, 'The owner repairs the roof and the walls of it', 4)).join(
+    '',
+  )
+  writeFileSync(file, pdfBytes([{ content: text(60, 700, 'The tenant pays', 20) + many }]))
+  chmodSync(file, 0o666)
+  const page = await program.open(file)
+  await page.locator('.pdf-sheet canvas[data-drawn]').first().waitFor()
+  const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
+  const scale = width / 600
+  await program.press('F2')
+  await program.window.mouse.click(x + 62 * scale, y + 95 * scale)
+  await program.type('Now t')
+  await program.press('Delete')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Text of the page' }).inputValue()).toBe('Now the tenant pays')
+  await program.save()
+})
+
 test('a click takes hold of a saved mark: it is painted, answered and deleted', async () => {
   await program.stop()
   program = await start()

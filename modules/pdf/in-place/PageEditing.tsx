@@ -11,7 +11,7 @@ import { beforeChange } from '../desk/before-change'
 import { pointOnSheet } from '../desk/page-point'
 import { boxOfText, type EditablePicture } from '../content/content-changes'
 import { openText } from './edit-text'
-import { pictureNow } from './editing'
+import { editAt, pictureNow } from './editing'
 import { PictureFrame } from './PictureFrame'
 import { coversOthers, placeBefore, useShownTexts, type ShownText, type ShownTexts } from './shown-texts'
 import { textAt } from '../content/text-blocks'
@@ -30,7 +30,16 @@ type Target = { box: Box } & (ShownText | { picture: EditablePicture })
 
 export function PageEditing(props: PageEditingProps) {
   const shown = useShownTexts(props.desk, props.index)
-  return shown && <EditedPage {...props} shown={shown} />
+  return shown ? <EditedPage {...props} shown={shown} /> : <UnreadPage {...props} />
+}
+
+/** A hand may be quicker than the page is read. */
+function UnreadPage({ desk, index }: PageEditingProps) {
+  const take = (event: MouseEvent<HTMLElement>): void => {
+    const { x, y } = pointOnSheet(event.currentTarget.closest<HTMLElement>('.pdf-sheet')!, desk.pdf.pages, event)
+    beforeChange(desk, () => void editAt(desk, index, x, y))
+  }
+  return <div className="pdf-ground" data-tool="edit" onClick={take} />
 }
 
 function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: ShownTexts }) {

@@ -1,5 +1,6 @@
 // What keys and buttons do to the selected text or picture of a page.
 
+import { keepKeysUntilActive, refuseKeys } from '../../editor'
 import { movedBox } from '../marking/drawings'
 import type { TextSelection } from '../reading/selected-text'
 import type { PdfDesk } from '../desk/desk'
@@ -17,6 +18,17 @@ export function changePicture({ marking, view }: PdfDesk, change: PictureChange,
 /** As the user wants it now. */
 export function pictureNow({ marking }: PdfDesk, picture: EditablePicture & { box: PictureChange['box'] }): PictureChange {
   return marking.changes.pictures.find(({ id }) => id === picture.id) ?? { ...picture, quarterTurns: 0 }
+}
+
+/** Opens the paragraph at a point of a page, which may still have to be read. What is typed meanwhile waits for it. */
+export async function editAt(desk: PdfDesk, page: number, x: number, y: number): Promise<void> {
+  keepKeysUntilActive()
+  const divided = await desk.blocks.read(page).catch(() => undefined)
+  const shown = divided && shownTexts(page, divided, desk.marking.changes.texts)
+  const found = shown && textAt(shown.all, x, y)
+  if (!found) return refuseKeys()
+  const at = placeBefore(shown.text, found, x, y)
+  await openText(desk, page, shown.text, found.block, [at, at])
 }
 
 /** Opens the paragraph where the selection begins, with the same words selected. */
