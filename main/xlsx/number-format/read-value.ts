@@ -103,6 +103,9 @@ function readNumber(text: string, { separators, locale }: ValueWriting): ReadVal
   const signs = [...SIGNS_OF_MONEY, ...(letters ? [letters] : [])].map(escaped).join('|')
   const currency = new RegExp(`^([-+]?)\\s*(${signs})\\s*|\\s*(${signs})$`, 'u').exec(rest)
   if (currency) rest = currency[2] ? currency[1]! + rest.slice(currency[0].length) : rest.slice(0, currency.index)
+  // "$ (500)" and "(500) €", as statements have them.
+  const inSign = currency && !inBrackets ? /^\(([\d.,\s]+)\)$/.exec(rest) : null
+  if (inSign) rest = inSign[1]!
   const space = group.trim() === '' ? ' ' : group
   // Amounts have spaces between their thousands in any language. "912 345 678" alone may be a telephone number.
   if (currency || rest.includes(decimal)) rest = rest.replaceAll(/(?<=\d) (?=\d{3}(?!\d))/g, space)
@@ -112,7 +115,7 @@ function readNumber(text: string, { separators, locale }: ValueWriting): ReadVal
   if (!/^[-+]?(?:\d+\.?\d*|\.\d+)(?:E[-+]?\d+)?$/i.test(plain) || (decimal !== '.' && /\d\.\d/.test(rest) && !isGrouped)) return undefined
   if (plain.replace(/^[-+]?0*/, '').replace(/\D.*$/, '').length > MAX_DIGITS) return undefined
   const digits = plain.split('.')[1]?.replace(/E.*$/i, '').length ?? 0
-  const number = Number(plain) * (inBrackets ? -1 : 1)
+  const number = Number(plain) * (inBrackets || inSign ? -1 : 1)
   if (!Number.isFinite(number)) return undefined
   const kind = 'number'
   if (percent) return { kind, value: Number((number / 100).toPrecision(MAX_DIGITS)), numberFormat: digits > 0 ? '0.00%' : '0%' }

@@ -104,6 +104,9 @@ test('typed values are read in the writing of the language', () => {
     ['€ 5', english, 5, '"€"#,##0'],
     ['5,50 €', german, 5.5, '#,##0.00 "€"'],
     ['(3)', english, -3, undefined],
+    ['$ (1,250.50)', english, -1250.5, '"$"#,##0.00'],
+    ['(1.250,50) €', german, -1250.5, '#,##0.00 "€"'],
+    ['(a) €', german, '(a) €', undefined],
     ['1e3', english, 1000, undefined],
     // Spaces part thousands too, but a telephone number stays one.
     ['45 000,5', german, 45000.5, '#,##0.00'],
