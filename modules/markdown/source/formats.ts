@@ -8,6 +8,7 @@ import { whenRead } from './read-markdown'
 
 /** The signs of quotes and points, which would be words of a heading. Numbers are: "1. Object". */
 const BEFORE_HEADING = /^((?:\s*> ?)*)((?:\s*[-*+]\s+(?:\[[ xX]\]\s+)?)?)((?:#{1,6}\s+)?)/
+const WHOLE_BLOCK = /^(?:Table|FencedCode|FrontMatter)$/
 /** With what stands before its address. */
 const LINK = /(\[[^\]]*\]\()([^)]*)\)/g
 const QUOTED = /^(\s*)(> ?)/
@@ -103,12 +104,13 @@ function textOf(line: Line, selected: SelectionRange): { from: number; to: numbe
 
 /**
  * Lines of their own, with empty ones around. In `text` what stands between two "\0" gets selected. When nothing does, the old selection
- * moves there; any other block comes behind it, unless it `replaces` what is selected.
+ * moves there; any other block comes behind it, unless it `replaces` what is selected. One that the cursor is in stays whole.
  */
 export function insertBlock(text: string, replaces = text.includes('\0\0')): StateCommand {
-  return ({ state, dispatch }) => {
-    const { to } = state.selection.main
-    const from = replaces ? state.selection.main.from : to
+  return whenRead(({ state, dispatch }) => {
+    const { main } = state.selection
+    const to = main.empty ? behindBlock(state, main.head) : main.to
+    const from = replaces && !main.empty ? main.from : to
     const line = state.doc.lineAt(from)
     const before = state.sliceDoc(line.from, from).trim() === '' ? (emptyBefore(state, line) ? '' : '\n') : '\n\n'
     const after = state.sliceDoc(to, state.doc.lineAt(to).to).trim() === '' ? '\n' : '\n\n'
@@ -124,7 +126,19 @@ export function insertBlock(text: string, replaces = text.includes('\0\0')): Sta
       }),
     )
     return true
-  }
+  })
+}
+
+function behindBlock(state: EditorState, position: number): number {
+  let end = position
+  syntaxTree(state).iterate({
+    from: position,
+    to: position,
+    enter({ name, from, to }) {
+      if (WHOLE_BLOCK.test(name) && from < position) end = Math.max(end, to)
+    },
+  })
+  return end
 }
 
 function emptyBefore(state: EditorState, line: Line): boolean {
