@@ -99,6 +99,13 @@ test('lines beside a list or a quote are no part of it', () => {
     expect(run(command, before), before).toBe(after)
 })
 
+test('a table stays whole', () => {
+  const table = '| «»a |\n|---|\n| 1 |'
+  for (const command of [setHeading(1), toggleList('bullet')]) expect(run(command, table)).toBe('| |a |\n|---|\n| 1 |')
+  expect(run(toggleQuote, table)).toBe('> | |a |\n> |---|\n> | 1 |')
+  expect(run(toggleQuote, '> | «»a |\n> |---|\n> | 1 |')).toBe('| |a |\n|---|\n| 1 |')
+})
+
 test('marks of one kind never stand in each other', () => {
   const bold = toggleMark('**')
   for (const [command, before, after] of [

@@ -3,7 +3,7 @@
 import { syntaxTree } from '@codemirror/language'
 import type { ChangeSpec, EditorState, Line, SelectionRange, StateCommand } from '@codemirror/state'
 import { LINE_START } from './marks'
-import { changedLines, selectedLines, withChanges } from './parts'
+import { changedLines, linesOutsideTables, selectedLines, tableAt, withChanges } from './parts'
 import { whenRead } from './read-markdown'
 
 /** The signs of quotes and points, which would be words of a heading. Numbers are: "1. Object". */
@@ -16,7 +16,7 @@ const QUOTED = /^(\s*)(> ?)/
 /** Level 0 makes plain text of a heading. */
 export function setHeading(level: number): StateCommand {
   return whenRead(({ state, dispatch }) => {
-    const changes = selectedLines(state).flatMap(line => {
+    const changes = linesOutsideTables(state).flatMap(line => {
       const underline = underlineOf(state, line)
       if (underline?.number === line.number) return []
       const [, quotes = '', point = '', old = ''] = BEFORE_HEADING.exec(line.text)!
@@ -44,8 +44,12 @@ function underlineOf(state: EditorState, line: Line): Line | undefined {
 }
 
 /** Makes the selected lines a quote; when all are one already, plain text. */
-export const toggleQuote: StateCommand = ({ state, dispatch }) => {
-  const written = selectedLines(state)
+export const toggleQuote: StateCommand = whenRead(({ state, dispatch }) => {
+  // A table goes into it as a whole.
+  const written = selectedLines(state).flatMap(line => {
+    const table = tableAt(state, line)
+    return table ? [state.doc.lineAt(table.from), line, state.doc.lineAt(table.to)] : line
+  })
   const [first, last] = [written[0], written.at(-1)]
   if (!first || !last) return true
   const isOn = written.every(({ text }) => QUOTED.test(text))
@@ -62,7 +66,7 @@ export const toggleQuote: StateCommand = ({ state, dispatch }) => {
   }
   dispatch(state.update(changedLines(state, first, last, changes)))
   return true
-}
+})
 
 /**
  * "[text](address)" of the selected text or the word at the cursor, with the part selected that the user has to write. In a link that is

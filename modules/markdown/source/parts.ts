@@ -1,5 +1,6 @@
 // Lines as parts of lists and quotes, and changes that keep them apart.
 
+import { syntaxTree } from '@codemirror/language'
 import { ChangeSet, countColumn, type ChangeSpec, type EditorState, type Line, type TransactionSpec } from '@codemirror/state'
 
 /** A line behind the signs of quotes. */
@@ -54,6 +55,23 @@ export function selectedLines(state: EditorState): Line[] {
     }
   }
   return [...lines.values()].filter(({ text }) => lines.size === 1 || text.trim() !== '')
+}
+
+/** A row of a table cannot be a heading or an item: the table would end there. */
+export function linesOutsideTables(state: EditorState): Line[] {
+  return selectedLines(state).filter(line => !tableAt(state, line))
+}
+
+export function tableAt(state: EditorState, line: Line): { from: number; to: number } | undefined {
+  let table: { from: number; to: number } | undefined
+  syntaxTree(state).iterate({
+    from: line.to,
+    to: line.to,
+    enter({ name, from, to }) {
+      if (name === 'Table') table = { from, to }
+    },
+  })
+  return table
 }
 
 /** The cursor stays behind a mark that is written in front of it. */

@@ -1,7 +1,7 @@
 // What Tab and Enter do in a table: they lead from cell to cell and break lines within one, as in a word processor.
 
-import { syntaxTree } from '@codemirror/language'
 import type { EditorState, Line, StateCommand } from '@codemirror/state'
+import { tableAt } from './parts'
 import { whenRead } from './read-markdown'
 
 interface Row {
@@ -62,15 +62,7 @@ function goBy(step: 1 | -1): StateCommand {
 
 /** The second has no cells: its dashes make a table of the lines. */
 function rowsAround(state: EditorState): Row[] | undefined {
-  const { head } = state.selection.main
-  let table: { from: number; to: number } | undefined
-  syntaxTree(state).iterate({
-    from: head,
-    to: head,
-    enter({ name, from, to }) {
-      if (name === 'Table') table = { from, to }
-    },
-  })
+  const table = tableAt(state, state.doc.lineAt(state.selection.main.head))
   if (!table) return undefined
   const rows: Row[] = []
   for (let line = state.doc.lineAt(table.from); ; line = state.doc.line(line.number + 1)) {

@@ -1,7 +1,8 @@
 // Makes lists of lines, and lines of lists. What belongs to an item moves with its text: "1. " is wider than "- ".
 
 import type { ChangeSpec, Line, StateCommand, Text } from '@codemirror/state'
-import { changedLines, partOf, selectedLines, widthOf, type Part } from './parts'
+import { changedLines, linesOutsideTables, partOf, widthOf, type Part } from './parts'
+import { whenRead } from './read-markdown'
 
 export type ListKind = 'bullet' | 'number' | 'task'
 
@@ -13,9 +14,9 @@ const LISTS: Record<ListKind, { pattern: RegExp; mark: (number: number) => strin
 
 /** Makes the selected lines a list; when all are one of that kind already, plain text. */
 export function toggleList(kind: ListKind): StateCommand {
-  return ({ state, dispatch }) => {
+  return whenRead(({ state, dispatch }) => {
     const { pattern, mark } = LISTS[kind]
-    const lines = selectedLines(state)
+    const lines = linesOutsideTables(state)
     const parts = lines.length > 0 ? partsFrom(state.doc, lines) : []
     const last = parts.at(-1)
     if (!last) return true
@@ -46,7 +47,7 @@ export function toggleList(kind: ListKind): StateCommand {
     })
     dispatch(state.update(changedLines(state, lines[0]!, state.doc.line(last.line), changes)))
     return true
-  }
+  })
 }
 
 /** Without empty lines, unless one alone is selected; with what belongs to the last item below it. */
