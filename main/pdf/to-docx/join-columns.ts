@@ -3,9 +3,9 @@
 import {
   areFigures,
   joinParagraphs,
+  median,
   overlapRatio,
   rectWidth,
-  sum,
   type IrBlock,
   type IrColumn,
   type IrPage,
@@ -20,6 +20,8 @@ import { maxFontSizePt } from './text-measures'
 const REST_MAX_PT = 36
 const ON_PANEL_RATIO = 0.9
 const MOST_LINES_OF_HEAD = 8
+/** In each line. Those of a text have more, even in columns. */
+const MOST_WORDS_OF_HEAD = 6
 /** The size of a foot's letters, against those of the text. */
 const FOOT_SIZE_RATIO = 0.9
 
@@ -69,10 +71,21 @@ function isFullColumn(
   return blocks.length > 0 && bottom - lowest <= Math.max(REST_MAX_PT, leastHeightPt(next))
 }
 
-/** A few lines side by side above a text, such as the head of a letter. */
+/** A few short lines side by side above a text, such as the head of a letter. */
 function isHeadOfPage({ sections = [] }: IrPage, section: IrSection): boolean {
-  const lineCountOf = ({ blocks }: IrColumn): number => sum(blocks.map(block => (block.kind === 'text' ? block.lines.length : Infinity)))
-  return section !== sections.at(-1) && section.columns.every(column => lineCountOf(column) <= MOST_LINES_OF_HEAD)
+  const isShort = ({ blocks }: IrColumn): boolean => {
+    const lines = blocks.flatMap(block => (block.kind === 'text' ? block.lines : []))
+    const counts = lines.map(
+      ({ spans }) =>
+        spans
+          .map(({ text }) => text)
+          .join('')
+          .trim()
+          .split(/\s+/).length,
+    )
+    return blocks.every(({ kind }) => kind === 'text') && lines.length <= MOST_LINES_OF_HEAD && median(counts) <= MOST_WORDS_OF_HEAD
+  }
+  return section !== sections.at(-1) && section.columns.every(isShort)
 }
 
 /** A column on a ground of its own is a text of its own. */
