@@ -58,6 +58,28 @@ test('a cell that is pasted into whole columns fills them as far as the sheet is
   expect(editor.book.cell(editor.sheet, { row: 2, column: 2 }).value).toBe(1)
 })
 
+test('the first cells of several rows are enough to paste a copied row into each of them, and so it is with columns', async () => {
+  const row = '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c><c r="C1"><v>3</v></c></row>'
+  const editor = await openSheetsEditor(desk, desk.file('row.xlsx', await buildXlsx({ sheets: { A: row } })))
+  for (const [what, selected, pasted] of [
+    ['all', 'A3:A5', 'A3:C5'],
+    ['transposed', 'E3:F3', 'E3:F5'],
+    // Neither once nor twice.
+    ['all', 'A7:B8', 'A7:C7'],
+  ] as const) {
+    const select = (area: string): void => {
+      const range = parseA1Area(area)!
+      editor.select({ active: { row: range.startRow, column: range.startColumn }, ranges: [range] })
+    }
+    select('A1:C1')
+    const { copied } = (await copyCells(editor, false))!
+    select(selected)
+    await pasteCopied(editor, copied, what)
+    const [range] = editor.snapshot.selection.ranges
+    expect([areaText(range!), editor.book.cell(editor.sheet, { row: range!.endRow, column: range!.endColumn }).value]).toEqual([pasted, 3])
+  }
+})
+
 test('nothing is pasted over locked cells beside those that are selected', async () => {
   const sheet = '<sheetData/><sheetProtection sheet="1"/><protectedRanges><protectedRange sqref="A1:A9" name="open"/></protectedRanges>'
   const editor = await openSheetsEditor(desk, desk.file('form.xlsx', await buildXlsx({ sheets: { A: sheet } })))

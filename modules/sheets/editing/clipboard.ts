@@ -172,9 +172,11 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
     isHidden ? placesIn(target.startRow, target.endRow).filter(row => !isHidden(row)).length : heightOf(range)
   const [height, width] = turn(copied.cells.length, copied.columns?.length ?? widthOf(copied.area))
   const isAlone = isOnlyCell(selection, editor.book.feature(editor.sheet, 'merges'))
-  // A selection that the copied cells fit into several times is filled with them.
+  // A selection that the copied cells fit into several times is filled with them. Of rows, their first cells are enough, and of columns.
   const rowsSeen = seen(selected)
-  const fits = rowsSeen > 0 && rowsSeen % height === 0 && widthOf(selected) % width === 0 && cellCount(target) <= MOST_CELLS
+  const fitsInto = (selectedLines: number, lines: number): boolean => selectedLines === 1 || selectedLines % lines === 0
+  const size = Math.max(heightOf(target), height) * Math.max(widthOf(target), width)
+  const fits = rowsSeen > 0 && fitsInto(rowsSeen, height) && fitsInto(widthOf(selected), width) && size <= MOST_CELLS
   const isFilled = fits && !isAlone
   const [timesDown, timesAcross] = isFilled ? [Math.ceil(seen(target) / height), Math.ceil(widthOf(target) / width)] : [1, 1]
   const pasted = areaOf(
