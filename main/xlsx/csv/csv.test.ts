@@ -122,6 +122,16 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
   await expect(csvToXlsxBuffer('\n,,\n')).rejects.toMatchObject({ code: 'no-rows' })
 })
 
+test('a wide table is printed on its side, across as few pages as can be read', async () => {
+  const setup = async (columns: number): Promise<string | undefined> => {
+    const zip = ZipArchive.open(await csvToXlsxBuffer(Array(columns).fill('Description').join(',')))
+    return /<pageSetup .*?>/.exec((await zip.text('xl/worksheets/sheet1.xml'))!)?.[0]
+  }
+  expect(await setup(5)).toBeUndefined()
+  expect(await setup(15)).toBe('<pageSetup orientation="landscape" fitToWidth="1" fitToHeight="0"/>')
+  expect(await setup(40)).toContain('fitToWidth="2"')
+})
+
 test('amounts are read as their column writes them, or as the user does, with their currency', async () => {
   const cells = async (csv: string, locale: string): Promise<string[]> => {
     const zip = ZipArchive.open(await csvToXlsxBuffer(csv, undefined, undefined, locale))

@@ -19,6 +19,11 @@ const MOST_WIDTH_IN_FILE = 90
 const DEFAULT_WIDTH = 9.140625
 /** In units of width, which are rounded down: the last figure of a long account number would be cut off. */
 const FIGURE_WIDTH = 1.07
+/** What a page has room for between its margins, upright and on its side. */
+const PAGE_WIDTH = 94
+const LANDSCAPE_WIDTH = 141
+/** Smaller letters nobody reads on paper. */
+const LEAST_SCALE = 0.5
 /** What capitals take beyond the width of a figure. */
 const CAPITAL_WIDTH = 0.25
 /** Other words may begin with an apostrophe of their own. */
@@ -133,7 +138,9 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
     return textXml(address, field)
   }
   const columns = columnsXml(widths, column => (codes.has(column) ? styleOf(TEXT_FORMAT) : undefined))
-  const content = buildSheetContent(rows, cellXml, columns)
+  const count = Math.max(0, ...rows.slice(0, SAMPLE_ROWS).map(fields => fields.length))
+  const page = pageXml(Array.from({ length: Math.min(count, LAST_COLUMN + 1) }, (_, at) => widths[at] ?? DEFAULT_WIDTH))
+  const content = page.properties + buildSheetContent(rows, cellXml, columns) + page.setup
   for (const [path, text] of newWorkbookParts([{ name, content }], writing && styles.serialize())) zip.set(path, text)
   return zip.write()
 }
@@ -189,6 +196,17 @@ function columnsXml(widths: readonly (number | undefined)[], styleOf: (column: n
     return `<col min="${column + 1}" max="${column + 1}"${size}${style === undefined ? '' : ` style="${style}"`}/>`
   })
   return columns.some(Boolean) ? `<cols>${columns.join('')}</cols>` : ''
+}
+
+/** Wide tables are printed on their side, and as small as it takes: nobody can set that in a text file. */
+function pageXml(widths: readonly number[]): { properties: string; setup: string } {
+  const width = widths.reduce((sum, one) => sum + one, 0)
+  if (width <= PAGE_WIDTH) return { properties: '', setup: '' }
+  const across = Math.ceil((width * LEAST_SCALE) / LANDSCAPE_WIDTH)
+  return {
+    properties: '<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>',
+    setup: `<pageSetup orientation="landscape" fitToWidth="${across}" fitToHeight="0"/>`,
+  }
 }
 
 /** What lies beyond the last row and column of a sheet is left out. */
