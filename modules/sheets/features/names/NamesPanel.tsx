@@ -14,6 +14,7 @@ import type { Desk } from '../../desk/desk'
 import { RangeField } from '../RangeField'
 import { definedNames } from '../../formula/defined-names'
 import { nameSelection } from './name-selection'
+import { renameName } from './rename-name'
 
 export function NamesPanel({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
@@ -21,6 +22,9 @@ export function NamesPanel({ desk }: { desk: Desk }) {
   const names = useStore(editor, () => editor.book.workbook.names) ?? definedNames(editor.book)
   const change = (next: readonly DefinedName[]): void => {
     if (entry.commit()) editor.edit(workbook => ({ ...workbook, names: next }))
+  }
+  const rename = (at: number, text: string): void => {
+    if (entry.commit()) desk.turns.take(() => renameName(editor, at, text))
   }
   const add = (): void => {
     if (entry.commit()) nameSelection(editor, freeName(names, t('name')))
@@ -36,6 +40,7 @@ export function NamesPanel({ desk }: { desk: Desk }) {
           isTaken={text =>
             isTable(editor.book, text) || names.some((other, place) => place !== at && isSame(other, { ...name, name: text }))
           }
+          onRename={text => rename(at, text)}
           onChange={next => change(names.with(at, next))}
           onRemove={() => change(names.toSpliced(at, 1))}
         />
@@ -48,17 +53,18 @@ interface NameGroupProps {
   desk: Desk
   name: DefinedName
   isTaken: (text: string) => boolean
+  onRename: (text: string) => void
   onChange: (name: DefinedName) => void
   onRemove: () => void
 }
 
-function NameGroup({ desk, name, isTaken, onChange, onRemove }: NameGroupProps) {
+function NameGroup({ desk, name, isTaken, onRename, onChange, onRemove }: NameGroupProps) {
   const t = useStrings(SHEETS_STRINGS)
   const { sheets } = useStore(desk.editor, ({ workbook }) => ({ sheets: workbook.sheets }))
   const rename = (text: string): void => {
     if (!isValidName(text)) showMessage(t('nameInvalid'))
     else if (isTaken(text)) showMessage(t('nameDefined'))
-    else onChange({ ...name, name: text })
+    else onRename(text)
   }
   const setFormula = (text: string): boolean => {
     const formula = typedFormula(text, desk.rules())
