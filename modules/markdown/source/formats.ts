@@ -77,14 +77,15 @@ export function insertLink(placeholder: string): StateCommand {
     const { main } = state.selection
     const line = state.doc.lineAt(main.from)
     const address = addressAt(line, main)
-    const { from, to } = main.empty ? (state.wordAt(main.head) ?? main) : textOf(line, main)
+    const text = textOf(line, main)
+    const { from, to } = (main.empty && state.wordAt(text.from)) || text
     const selected = state.sliceDoc(from, to)
     const isAddress = /^(?:https?:\/\/|mailto:)\S+$/.test(selected)
-    const text = isAddress || !selected ? placeholder : selected
+    const words = isAddress || !selected ? placeholder : selected
     const written = isAddress ? selected : 'https://'
-    const start = isAddress || !selected ? from + 1 : from + text.length + 3
-    const end = isAddress || !selected ? start + text.length : start + written.length
-    const link = { changes: { from, to, insert: `[${text}](${written})` }, selection: { anchor: start, head: end } }
+    const start = isAddress || !selected ? from + 1 : from + words.length + 3
+    const end = isAddress || !selected ? start + words.length : start + written.length
+    const link = { changes: { from, to, insert: `[${words}](${written})` }, selection: { anchor: start, head: end } }
     dispatch(state.update(address ? { selection: address } : link, { userEvent: 'input.format', scrollIntoView: true }))
     return true
   }

@@ -42,8 +42,7 @@ export function toggleMark(mark: InlineMark): StateCommand {
 function toggleAtCursor(state: EditorState, range: SelectionRange, mark: InlineMark): Toggled {
   const { length } = mark
   const line = state.doc.lineAt(range.head)
-  // In front of the signs of a line it would take their meaning away.
-  const head = Math.max(range.head, line.from + LINE_START.exec(line.text)![0].length)
+  const head = outsideOfSigns(line, range.head)
   if (isMark(mark, signsAround(state, head, mark[0]!))) {
     return { changes: { from: head - length, to: head + length }, range: EditorSelection.cursor(head - length) }
   }
@@ -65,6 +64,17 @@ function toggleAtCursor(state: EditorState, range: SelectionRange, mark: InlineM
   }
   if (spans.some(({ from, to }) => from < head && head < to)) return { range }
   return { changes: { from: head, insert: mark + mark }, range: EditorSelection.cursor(head + length) }
+}
+
+/** A mark in front of the signs of a line, or of a marked text, would take their meaning away. */
+function outsideOfSigns(line: Line, head: number): number {
+  let place = Math.max(head, line.from + LINE_START.exec(line.text)![0].length)
+  for (const mark of ['~~', '**', '*'] as const) {
+    for (const { from } of markedSpans(line, mark)) {
+      if (place >= from - mark.length && place < from) place = from
+    }
+  }
+  return place
 }
 
 function toggleSelected(state: EditorState, range: SelectionRange, mark: InlineMark): Toggled {
