@@ -207,6 +207,12 @@ export interface WindowOptions extends Size {
   hasNoMenuBar?: boolean
 }
 
+export interface DialogBox extends Size {
+  title: string
+  /** It comes by itself: what its user writes is for the page below, which gets it when the box has closed. */
+  leavesKeys?: boolean
+}
+
 export interface AppWindow {
   readonly id: number
   /** The page that fills the window's content area, below the menu bar. */
@@ -220,8 +226,8 @@ export interface AppWindow {
   addView(options: PageOptions): View
   /** The next view is probably like this one: its page is loaded ahead (`PageOptions.answeredAhead`), where the computer has room for that. */
   expectView(bounds: Rectangle, read: () => Promise<PageOptions>): Promise<void>
-  /** A page of this size in a box over the window; nothing else in it can be used until the page closes, by the program or the user. */
-  openDialog(options: PageOptions, box: Size & { title: string }): View
+  /** A page in a box over the window; nothing else in it can be used until the page closes, by the program or the user. */
+  openDialog(options: PageOptions, box: DialogBox): View
   /** Resolves when the user is not in the middle of writing. A dialog that came by itself before would get the rest of it. */
   untilRest(): Promise<void>
   views(): readonly View[]

@@ -65,7 +65,7 @@ export class UpdateBox {
     const isWanted = this.#isComing && !window.isDestroyed
     this.#isComing = false
     if (!isWanted) return
-    const page = window.openDialog(PAGE, { title, ...SIZE })
+    const page = window.openDialog(PAGE, { title, ...SIZE, leavesKeys: true })
     this.#page = page
     page.destroyed.listen(() => {
       if (this.#page !== page) return

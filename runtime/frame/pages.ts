@@ -14,6 +14,8 @@ export interface FramedPage {
   isVisible: boolean
   /** It stands in a box with this title, over all others. */
   dialogTitle?: string
+  /** The box has come by itself. */
+  leavesKeys?: boolean
   /** 1 is the natural size. */
   zoom: number
   fillsScreen?: boolean
@@ -58,7 +60,7 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     waiting.set(frame, page.address)
     loadNext()
     if (page.dialogTitle === undefined) place.append(frame)
-    else boxes.set(page.id, openBox(page.id, page.dialogTitle, frame))
+    else boxes.set(page.id, openBox(page, page.dialogTitle, frame))
     if (!page.bounds) void showWhenSized(frame)
   }
   answer('setPage', setPage)
@@ -155,10 +157,10 @@ function nextPicture(): Promise<number> {
   return new Promise(requestAnimationFrame)
 }
 
-function openBox(id: number, title: string, frame: HTMLIFrameElement): Modal {
-  const modal = createModal({ title, className: 'page-box', dismiss: () => void ask('pageDismissed', id) })
+function openBox({ id, leavesKeys }: FramedPage, title: string, frame: HTMLIFrameElement): Modal {
+  const modal = createModal({ title, className: 'page-box', leavesKeys, dismiss: () => void ask('pageDismissed', id) })
   modal.box.append(frame)
-  modal.show(frame)
+  modal.show(leavesKeys ? modal.box : frame)
   return modal
 }
 

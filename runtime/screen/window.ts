@@ -6,7 +6,7 @@ import type { FrameStart } from '../frame/frame'
 import type { WindowState } from '../frame/window'
 import { type Session, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
-import type { PageOptions, Rectangle, Size, WindowOptions } from '../types'
+import type { DialogBox, PageOptions, Rectangle, Size, WindowOptions } from '../types'
 import { EarlyKeys, type KeysWindow } from './early-keys'
 import { type OpenFrameLink, linkFrame } from './frame-link'
 import type { KeyPress, LivePage } from './page'
@@ -130,9 +130,9 @@ export class LiveWindow implements KeysWindow {
     return this.#host.expectView(this, bounds, read)
   }
 
-  openDialog(options: PageOptions, { title, ...size }: Size & { title: string }): LivePage {
+  openDialog(options: PageOptions, { title, leavesKeys, ...size }: DialogBox): LivePage {
     const view = this.#host.newPage(this, options, true)
-    Object.assign(view.place, { isVisible: true, dialogTitle: title, bounds: { x: 0, y: 0, ...size } })
+    Object.assign(view.place, { isVisible: true, dialogTitle: title, leavesKeys, bounds: { x: 0, y: 0, ...size } })
     return this.#add(view)
   }
 
@@ -268,7 +268,8 @@ export class LiveWindow implements KeysWindow {
     const { dialogPage } = this
     const owner = this.#keyboardOwners.values().next().value
     // Pages can take it by script, and the frame document does not notice when one takes it from another.
-    if (dialogPage && owner && !this.#keyboardOwners.has(dialogPage)) this.tellFrame('focusPage', dialogPage.id)
+    if (dialogPage && !dialogPage.place.leavesKeys && owner && !this.#keyboardOwners.has(dialogPage))
+      this.tellFrame('focusPage', dialogPage.id)
   }
 
   hasKeyboardIn(page: LivePage): boolean {

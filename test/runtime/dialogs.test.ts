@@ -324,6 +324,25 @@ test('a page in a box keeps the keyboard from all others until it closes', async
   expect(running.screen.hasDialog(window)).toBe(false)
 })
 
+test('a page in a box that comes by itself takes no letter from whoever writes below it', async () => {
+  const field = frame.locator('textarea')
+  await field.fill('')
+  await field.click()
+  await document.keyboard.type('The rent ')
+  const view = window.openDialog(testPage({ kind: 'offer' }), { title: 'New version', width: 300, height: 200, leavesKeys: true })
+  await document.getByRole('dialog', { name: 'New version' }).waitFor()
+  const offer = await running.frameOf('offer')
+  await document.keyboard.type('is due ')
+  // When he has come to a rest, its buttons are a Tab away.
+  await new Promise(resolve => setTimeout(resolve, 1_100))
+  await document.keyboard.press('Tab')
+  await expect.poll(() => offer.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+  view.close()
+  await expect.poll(() => field.inputValue()).toBe('The rent is due ')
+  await document.keyboard.type('on Monday.')
+  await expect.poll(() => field.inputValue()).toBe('The rent is due on Monday.')
+})
+
 test('how far long work is stands before the title of the window', async () => {
   for (const [done, title] of [
     ['begun', '… Test'],
