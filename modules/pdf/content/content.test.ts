@@ -433,6 +433,9 @@ test('the rows of a table do not leave their lines for a text that grew above th
   expect(room(134)).toBeUndefined()
   expect(roomBelow([0, 100, 250, 134], 110, row, 800)).toEqual(new Map())
   expect(roomBelow([0, 100, 250, 145], 110, row, 800)).toBeUndefined()
+  // A wide heading below the cell that grew does not go down over the first row of its own table.
+  const heading = { box: [0, 115, 250, 125] as const }
+  expect(roomBelow([200, 100, 250, 125], 110, [heading, at(0, 130)], 800)).toBeUndefined()
 })
 
 test('lines that stand further apart than those of longer texts are texts of their own', () => {

@@ -44,7 +44,7 @@ export function roomBelow<Text extends Placed>(
   const [first] = ends.flatMap(found => found ?? []).toSorted((one, other) => one.row.top - other.row.top)
   const rows = below.slice(0, first && below.indexOf(first.row))
   const most = first?.most ?? pageHeight - MARGIN_PT
-  for (const part of CLOSER) {
+  const movesFor = (part: number): Map<Text, number> | undefined => {
     const moves = new Map<Text, number>()
     let [before, bottom] = [end, grown[3]]
     for (const row of rows) {
@@ -54,9 +54,22 @@ export function roomBelow<Text extends Placed>(
       before = row.bottom
       bottom = row.bottom + down
     }
-    if (bottom <= most) return moves
+    return bottom <= most ? moves : undefined
+  }
+  for (const part of CLOSER) {
+    const moves = movesFor(part)
+    if (moves && !coversOthersBelow(moves, texts)) return moves
   }
   return undefined
+}
+
+/** What stands below the grown text may be wider than that, and have others below it which stay. */
+function coversOthersBelow<Text extends Placed>(moves: ReadonlyMap<Text, number>, texts: readonly Text[]): boolean {
+  const others = texts.filter(text => !moves.has(text))
+  return [...moves].some(([{ box }, down]) => {
+    const [left, top, right, bottom] = box
+    return others.some(other => !isOver(box, other.box) && isOver([left, top + down, right, bottom + down], other.box))
+  })
 }
 
 /** In the column of `text`, which ends at `end`. */
