@@ -243,6 +243,27 @@ test('a key waits for the cells that the one before it selects', async () => {
   await expect.poll(() => activeCell(page)).toMatch(/^799980000, .*A40001, formula/)
 })
 
+test('a click right behind Enter is for the cell that was written, not for its field', async () => {
+  const clicked = join(userData, 'clicked.xlsx')
+  writeFileSync(clicked, await buildXlsx({ sheets: { Fees: ROWS } }))
+  const page = await program.open(clicked)
+  await expect.poll(() => activeCell(page)).toMatch(/A1$/)
+  await program.press('ArrowRight')
+  await program.type('7')
+  const field = page.locator('.entry[data-open] .cm-content')
+  await field.waitFor()
+  // Before anything is painted again.
+  const isFieldHit = await field.evaluate(element => {
+    const { left, top } = element.getBoundingClientRect()
+    const isHit = (): boolean => element.contains(document.elementFromPoint(left + 3, top + 3))
+    const before = isHit()
+    element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }))
+    return [before, isHit()]
+  })
+  expect(isFieldHit).toEqual([true, false])
+  await program.press('Control+z')
+})
+
 test('what is typed into cells for texts stays as it was written', async () => {
   const page = await program.open(texts)
   await expect.poll(() => activeCell(page)).toContain('A1')

@@ -120,7 +120,11 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     ),
     entry.store.watch(
       ({ isOpen }) => isOpen,
-      () => refreshAttributes(view),
+      isOpen => {
+        // A click right behind Enter is for the cell below, though the grid has not been painted since.
+        if (!isOpen) field.parentElement!.removeAttribute('data-open')
+        refreshAttributes(view)
+      },
     ),
     completion.subscribe(() => refreshAttributes(view)),
     listenToClipboard(desk, root),
