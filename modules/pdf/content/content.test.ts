@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { roomBelow } from './make-room'
+import { reasonText } from './reasons'
 import { textBlocks } from './text-blocks'
 import { writingPlace } from './writing-place'
 import { goingOn, joinLines, wrapAnew, wrapText } from './wrap-text'
@@ -470,4 +471,9 @@ test('texts in two languages side by side keep their last lines, and each box to
     [50, 116, '2. WHAT IS ASKED FOR'],
   ])
   expect(textBlocks(form)).toHaveLength(2)
+})
+
+test('whoever wants to change Arabic text reads that its script is why that cannot be done', () => {
+  const refused = { code: 'text-not-found' } as const
+  expect([reasonText(refused, 'عقد إيجار'), reasonText(refused, 'a lease')]).toEqual(['scriptNotWritten', 'textNotFound'])
 })

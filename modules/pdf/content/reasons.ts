@@ -9,8 +9,12 @@ const WORDS: Record<PdfRefusalCode, PdfKey> = {
   'too-long': 'entryCut',
 }
 
-/** Why the host refuses an edit, as the user reads it. */
-export function reasonText({ code }: Pick<PdfRefusal, 'code'>): PdfKey {
+/** Their letters are drawn in another order than they are read, so the host does not find them. */
+const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}]/u
+
+/** Why the host refuses an edit of `text`, as the user reads it. */
+export function reasonText({ code }: Pick<PdfRefusal, 'code'>, text = ''): PdfKey {
+  if (code === 'text-not-found' && FROM_RIGHT.test(text)) return 'scriptNotWritten'
   return code ? WORDS[code] : 'notChangeable'
 }
 

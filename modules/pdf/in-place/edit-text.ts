@@ -90,7 +90,7 @@ async function readText({ api, view }: PdfDesk, text: EditableText, downPt?: num
   const checks = await api.checkTextEdits(textEditsOf(whole))
   const refused = checks.find(({ reason }) => reason !== null)
   if (refused) {
-    view.change({ editing: undefined, failure: { text: 'textNotEdited', reason: reasonText(refused) } })
+    view.change({ editing: undefined, failure: { text: 'textNotEdited', reason: reasonText(refused, whole.newText) } })
     return undefined
   }
   const { looks, baseColor = [0, 0, 0] } = checks[0]!
