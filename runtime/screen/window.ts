@@ -80,6 +80,8 @@ export class LiveWindow implements KeysWindow {
   #stateBefore: BrowserState = 'normal'
   #stateChanges = 0
   #isAsking = false
+  /** Where the user was when a page in a box came, and is again when it has closed. */
+  readonly #pagesBelow = new WeakMap<LivePage, LivePage>()
   readonly #pressing = new WeakMap<LivePage, Promise<unknown>>()
   #fullScreenPage: LivePage | undefined
 
@@ -132,6 +134,7 @@ export class LiveWindow implements KeysWindow {
 
   openDialog(options: PageOptions, { title, leavesKeys, ...size }: DialogBox): LivePage {
     const view = this.#host.newPage(this, options, true)
+    this.#pagesBelow.set(view, this.lastPage)
     Object.assign(view.place, { isVisible: true, dialogTitle: title, leavesKeys, bounds: { x: 0, y: 0, ...size } })
     return this.#add(view)
   }
@@ -156,7 +159,8 @@ export class LiveWindow implements KeysWindow {
     this.#views.splice(index, 1)
     this.#removeFrame(view).catch(ignoreGone)
     this.setKeyboardOwner(view, false)
-    if (this.lastPage === view) this.lastPage = this.page
+    const below = this.#pagesBelow.get(view)
+    if (this.lastPage === view) this.lastPage = below?.isDestroyed === false && below.place.isVisible ? below : this.page
     this.earlyKeys.closed(view)
     view.end()
   }

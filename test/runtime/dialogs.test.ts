@@ -343,6 +343,25 @@ test('a page in a box that comes by itself takes no letter from whoever writes b
   await expect.poll(() => field.inputValue()).toBe('The rent is due on Monday.')
 })
 
+test('whoever has clicked into a page in a box writes on where he was before when it has closed', async () => {
+  const letter = window.addView(testPage({ kind: 'letter' }))
+  letter.setBounds({ x: 0, y: 300, width: 900, height: 300 })
+  letter.show()
+  letter.focus()
+  const field = (await running.frameOf('letter')).locator('textarea')
+  await field.fill('')
+  const box = window.openDialog(testPage({ kind: 'clicked' }), { title: 'Password', width: 300, height: 200 })
+  const clicked = await running.frameOf('clicked')
+  const { x, y } = await boxOf(document.getByRole('dialog').locator('iframe'))
+  await document.mouse.click(x + 40, y + 40)
+  await expect.poll(() => clicked.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+  box.close()
+  await expect.poll(() => clicked.isDetached()).toBe(true)
+  await document.keyboard.type('Dear Sir')
+  await expect.poll(() => field.inputValue()).toBe('Dear Sir')
+  letter.close()
+})
+
 test('how far long work is stands before the title of the window', async () => {
   for (const [done, title] of [
     ['begun', '… Test'],
