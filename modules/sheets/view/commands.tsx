@@ -63,8 +63,8 @@ export function sheetsCommands(desk: Desk) {
         if (!entry.commit()) return
         const refusal =
           needs === 'contents' ? refusalOf(editor, selectedAreas(editor)) : needs === 'sheet' ? sheetRefusal(editor) : undefined
-        if (refusal) desk.refuse(refusal)
-        else void run()
+        if (!refusal) return run()
+        desk.refuse(refusal)
       })
   const cells = (text: SheetsKey, run: () => void | Promise<void>, more: Partial<Row> = {}): Row => ({
     text,
@@ -142,14 +142,15 @@ export function sheetsCommands(desk: Desk) {
       icon: <Undo2 />,
       shortcut: 'Control+Z',
       run: () => turns.take(() => history().undo()),
-      isUsable: now => now.canUndo || entry.snapshot.isOpen,
+      // What is still at work can be taken back when its turn is over.
+      isUsable: now => now.canUndo || entry.snapshot.isOpen || turns.areTaken,
     },
     redo: {
       text: 'redo',
       icon: <Redo2 />,
       shortcut: ['Control+Y', 'Control+Shift+Z'],
       run: () => turns.take(() => history().redo()),
-      isUsable: now => now.canRedo || entry.snapshot.isOpen,
+      isUsable: now => now.canRedo || entry.snapshot.isOpen || turns.areTaken,
     },
     save: { text: 'save', shortcut: 'Control+S', run: () => turns.take(() => void (entry.commit() && session.work.save())) },
     find: {

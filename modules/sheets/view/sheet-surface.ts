@@ -79,9 +79,9 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     fill: (from, to, isTurned) => {
       const refusal = refusalOf(editor, [to])
       if (refusal) desk.refuse(refusal)
-      else void fillArea(editor, from, to, isTurned).then(() => growTableOver(editor, to))
+      else turns.take(() => fillArea(editor, from, to, isTurned).then(() => growTableOver(editor, to)))
     },
-    fillDown: () => void fillBesideNeighbour(editor),
+    fillDown: () => turns.take(() => fillBesideNeighbour(editor)),
     moveCells: (from, to, how) => {
       const refusal = refusalOf(editor, [from])
       if (refusal) return desk.refuse(refusal)
@@ -167,7 +167,7 @@ function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, even
     const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
     if (refusal) desk.refuse(refusal)
     else if (event.key === 'Backspace') entry.open('')
-    else void clearContents(editor)
+    else desk.turns.take(() => clearContents(editor))
     return true
   }
   return keys.press(event)
