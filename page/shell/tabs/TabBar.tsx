@@ -30,7 +30,8 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
   const tabs = moved?.of === listed ? moved.tabs : listed
   const press = useRef<Press>(undefined)
   const [drag, setDrag] = useState<ShownDrag>()
-  const activeId = tabs.find(tab => tab.active)?.id
+  const shown = tabs.find(({ active }) => active)
+  const activeId = shown?.id
 
   useReportedPresses()
   useSidewaysWheel(strip)
@@ -93,14 +94,19 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
     event.preventDefault()
   }
 
+  /** Every press here takes the keyboard from the document in front. One on a tab gives it to that tab. */
+  const onPress = ({ button, target }: PointerEvent): void => {
+    const isOnTab = button === 0 && (target as Element).closest('.tab') && !(target as Element).closest('.tab-close')
+    if (!isOnTab && shown && shown.kind !== 'home') void ruVadazeTabs.activate(shown.id)
+  }
+
   /** Back to the document, as from everything else around it. */
   const onLeave = ({ key }: KeyboardEvent): void => {
-    const shown = tabs.find(({ active }) => active)
     if ((key === 'Escape' || key === 'F6') && shown) void ruVadazeTabs.activate(shown.id)
   }
 
   return (
-    <header className="tab-bar" data-dragging={drag ? '' : undefined} onKeyDown={onLeave}>
+    <header className="tab-bar" data-dragging={drag ? '' : undefined} onPointerDownCapture={onPress} onKeyDown={onLeave}>
       <div className="tab-strip" ref={strip} onKeyDown={onKeyDown} onScroll={({ currentTarget }) => markCovered(currentTarget)}>
         {tabs.map((tab, index) => (
           <div

@@ -10,22 +10,28 @@ import { TabBar } from './TabBar'
 afterEach(unmockMain)
 drawForTests()
 
-test('the Tab key stops at the tab in front, and arrow keys lead to the others', () => {
+const tabs = ['Home', 'Lease.docx', 'Fees.xlsx'].map((title, at): TabInfo => ({
+  id: title,
+  title,
+  kind: (['home', 'docs', 'sheets'] as const)[at]!,
+  closable: at > 0,
+  active: at === 1,
+}))
+
+/** Answers the titles. */
+function show(): HTMLElement[] {
   mockMain(0)
-  const close = vi.spyOn(ruVadazeTabs, 'close').mockResolvedValue()
-  const tabs = ['Home', 'Lease.docx', 'Fees.xlsx'].map((title, at): TabInfo => ({
-    id: title,
-    title,
-    kind: (['home', 'docs', 'sheets'] as const)[at]!,
-    closable: at > 0,
-    active: at === 1,
-  }))
   render(
     <LocaleProvider initial="en">
       <TabBar tabs={tabs} />
     </LocaleProvider>,
   )
-  const titles = tabs.map(({ title }) => screen.getByRole('button', { name: title }))
+  return tabs.map(({ title }) => screen.getByRole('button', { name: title }))
+}
+
+test('the Tab key stops at the tab in front, and arrow keys lead to the others', () => {
+  const titles = show()
+  const close = vi.spyOn(ruVadazeTabs, 'close').mockResolvedValue()
   expect(titles.map(({ tabIndex }) => tabIndex)).toEqual([-1, 0, -1])
   titles[1]!.focus()
   for (const [key, next] of [
@@ -38,4 +44,18 @@ test('the Tab key stops at the tab in front, and arrow keys lead to the others',
   }
   fireEvent.keyDown(titles[2]!, { key: 'Delete' })
   expect(close.mock.calls).toEqual([['Fees.xlsx']])
+})
+
+test('the document in front keeps the keyboard, wherever beside its tab the user presses', () => {
+  const titles = show()
+  const activate = vi.spyOn(ruVadazeTabs, 'activate').mockResolvedValue()
+  const press = (element: Element, button = 0): string[] => {
+    activate.mockClear()
+    fireEvent.pointerDown(element, { button })
+    return activate.mock.calls.map(([id]) => id)
+  }
+  const [newTab, ...closing] = [screen.getByRole('button', { name: 'New tab' }), ...screen.getAllByRole('button', { name: 'Close tab' })]
+  for (const element of [newTab, closing[1]!, screen.getByRole('banner')]) expect(press(element)).toEqual(['Lease.docx'])
+  expect(press(titles[2]!, 2)).toEqual(['Lease.docx'])
+  expect(press(titles[2]!)).toEqual(['Fees.xlsx'])
 })
