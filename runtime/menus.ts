@@ -77,6 +77,7 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
 
   const run = ({ item }: Command, window: AppWindow, from?: Page): void => {
     if (item.isDisabled) return
+    screen.commanded(item.page ?? screen.pageWithKeyboard(window))
     if (item.role) runRole(item.role, window)
     if (item.leadsAway) void screen.lead(window, () => item.run?.(window), from)
     else item.run?.(window)

@@ -3,7 +3,7 @@
 
 import { AsyncLocalStorage } from 'node:async_hooks'
 
-/** So many within a minute: nobody answers more without a press in the page itself. */
+/** So many within a minute: nobody answers more without a press in the page itself, or a command from the menus. */
 const MOST = 10
 const MINUTE_MS = 60_000
 
@@ -14,7 +14,7 @@ interface Request {
 
 const answered = new AsyncLocalStorage<Request>()
 
-/** The questions that one page has put to the user since he last pressed something in it. */
+/** The questions that one page has put to the user since he last pressed something in it or gave it a command. */
 export class Interruptions {
   #moments: number[] = []
 

@@ -128,6 +128,10 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     void (page as LivePage).window.earlyKeys.carryOut(page as LivePage, run, from as LivePage | undefined)
   }
 
+  commanded(page: Page): void {
+    ;(page as LivePage).interruptions.forget()
+  }
+
   hasDialog(window: AppWindow): boolean {
     return (window as LiveWindow).dialogPage !== undefined
   }

@@ -39,6 +39,9 @@ export interface Screen {
   /** Runs a command of the menus that this page carries out: keys wait until it shows what has come of it. `from` as above. */
   carryOut(page: Page, run: () => void, from?: Page): void
 
+  /** The user has given a command: what this page asks him from now on counts anew, as after a press in it. */
+  commanded(page: Page): void
+
   /** The page of the window that has the keyboard, or had it last, while a menu or dialog of the window has it. */
   pageWithKeyboard(window: AppWindow): Page
 

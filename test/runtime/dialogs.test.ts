@@ -5,8 +5,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { AppWindow } from '../../runtime'
+import type { AppWindow, Menus } from '../../runtime'
 import { createDialogs, type OwnDialogs } from '../../runtime/dialogs'
+import { createMenus } from '../../runtime/menus'
 import { ENGLISH } from '../../runtime/texts'
 import { boxOf } from '../fakes/box-of'
 import { type TestScreen, startScreen, testPage } from './harness'
@@ -16,6 +17,7 @@ let window: AppWindow
 let document: Page
 let frame: Frame
 let dialogs: OwnDialogs
+let menus: Menus
 let home: string
 
 const WORD = { name: 'Word documents', extensions: ['docx'] }
@@ -42,6 +44,7 @@ beforeAll(async () => {
     texts: () => ENGLISH,
     folders: { ...folders, appData: home, userData: home, temporary: home, resources: home },
   })
+  menus = createMenus(running.screen, { texts: () => ENGLISH, resources: () => '', isBlocked: () => false, quit: async () => undefined })
   ;({ window, document, frame } = await running.open())
 })
 
@@ -395,6 +398,12 @@ test('a page does not lock the user up behind its questions', async () => {
   expect(await frame.evaluate(() => confirm('More?'))).toBe(false)
   await frame.getByRole('textbox').click()
   expect(await attack()).toBe(10)
+  // What he wants of the menus is wanted.
+  menus.setApplicationMenu([{ label: 'File', items: [{ label: 'More' }] }])
+  await document.getByRole('menuitem', { name: 'File' }).click()
+  await document.getByRole('menuitem', { name: 'More' }).click()
+  expect(await attack()).toBe(10)
+  menus.setApplicationMenu([])
 })
 
 test('nothing is printed after Cancel, the pages are named as people write them, and Enter is for the dialog alone', async () => {
