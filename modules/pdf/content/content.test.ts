@@ -439,6 +439,38 @@ test('the rows of a table do not leave their lines for a text that grew above th
   expect(roomBelow([200, 100, 250, 125], 110, [heading, at(0, 130)], 800)).toBeUndefined()
 })
 
+test('clauses in two languages stay beside each other when one of them grows', () => {
+  const clauses = [112, 130, 190].flatMap((top, at) =>
+    [`1.${at}.`, 'Next clause', `1.${at}.`, 'Cláusula seguinte'].map((text, column) => {
+      const box = [100 * column, top, 100 * column + 50, top + 10] as const
+      return { box, block: { lines: [{ text, box }] } }
+    }),
+  )
+  const foot = { box: [300, 780, 350, 790] as const }
+  const moves = roomBelow([100, 100, 150, 122], 110, [...clauses, foot], 800)!
+  expect([...clauses, foot].map(text => moves.get(text) ?? 0)).toEqual([12, 12, 12, 12, 12, 12, 12, 12, 0, 0, 0, 0, 0])
+})
+
+test('the words of a line that is stretched to its column are one text, and what the writer has put on the next line is another', () => {
+  const page = pageOf([
+    [50, 100, 'the rent is due in May and'],
+    [50, 112, 'later on in each and every'],
+    [50, 124, 'month that the two parties'],
+    [50, 136, 'everlasting '],
+    [135, 136, 'contracts'],
+    [50, 148, 'notwithstanding its nature'],
+    [50, 172, 'Ann '],
+    [102.5, 172, 'Lee '],
+    [155, 172, 'Smith'],
+    [50, 184, 'Lawyer'],
+  ])
+  expect(textBlocks(page).map(({ lines }) => lines.map(({ text }) => text).join('|'))).toEqual([
+    'the rent is due in May and|later on in each and every|month that the two parties|everlasting contracts|notwithstanding its nature',
+    'Ann Lee Smith',
+    'Lawyer',
+  ])
+})
+
 test('lines that stand further apart than those of longer texts are texts of their own', () => {
   const page = pageOf([
     [50, 100, 'Subject: payment of the bill of May'],

@@ -1,9 +1,12 @@
 // A paragraph that has grown may stand over the text below it. Then that text can go down, as far as the page has room.
 
+import { isItemLabel } from '../../../main/pdf/labels'
 import type { Box } from '../engine/messages'
+import type { TextBlock } from './text-blocks'
 
 export interface Placed {
   box: Box
+  block?: Pick<TextBlock, 'lines'>
 }
 
 /** White space beyond this gives way before anything else moves. */
@@ -18,6 +21,10 @@ const FOOT_GAP_PT = 18
 /** Rows of a table stay where their lines are drawn, and come no closer than this. */
 const TABLE_GAP_PT = 3
 const LEAST_CELLS = 3
+const SAME_TOP_PT = 1
+const LEAST_ROWS = 3
+/** A share of the texts in a column. */
+const LEAST_PAIRED = 0.6
 /** The number of a paragraph stands beside it, as a text of its own. */
 const NUMBER_PT = 60
 
@@ -48,7 +55,9 @@ export function roomBelow<Text extends Placed>(
     const moves = new Map<Text, number>()
     let [before, bottom] = [end, grown[3]]
     for (const row of rows) {
-      const down = bottom + part * Math.min(MOST_GAP_PT, Math.max(0, row.top - before)) - row.top
+      const gap = Math.min(MOST_GAP_PT, row.top - before)
+      // Where lines stand close to each other, the boxes of their letters meet.
+      const down = bottom + (gap < 0 ? gap : part * gap) - row.top
       if (down <= 0) return moves
       for (const text of row.texts) moves.set(text, down)
       before = row.bottom
@@ -56,11 +65,44 @@ export function roomBelow<Text extends Placed>(
     }
     return bottom <= most ? moves : undefined
   }
+  const column = rows.flatMap(row => row.texts)
+  const beside = areRows(grown, texts) ? texts.filter(text => !column.includes(text) && text.box[1] < most) : []
   for (const part of CLOSER) {
     const moves = movesFor(part)
-    if (moves && !coversOthersBelow(moves, texts)) return moves
+    if (!moves || coversOthersBelow(moves, texts)) continue
+    const all = withRows(moves, column, beside)
+    return [...all].every(([{ box }, down]) => box[3] + down <= most) && !coversOthersBelow(all, texts) ? all : moves
   }
   return undefined
+}
+
+/** Whether what stands in the column of `grown` begins beside other texts: clauses in two languages do, and articles in columns seldom. */
+function areRows<Text extends Placed>(grown: Box, texts: readonly Text[]): boolean {
+  const column = texts.filter(({ box }) => isAcross(box, grown))
+  const beside = texts.filter(text => !column.includes(text))
+  const paired = column.filter(({ box }) => beside.some(other => beginTogether(other.box, box)))
+  return paired.length >= Math.max(LEAST_ROWS, LEAST_PAIRED * column.length)
+}
+
+/** What stands beside a text of the column goes down with it, and so does what follows there. */
+function withRows<Text extends Placed>(
+  moves: ReadonlyMap<Text, number>,
+  column: readonly Text[],
+  beside: readonly Text[],
+): Map<Text, number> {
+  const all = new Map(moves)
+  const isBeside = ({ box }: Text): boolean => column.some(text => beginTogether(text.box, box))
+  const first = Math.min(...beside.filter(isBeside).map(({ box }) => box[1]))
+  for (const text of beside) {
+    const row = column.findLast(({ box }) => box[1] < text.box[1] + SAME_TOP_PT)
+    const down = row && moves.get(row)
+    if (down !== undefined && text.box[1] >= first) all.set(text, down)
+  }
+  return all
+}
+
+function beginTogether([, top]: Box, other: Box): boolean {
+  return Math.abs(top - other[1]) < SAME_TOP_PT
 }
 
 /** What stands below the grown text may be wider than that, and have others below it which stay. */
@@ -85,11 +127,15 @@ function isAcross([left, , right]: Box, [from, , to]: Box): boolean {
   return Math.min(right, to) > Math.max(left, from)
 }
 
-/** Several texts on one line, whether all of them stand below the text that grew or not. The number of a paragraph is none of them. */
+/**
+ * Several texts on one line, whether all of them stand below the text that grew or not. The number of a paragraph is none of them, also where
+ * a clause has it in two languages.
+ */
 function isOfTable<Text extends Placed>({ top, texts }: Row<Text>, grown: Box, all: readonly Text[]): boolean {
-  const beside = all.filter(text => Math.abs(text.box[1] - top) < 1 && !texts.includes(text))
+  const beside = all.filter(text => Math.abs(text.box[1] - top) < SAME_TOP_PT && !texts.includes(text))
   const below = texts.filter(({ box }) => isAcross(box, grown))
-  return beside.length + below.length >= LEAST_CELLS
+  const labels = [...texts, ...beside].map(({ block }) => block?.lines[0]?.text ?? '').filter(isItemLabel)
+  return new Set(labels).size === labels.length && beside.length + below.length >= LEAST_CELLS
 }
 
 interface Row<Text> {

@@ -10,7 +10,12 @@ export interface TextLine {
   drawn?: string
   /** As the page is shown. */
   box: Box
+  /** Where a line of few words would end if it were not stretched. */
+  wordsTo?: number
 }
+
+/** Of a line. */
+type LinePart = Required<Omit<TextLine, 'wordsTo'>> & TextLine
 
 export interface TextBlock {
   lines: readonly TextLine[]
@@ -52,6 +57,10 @@ const LEAST_FULL = 0.9
 /** A share of a column's lines that go on in the next one: where fewer end at one place, they do so by chance. */
 const LEAST_FULL_SHARE = 1 / 3
 const SAME_END_PT = 1
+/** Between the words of a stretched line. */
+const SAME_GAP_PT = 0.5
+/** A share of a line's height. */
+const BLANK = 0.2
 /** Amounts in a table end at one place, too. */
 const PROSE = /(?:\S+\s+){3}\S/
 /** With a letter or a digit, or the dash for none. */
@@ -259,9 +268,9 @@ function turnTo([left, top, right, bottom]: Box, next: Box): TurnedText['turn'] 
 
 /** Pieces without a wide gap. `leftOut`: where texts begin and end that are no part of them. */
 function linesOf({ text, boxes, drawn = {} }: PageText, leftOut: ReadonlyMap<number, number>): TextLine[] {
-  const lines: Required<TextLine>[][] = []
+  const lines: LinePart[][] = []
   /** Parts of a line, between which a cell may begin. */
-  let parts: Required<TextLine>[] = []
+  let parts: LinePart[] = []
   /** PDFium sees line ends behind raised numbers, too. */
   let mayEnd = false
   let last: Box = [0, 0, 0, 0]
@@ -309,16 +318,70 @@ function linesOf({ text, boxes, drawn = {} }: PageText, leftOut: ReadonlyMap<num
     }
   }
   finish()
-  return partedCells(lines).flatMap(({ text: all, drawn: own, box }) =>
-    all.trim() === '' ? [] : { text: all.trimEnd(), ...(own !== all && { drawn: own.trimEnd() }), box },
+  return partedCells(withStretched(lines)).flatMap(({ text: all, drawn: own, ...line }) =>
+    all.trim() === '' ? [] : { ...line, text: all.trimEnd(), ...(own !== all && { drawn: own.trimEnd() }) },
   )
+}
+
+/**
+ * The words of a short line that is stretched to its column's edge stand as far apart as cells, but all equally far. Two words may also be two
+ * cells: there the lines above and below tell.
+ */
+function withStretched(lines: readonly LinePart[][]): LinePart[][] {
+  const prose = lines.filter(parts => PROSE.test(wordsOf(parts)))
+  const isFull = (row: readonly LinePart[]): boolean =>
+    prose.filter(
+      line =>
+        Math.abs(line[0]!.box[0] - row[0]!.box[0]) <= SAME_END_PT && Math.abs(line.at(-1)!.box[2] - row.at(-1)!.box[2]) <= SAME_END_PT,
+    ).length >= LEAST_FULL_LINES
+  const rows = evenRows(lines).map(words => ({ words, text: wordsOf(words.flat()).trim(), isFull: isFull(words.flat()) }))
+  return rows.flatMap(({ words, text, isFull: mayBeOne }, at) => {
+    const [above, below] = [rows[at - 1], rows[at + 1]]
+    const goesOn = above?.isFull && (above.words.length > 2 || (PROSE.test(above.text) && !ENDS_SENTENCE.test(above.text)))
+    const isBegun = below?.isFull && (below.words.length > 2 || (PROSE.test(below.text) && isLabelled(text)))
+    if (words.length === 1 || !mayBeOne || !(words.length > 2 || goesOn || isBegun)) return words
+    const parts = words.flat()
+    const box = parts.map(part => part.box).reduce(around)
+    const gap = gapBetween(parts[0]!.box, parts[1]!.box) - BLANK * (box[3] - box[1])
+    return [[{ text: wordsOf(parts), drawn: parts.map(({ drawn }) => drawn).join(''), box, wordsTo: box[2] - gap * (parts.length - 1) }]]
+  })
+}
+
+/** Single words that stand equally far from each other on one line are in one row. */
+function evenRows(lines: readonly LinePart[][]): LinePart[][][] {
+  const rows: LinePart[][][] = []
+  let gap = 0
+  for (const parts of lines) {
+    const row = rows.at(-1)
+    const last = row?.at(-1)
+    const next = last && isWord(last) && isWord(parts) && wordsOf(last).endsWith(' ') ? gapBetween(last[0]!.box, parts[0]!.box) : 0
+    if (next > 0 && (row!.length === 1 || Math.abs(next - gap) <= SAME_GAP_PT)) row!.push(parts)
+    else rows.push([parts])
+    gap = next
+  }
+  return rows
+}
+
+/** With its label, if it has one. */
+function isWord([part, ...others]: readonly TextLine[]): boolean {
+  const text = part!.text.trim()
+  return others.length === 0 && !(isLabelled(text) ? text.replace(/^\S+\s+/, '') : text).includes(' ')
+}
+
+/** Nothing between texts on two lines. */
+function gapBetween([, top, right, bottom]: Box, next: Box): number {
+  return Math.min(bottom, next[3]) - Math.max(top, next[1]) > (bottom - top) / 2 ? next[0] - right : 0
+}
+
+function wordsOf(parts: readonly TextLine[]): string {
+  return parts.map(({ text }) => text).join('')
 }
 
 /**
  * Cells may stand close to each other. They begin or end where those of other rows do, of which at least one stands apart: in a stretched text
  * words do so by chance, but no line begins or ends there.
  */
-function partedCells(lines: readonly (readonly Required<TextLine>[])[]): Required<TextLine>[] {
+function partedCells(lines: readonly (readonly LinePart[])[]): LinePart[] {
   const edges = [0, 2].map(side => {
     const all = new Map<number, { count: number; isEnd: boolean }>()
     for (const parts of lines) {
@@ -335,8 +398,8 @@ function partedCells(lines: readonly (readonly Required<TextLine>[])[]): Require
     return near.some(({ isEnd }) => isEnd) && near.reduce((sum, { count }) => sum + count, 0) >= LEAST_CELLS
   }
   return lines.flatMap(parts => {
-    const whole = parts.map(({ text }) => text).join('')
-    return parts.reduce<Required<TextLine>[]>((cells, part) => {
+    const whole = wordsOf(parts)
+    return parts.reduce<LinePart[]>((cells, part) => {
       const last = cells.at(-1)
       const isCell =
         last &&
@@ -387,10 +450,17 @@ function cellsOf(lines: readonly TextLine[], edges: readonly Edge[]): TextLine[]
 
 /** The last line of a paragraph, which may stand beside that of another: a contract in two languages. */
 function goesOn({ text, box: [left, top, , bottom] }: TextLine, lines: readonly TextLine[], edges: readonly Edge[]): boolean {
-  const above = lines.find(({ box }) => Math.abs(box[0] - left) <= 1 && box[1] < top && top - box[1] < MOST_LEADING * (bottom - top))
-  if (!above || !PROSE.test(above.text) || ENDS_SENTENCE.test(above.text)) return false
-  const end = Math.max(...lines.filter(({ box }) => Math.abs(box[0] - left) <= 1).map(({ box }) => box[2]))
-  return isFullLine(above, edges) || (/^\p{Ll}/u.test(text) && above.box[2] + firstWordWidth({ text, box: [left, top, end, bottom] }) > end)
+  const above = lines.findLast(({ box }) => Math.abs(box[0] - left) <= 1 && box[1] < top && top - box[1] < MOST_LEADING * (bottom - top))
+  const column = lines.filter(({ box }) => Math.abs(box[0] - left) <= 1)
+  // Narrow columns have short lines, too, and what begins with a capital may go on there.
+  const isMany = ({ length }: readonly TextLine[]): boolean => length > Math.max(LEAST_FULL_LINES, LEAST_FULL_SHARE * column.length)
+  const isText = isMany(column.filter(line => /^\p{Ll}/u.test(line.text))) && isMany(column.filter(line => PROSE.test(line.text)))
+  if (!above || !(PROSE.test(above.text) || (isText && above.text.includes(' '))) || ENDS_SENTENCE.test(above.text)) return false
+  const end = Math.max(...column.map(({ box }) => box[2]))
+  return (
+    isFullLine(above, edges) ||
+    ((isText || /^\p{Ll}/u.test(text)) && above.box[2] + firstWordWidth({ text, box: [left, top, end, bottom] }) > end)
+  )
 }
 
 /** Beside a cell of two lines, the second of which is `line`. */
@@ -473,7 +543,8 @@ function isLoneLabel(text: string): boolean {
 }
 
 /** Whether a paragraph goes on with this line. */
-function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: readonly Edge[]): boolean {
+function follows(lines: readonly TextLine[], line: TextLine, edges: readonly Edge[]): boolean {
+  const { text, box } = line
   const [last, before] = [lines.at(-1)!, lines.at(-2)]
   const [left, top, right, bottom] = box
   const height = bottom - top
@@ -495,8 +566,8 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   // Centred headings and the cells of a table end at one place, too, but begin further in.
   const own = ends.filter(edge => isOfColumn(edge, left + MOST_INDENT * height))
   const nextEdge = isFullLine(last, edges) ? Infinity : Math.min(...(own.length > 0 ? own : ends).map(edge => edge.right))
-  const room = Math.max(right, ...lines.map(line => line.box[2]), nextEdge === Infinity ? 0 : nextEdge)
-  return isAligned && last.box[2] + firstWordWidth({ text, box }) > room - SAME_LEADING * height
+  const room = Math.max(right, ...lines.map(above => above.box[2]), nextEdge === Infinity ? 0 : nextEdge)
+  return isAligned && (last.wordsTo ?? last.box[2]) + firstWordWidth(line) > room - SAME_LEADING * height
 }
 
 /** Than lines of one text are: the subject of a letter, and whom it greets, are two. Where a sentence ends, the closest lines tell. */
@@ -518,8 +589,8 @@ function isFullLine({ text, box: [left, , right] }: TextLine, edges: readonly Ed
   return PROSE.test(text) && alike.filter(start => Math.abs(start - left) <= SAME_END_PT).length >= LEAST_FULL_LINES
 }
 
-function firstWordWidth({ text, box: [left, , right] }: TextLine): number {
-  return (firstWordLength(text) / text.length) * (right - left)
+function firstWordWidth({ text, box: [left, , right], wordsTo = right }: TextLine): number {
+  return (firstWordLength(text) / text.length) * (wordsTo - left)
 }
 
 /** "V. Exa." and "J. Reis" stay together. */
