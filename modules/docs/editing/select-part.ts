@@ -15,7 +15,9 @@ export class PartSelection extends Selection {
     if (content !== Slice.empty) return super.replace(tr, content)
     const { from, to } = this
     const first = tr.doc.nodeAt(from)
-    tr.delete(from, to)
+    // The last paragraph has no other to go on with, so its end stays.
+    if (first?.isTextblock && tr.doc.resolve(to).nodeBefore?.isTextblock) tr.delete(from + 1, to - 1)
+    else tr.delete(from, to)
     // What is written next looks as the text began.
     if (first?.isTextblock && tr.doc.nodeAt(from)?.content.size === 0) tr.setNodeMarkup(from, undefined, first.attrs)
     tr.setSelection(Selection.near(tr.doc.resolve(from), 1))

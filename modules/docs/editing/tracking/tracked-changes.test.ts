@@ -10,6 +10,7 @@ import { insertInline, insertPageBreak, newParagraph, tabForward } from '../inpu
 import { changeLevel } from '../lists'
 import { changeParagraphs, setStyle } from '../paragraph-format'
 import { insertPicture } from '../pictures'
+import { selectPart } from '../select-part'
 import { addRow, addTableColumn, deleteTableColumn, insertTable } from '../tables'
 import { settleChanges } from './settle-changes'
 import { recorded } from './tracked-changes'
@@ -77,6 +78,14 @@ test('a picture that is pasted before a paragraph leaves it whole, with the curs
 test('a paragraph that is begun behind an inserted one, and not recorded, stays apart when that is rejected', () => {
   const written = after(state('one\n[+two+]|¶+\nfour'), newParagraph, type('mine'))
   expect(shownText({ doc: after(written, settleChanges(false, true)).doc })).toBe('one\nmine\nfour')
+})
+
+test('whoever replaces all of the text leaves no empty line when that is rejected', () => {
+  const written = recording(recording(recording(state('one\n|two'), selectPart), deleteSelection), type('new'))
+  expect([true, false].map(isAccepted => shownText({ doc: after(written, settleChanges(isAccepted, true)).doc }))).toEqual([
+    'new',
+    'one\ntwo',
+  ])
 })
 
 test('recorded changes are accepted or rejected, alone or together', () => {
