@@ -275,6 +275,8 @@ function mergedMatch(match: Match, story: Story): string {
     story.met(old.xml, now.xml)
     return now.xml
   }
+  // A line of contents is made anew, and each program makes it in its own way.
+  if (old.text === now.text && [old, now].every(({ xml }) => xml.includes('PAGEREF'))) return now.xml
   if (now.kind === 'w:p')
     return mergedLines(
       match.olds.map(({ xml }) => xml),

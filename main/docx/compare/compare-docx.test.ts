@@ -126,6 +126,49 @@ test('what another program writes once more beside the style is no change', asyn
     expect((await compareDocx(await title('', ''), await title(pPr, rPr), CHANGE)).isSame, pPr + rPr).toBe(isSame)
 })
 
+test('references, pictures, controls, contents and tables that another program has written in its own words are no changes', async () => {
+  const run = (content: string, format = ''): string => `<w:r>${format}${content}</w:r>`
+  const mark = (type: string, isLong: boolean): string => `<w:fldChar w:fldCharType="${type}"${isLong ? '></w:fldChar>' : '/>'}`
+  const field = (instruction: string, shown: string, format = ''): string =>
+    [mark('begin', format !== ''), `<w:instrText xml:space="preserve">${instruction}</w:instrText>`, mark('separate', format !== '')]
+      .map(content => run(content, format))
+      .join('') +
+    shown +
+    run(mark('end', false), format)
+  const picture = (size: number, more: string): string =>
+    run(
+      `<w:drawing><wp:inline><wp:extent cx="${size}" cy="914400"/>${more}<pic:pic><a:blip r:embed="rId1"/></pic:pic></wp:inline></w:drawing>`,
+    )
+  const control = (names: string): string =>
+    `<w:sdt><w:sdtPr>${names}</w:sdtPr><w:sdtContent>${run('<w:t>Ana</w:t>')}</w:sdtContent></w:sdt>`
+  const inContents = (content: string): string =>
+    `<w:sdt><w:sdtPr><w:docPartObj><w:docPartGallery w:val="Table of Contents"/></w:docPartObj></w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`
+  const table = (tblPr: string, tcPr: string): string =>
+    `<w:tbl><w:tblPr>${tblPr}</w:tblPr><w:tblGrid/><w:tr><w:tc><w:tcPr>${tcPr}</w:tcPr>${paragraph('900')}</w:tc></w:tr></w:tbl>`
+  const text = (clause: string): string => run(`<w:t>${clause}</w:t>`)
+  const [words, tab, page] = [run('<w:t>Rent</w:t>'), run('<w:tab/>'), run('<w:t>1</w:t>')]
+  const plain = '<w:rPr></w:rPr>'
+  const old = [
+    `<w:p>${field(' TOC \\o "1-1" ', `${words}${tab}${field(' PAGEREF _Toc1 \\h ', page)}`)}</w:p>`,
+    `<w:p>${text('See clause ')}${field(' REF _Ref1 \\r \\h ', text('2.1'))}${picture(914_400, '')}${control('<w:alias w:val="Client"/><w:tag w:val="c"/>')}</w:p>`,
+    table('<w:tblW w:w="0"/>', '<w:tcBorders><w:left w:val="single"/></w:tcBorders>'),
+  ]
+  const now = (clause: string): string[] => [
+    inContents(
+      `<w:p><w:pPr><w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs></w:pPr>${field(' TOC \\o "1-1" ', field('PAGEREF _Toc1 \\h', `${words}${tab}${page}`, plain), plain)}</w:p>`,
+    ),
+    `<w:p>${text('See clause ')}${field(' REF _Ref1  \\r \\h', text(clause), plain)}${picture(914_399, '<wp:effectExtent l="0"/>')}${control('<w:alias w:val="Client"/>')}</w:p>`,
+    table('<w:tblW w:w="0"/><w:jc w:val="start"/>', '<w:tcBorders><w:start w:val="single"/></w:tcBorders>'),
+  ]
+  const end = paragraph('End')
+  const changes = async (clause: string): Promise<string[]> => {
+    const { bytes } = await compareDocx(await docxBytes([...old, end].join('')), await docxBytes([...now(clause), end].join('')), CHANGE)
+    return Array.from((await openFile(bytes)).xml.matchAll(/<w:(ins|del|\w+Change) /g), ([, name]) => name!)
+  }
+  expect(await changes('2.1')).toEqual([])
+  expect(await changes('2.2')).toEqual(['del', 'ins'])
+})
+
 test('what only the old version has comes along: its styles, lists, notes, pictures and addresses', async () => {
   const rels = (...targets: [kind: string, target: string][]): string =>
     `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${targets

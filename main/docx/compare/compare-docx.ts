@@ -2,7 +2,7 @@
 
 import type { ReadonlyBytes } from '../../../common'
 import { applyPlan, type PackageEditor } from '../../office-graphics/package'
-import { joinXml, rawAttr, splitXmlChildren, startTags, withoutElements, type XmlChild } from '../../office-graphics/markup'
+import { joinXml, rawAttr, splitElement, splitXmlChildren, startTags, withoutElements, type XmlChild } from '../../office-graphics/markup'
 import type { RevisionInfo } from '../model'
 import { openDocument } from '../package'
 import { NOTE_PART_PATH, type NoteKind } from '../parts/notes'
@@ -14,6 +14,7 @@ import { OldNames } from './old-names'
 import { OldParts, PackageParts, type References } from './old-parts'
 import { withNewNumbers, withoutOwnNumbers } from './own-numbers'
 import { bodyOf, childrenOf, emptied, tidied, withBody, withContent, withNamespacesOf } from './part-texts'
+import { contentOf } from './properties'
 import { Sections } from './sections'
 import { instructionOf, withPlainFields } from './pieces'
 import type { Story } from './story'
@@ -135,7 +136,7 @@ class VersionPair {
 
   #mergedBody(story: Story): string {
     const isLast = ({ name }: XmlChild): boolean => name === 'w:sectPr'
-    const [old, now] = [this.#old.body, this.#now.body]
+    const [old, now] = withContentsAlike(this.#old.body, this.#now.body)
     const [oldSection, newSection] = [old.findLast(isLast)?.xml, now.findLast(isLast)?.xml]
     const [oldBlocks, newBlocks] = [old, now].map(children => children.filter(child => !isLast(child)))
     const section = newSection !== undefined && oldSection !== undefined ? story.section(newSection, oldSection) : (newSection ?? '')
@@ -244,6 +245,20 @@ async function readVersion(
 
 function bookmarksOf({ main }: Version): ReadonlySet<string | undefined> {
   return new Set(startTags(main, 'w:bookmarkStart').map(tag => rawAttr(tag, 'w:name')))
+}
+
+/** Programs put a control around the table of contents, or its title alone, or neither. The lines are the same without it. */
+function withContentsAlike(old: readonly XmlChild[], now: readonly XmlChild[]): [readonly XmlChild[], readonly XmlChild[]] {
+  const isContents = ({ name, xml }: XmlChild): boolean => name === 'w:sdt' && /<w:docPartGallery\s[^<>]*"Table of Contents"/.test(xml)
+  const reachOf = (body: readonly XmlChild[]): string =>
+    body.flatMap(child => (isContents(child) ? [instructionOf(withPlainFields(child.xml)).includes('TOC')] : [])).join()
+  if (reachOf(old) === reachOf(now)) return [old, now]
+  const plain = (body: readonly XmlChild[]): XmlChild[] =>
+    body.flatMap(child => {
+      const content = isContents(child) ? splitElement(child.xml, 'w:sdt')?.children.find(({ name }) => name === 'w:sdtContent') : undefined
+      return content ? splitXmlChildren(contentOf(content.xml)) : [child]
+    })
+  return [plain(old), plain(now)]
 }
 
 /** Who has signed a version has not signed this. */

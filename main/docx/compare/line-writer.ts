@@ -65,7 +65,8 @@ export class LineWriter {
       for (const stretch of together(old.stretches, now.stretches)) this.#sameRun('', stretch.format, stretch.oldFormat, stretch.text)
     } else if (old.kind === 'thing' && now.kind === 'thing') {
       this.#story.met(old.xml, now.xml)
-      this.#sameRun(now.xml, now.format, old.format)
+      // Programs raise the number of a note in different ways.
+      this.#sameRun(now.xml, now.format, now.xml.includes('noteReference') ? now.format : old.format)
     } else if ('xml' in now) {
       if ('xml' in old) this.#story.met(old.xml, now.xml)
       this.#written.push({ status: 'same', xml: now.xml })

@@ -2,7 +2,7 @@
 
 import { decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { rawAttr, readAttr, splitElement, splitXmlChildren, startTagOf, type XmlChild } from '../../office-graphics/markup'
-import { contentOf } from './properties'
+import { contentOf, meaningOf } from './properties'
 
 /** A text with one format: its `w:rPr`, or nothing. */
 export interface Stretch {
@@ -34,6 +34,9 @@ const WORD =
 const TAGS = /^w:(?:bookmark|comment|perm|customXml\w+|move\w+)(?:Range)?(?:Start|End)$/
 /** Elements that hold runs and say nothing of them. */
 const THIN = ['w:smartTag', 'w:customXml']
+const EMU_PER_POINT = 12_700
+const CROPPED = ['l', 't', 'r', 'b']
+const TURNED = ['rot', 'flipH', 'flipV']
 /** Every program finds their results anew, page by page. */
 const FOUND_ANEW = /^\s*(?:PAGE|NUMPAGES|SECTIONPAGES|SECTION|DATE|TIME)\b/i
 
@@ -162,7 +165,7 @@ function tagPiece({ name, format, xml }: Unit): Piece | undefined {
 }
 
 function pieceOf({ name, format, xml }: Unit, identity: Identity): Piece {
-  if (format !== undefined) return { kind: 'thing', key: identity(xml), xml, format }
+  if (format !== undefined) return { kind: 'thing', key: name === 'w:drawing' ? drawingKey(identity(xml)) : identity(xml), xml, format }
   const holder = holderOf(name, xml, identity)
   return holder ?? { kind: 'whole', key: name === 'w:fldSimple' ? fieldKey(withPlainFields(xml), identity) : identity(xml), xml }
 }
@@ -188,8 +191,21 @@ function holderOf(name: string, xml: string, identity: Identity): Piece | undefi
   }
 }
 
+/** Some programs keep only the first of its two names. */
 export function controlName(sdt: string): string {
-  return ['w:tag', 'w:alias'].map(name => readAttr(new RegExp(`<${name}\\s[^<>]*>`).exec(sdt)?.[0], 'w:val') ?? '').join(' ')
+  const nameIn = (name: string): string | undefined => readAttr(new RegExp(`<${name}\\s[^<>]*>`).exec(sdt)?.[0], 'w:val')
+  return nameIn('w:alias') ?? nameIn('w:tag') ?? ''
+}
+
+/** A picture in the line is what it shows: each program that saves it describes it in other words. */
+function drawingKey(xml: string): string {
+  if (!xml.includes('<wp:inline') || xml.split('<pic:pic').length !== 2) return xml
+  const said = (name: string, attributes: readonly string[]): string[] => {
+    const tag = new RegExp(`<${name}(?:\\s[^<>]*)?>`).exec(xml)?.[0]
+    return attributes.map(attribute => (tag && rawAttr(tag, attribute)) ?? '0')
+  }
+  const size = said('wp:extent', ['cx', 'cy']).map(length => Math.round(Number(length) / EMU_PER_POINT))
+  return ['picture', ...said('a:blip', ['r:embed', 'r:link']), ...size, ...said('a:srcRect', CROPPED), ...said('a:xfrm', TURNED)].join(' ')
 }
 
 function fieldType({ name, xml }: Unit): string | undefined {
@@ -219,9 +235,20 @@ function fieldPiece(units: readonly Unit[], isWhole: boolean, identity: Identity
   return isWhole ? { kind: 'whole', key: fieldKey(xml, identity), xml } : { kind: 'joint', key: jointKey(xml), xml }
 }
 
+/** What it asks for and what it shows. Programs write the runs around its marks, and blanks in its instruction, as they like. */
 function fieldKey(xml: string, identity: Identity): string {
-  const instruction = instructionOf(xml)
-  return `field ${FOUND_ANEW.test(instruction) ? instruction.trim() : identity(xml)}`
+  const instruction = instructionOf(xml).trim().replace(/\s+/g, ' ')
+  if (FOUND_ANEW.test(instruction)) return `field ${instruction}`
+  let shown = ''
+  let last = ''
+  for (const unit of unitsOf(splitXmlChildren(xml))) {
+    if (unit.name === 'w:instrText' || TAGS.test(unit.name)) continue
+    const format = unit.format && unit.name !== 'w:fldChar' ? meaningOf(unit.format) : ''
+    if (format !== last) shown += `{${format}}`
+    last = format
+    shown += unit.name === 'w:t' ? shownText(unit.xml) : `<${fieldType(unit) ?? identity(unit.xml)}>`
+  }
+  return `field ${instruction} ${shown}`
 }
 
 /** The beginnings and ends of fields in a text that go on beyond it. */
