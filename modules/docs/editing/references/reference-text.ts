@@ -35,7 +35,7 @@ export function referenceText(doc: Node, { at, fields }: Reference, clauses: Cla
   if (/\\p/.test(instruction)) return undefined
   if (/^\s*NOTEREF/.test(instruction)) return noteNumber(doc, place)
   const [, kind] = /\\([rnw])/.exec(instruction) ?? []
-  if (!kind) return wordsOf(place)
+  if (!kind) return markedWords(place)
   // Other programs say so, too.
   if (!place.paragraph.attrs.list) return NO_NUMBER
   const number = clauses.at(doc, place.at + 1)
@@ -48,7 +48,7 @@ export function referenceText(doc: Node, { at, fields }: Reference, clauses: Cla
 }
 
 /** As they are read: what was deleted is no part of them. */
-function wordsOf({ bookmark, paragraph }: BookmarkPlace): string | undefined {
+export function markedWords({ bookmark, paragraph }: Omit<BookmarkPlace, 'at'>): string | undefined {
   const units = unitText(runsOf(paragraph.content))
   const [from, to] = bookmark.piece ? movedPiece(bookmark.piece, units) : [0, units.length]
   let at = 0

@@ -227,6 +227,10 @@ test('a bookmark encloses the selected words, also after the text before them wa
   expect(again.xml.replaceAll(/<[^<>]*(?<!w:name="limit"\/)>/g, '')).toContain('Yes. Truly: Nothing <')
   const [, enclosed] = /w:name="limit"\/>(.*?)<w:bookmarkEnd/s.exec(again.xml)!
   expect(enclosed!.replaceAll(/<[^<>]*>/g, '')).toBe('limits')
+
+  // A reference to it says these words, and not all of the clause.
+  again.run(behind('See clause '), insertReference(target(again, 'limit')))
+  expect(references(again.state)).toEqual(['limits'])
 })
 
 test('a bookmark stays around its words when the text before and behind them changes between two saves', async () => {

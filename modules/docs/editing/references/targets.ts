@@ -8,6 +8,7 @@ import type { ClauseNumbers } from '../../layout/numbers/clause-numbers'
 import { numberedNotes } from '../../layout/numbers/note-numbers'
 import { bookmarkPlaces } from '../../model/bookmarks'
 import { unitText, type Bookmark } from '../../records/bookmarks'
+import { markedWords } from './reference-text'
 import { liveLines, liveWords } from '../../model/live-text'
 import { bodyOf, storyKind, storyOf } from '../../model/stories'
 import { runsOf, type PieceFields } from '../../records/runs'
@@ -60,8 +61,9 @@ export function referenceTargets({ view, clauses, shown }: OpenDocument): Target
     if ($at.parent.isTextblock && note && (kind === 'footnote' || kind === 'endnote'))
       targets.push({ kind, at: $at.before(), noteAt: at, number, words: wordsOf(note.node) })
   }
-  for (const [name, { at, paragraph }] of bookmarkPlaces(doc)) {
-    if (!name.startsWith('_')) targets.push({ kind: 'bookmark', at, number: name, words: wordsOf(paragraph), bookmark: name })
+  for (const [name, place] of bookmarkPlaces(doc)) {
+    const words = (markedWords(place) ?? '').trim().slice(0, MOST_LETTERS)
+    if (!name.startsWith('_')) targets.push({ kind: 'bookmark', at: place.at, number: name, words, bookmark: name })
   }
   return targets
 }
@@ -87,18 +89,18 @@ export function findTargets(targets: readonly Target[], text: string): Target[] 
 }
 
 /** What a reference to it holds. The target gets a bookmark if it has none. */
-export function referenceTo({ kind, at, number, ownNumber, words, noteAt, bookmark }: Target, tr: Transaction): PieceFields {
+export function referenceTo({ kind, at, number, ownNumber, noteAt, bookmark }: Target, tr: Transaction): PieceFields {
   const { doc } = tr
   const paragraph = doc.nodeAt(at)!
   const name = bookmark ?? markedName(doc, paragraph, noteAt === undefined ? undefined : noteAt - at - 1)
-  if (!(paragraph.attrs.bookmarks as readonly Bookmark[]).some(one => one.name === name)) {
-    const piece = noteAt === undefined ? undefined : pieceAt(paragraph, noteAt - at - 1)
-    tr.setNodeAttribute(at, 'bookmarks', [...paragraph.attrs.bookmarks, { name, ...(piece && { piece }) }] satisfies Bookmark[])
-  }
+  const known = (paragraph.attrs.bookmarks as readonly Bookmark[]).find(one => one.name === name)
+  const piece = noteAt === undefined ? undefined : pieceAt(paragraph, noteAt - at - 1)
+  const mark: Bookmark = known ?? { name, ...(piece && { piece }) }
+  if (!known) tr.setNodeAttribute(at, 'bookmarks', [...paragraph.attrs.bookmarks, mark])
   const isNote = noteAt !== undefined
   const isNumber = kind === 'clause'
   return {
-    text: isNumber || isNote ? (ownNumber ?? number) : words,
+    text: isNumber || isNote ? (ownNumber ?? number) : (markedWords({ bookmark: mark, paragraph }) ?? ''),
     refField: name,
     refInstr: ` ${isNote ? 'NOTEREF' : 'REF'} ${name} ${isNumber ? (ownNumber ? '\\n ' : '\\r ') : ''}\\h `,
   }
