@@ -11,14 +11,10 @@ export function FindBar({ desk, onClose }: { desk: Desk; onClose: () => void }) 
   const t = useStrings(SHEETS_STRINGS)
   const { editor, rules } = desk
   const [search] = useState(() => new CellSearch(editor, rules))
-  const [query, setQuery] = useState<FindQuery>()
   const [inAllSheets, setInAllSheets] = useState(false)
   useStore(search, snapshot => snapshot.matches)
   useStore(editor, snapshot => snapshot.selection)
 
-  useEffect(() => {
-    if (query) search.find({ ...query, inAllSheets })
-  }, [search, query, inAllSheets])
   useEffect(() => {
     const end = desk.place?.grid.add({
       looks: sheet => [
@@ -45,7 +41,8 @@ export function FindBar({ desk, onClose }: { desk: Desk; onClose: () => void }) 
     <SharedFindBar
       initialText=""
       matches={search.found()}
-      onQuery={useCallback(next => setQuery(next), [])}
+      // At once: the Enter that asks for the first match may be on its way.
+      onQuery={useCallback((query: FindQuery) => search.find({ ...query, inAllSheets }), [search, inAllSheets])}
       onNext={() => go(1)}
       onPrevious={() => go(-1)}
       onReplace={replacement => search.replace(replacement)}
