@@ -311,6 +311,11 @@ test('a text of the page is written anew where it stands, and saved', async () =
   const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
   await program.window.mouse.click(x + (110 * width) / 600, y + (95 * width) / 600)
   const field = page.getByRole('textbox', { name: 'Text of the page' })
+  // A step back leaves what was written before it, and the field open.
+  await program.press('Control+End')
+  await program.type(' soon')
+  await program.press('Control+Shift+ArrowLeft', 'Delete', 'Control+z')
+  await expect.poll(() => field.inputValue()).toMatch(/\S soon$/)
   await field.fill('The owner pays the rent')
   // The tools take what is written, and not what was there.
   const italic = page.getByRole('button', { name: 'Italic', exact: true })

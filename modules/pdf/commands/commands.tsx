@@ -39,7 +39,7 @@ import { firstChanged, ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import { beforeChange } from '../desk/before-change'
 import { finishNote } from '../desk/finish-note'
-import { keepWritten } from '../in-place/edit-text'
+import { keepWritten, stepWhileWriting } from '../in-place/edit-text'
 import { finishText } from '../in-place/shown-texts'
 import type { PdfDesk, ViewState } from '../desk/desk'
 import { choosePicture, takePicture } from '../drawings/insert-picture'
@@ -127,12 +127,10 @@ export function pdfCommands(desk: PdfDesk) {
       return () => ends.forEach(end => end())
     },
   }
-  /** What is being edited may be another thing then. */
   const takeBack = (way: 'undo' | 'redo'): void => {
     keepWritten(desk)
-    view.change({ editing: undefined })
     const [before, pages] = [marking.changes, arrangedPages(desk)]
-    marking[way]()
+    stepWhileWriting(desk, () => marking[way]())
     // Nobody wants to guess what has gone.
     const page = changedPage(before, marking.changes) ?? firstChanged(pages, arrangedPages(desk))
     if (page !== undefined && page !== now().page) view.change({ goal: { page } })

@@ -1,12 +1,13 @@
 // The field in which a paragraph of the page is written, over the place where it stands.
 
-import { useEffect, useRef, type CSSProperties } from 'react'
+import { useEffect, useEffectEvent, useRef, type CSSProperties } from 'react'
 import { useStrings } from '../../../page/strings'
 import { whenLeft } from '../../editor'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { cssColor } from '../desk/css-color'
 import type { Box } from '../engine/messages'
+import { Steps, typedStep } from '../marking/typed-step'
 import { endsWriting } from '../desk/ends-writing'
 import { focusPages } from '../desk/focus-pages'
 import { leadingOf, lowered, type TextChange } from '../content/content-changes'
@@ -24,10 +25,14 @@ interface TextWriterProps {
 
 export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
   const field = useRef<HTMLTextAreaElement>(null)
-  const first = useRef(selected)
-  useEffect(() => {
-    if (first.current) field.current?.setSelectionRange(...first.current)
-  }, [])
+  const typed = useRef({ text: text.newText, steps: new Steps() })
+  const show = useEffectEvent(() => {
+    // A step back has changed the words.
+    if (selected && field.current!.value !== text.newText) field.current!.value = text.newText
+    if (selected) field.current!.setSelectionRange(...selected)
+    typed.current = { text: text.newText, steps: new Steps() }
+  })
+  useEffect(() => show(), [selected])
   // The page goes when its user scrolls on, and takes the field along without a word.
   useEffect(() => () => keepWritten(desk), [desk])
   const { view } = desk
@@ -63,9 +68,12 @@ export function TextWriter({ desk, text, selected, scale }: TextWriterProps) {
         textAlign: fullTo === undefined ? undefined : 'justify',
       }}
       onInput={({ currentTarget }) => {
+        const { value } = currentTarget
+        if (!typed.current.steps.goesOn(typedStep('write', typed.current.text, value))) keepWritten(desk)
+        typed.current.text = value
         const { editing } = view.snapshot
         if (editing?.kind !== 'text' || editing.text.id !== text.id) return
-        view.change({ editing: { ...editing, written: rewritten(desk, text, currentTarget.value) } })
+        view.change({ editing: { ...editing, written: rewritten(desk, text, value) } })
       }}
       onBlur={event => {
         const { target, relatedTarget } = event

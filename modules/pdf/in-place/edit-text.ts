@@ -124,6 +124,30 @@ export function keepWritten(desk: PdfDesk): void {
   desk.view.change({ editing: { ...others, text: written } })
 }
 
+/** Takes a step back or forth. Whoever is writing goes on with the words that he has then, unless something else has changed. */
+export function stepWhileWriting({ marking, view }: PdfDesk, step: () => void): void {
+  const { editing } = view.snapshot
+  step()
+  if (editing?.kind !== 'text' || !editing.isWriting) return view.change({ editing: undefined })
+  const { lines, downPt: _, ...text } = editing.text
+  const known = marking.changes.texts.find(({ id }) => id === text.id)
+  const words = known ?? {
+    newText: joinLines(lines.map(line => line.text)),
+    newLines: lines.map(line => shownLine(line.text)),
+    newLooks: {},
+  }
+  const now = { ...text, lines, ...words, looks: text.looks }
+  const end = endOfChange(text.newText, now.newText)
+  view.change({ editing: now.newText === text.newText ? undefined : { kind: 'text', text: now, isWriting: true, selected: [end, end] } })
+}
+
+function endOfChange(before: string, after: string): number {
+  const least = Math.min(before.length, after.length)
+  let same = 0
+  while (same < least && before.at(-1 - same) === after.at(-1 - same)) same++
+  return after.length - same
+}
+
 export function fontOf({ font, sizePt, bold, italic }: TextLooks, scale = 1): string {
   return `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${sizePt * scale}px ${FAMILIES[font] ?? FAMILIES.arial}`
 }

@@ -100,6 +100,12 @@ test('whoever takes back what he deleted, pasted or wrote over by mistake keeps 
     return (marking.changes.fields['Facts'] as { value?: string } | undefined)?.value
   })
   expect(stepsBack).toEqual(['Due on Monday\n', 'Due on Monday', 'Due', '', 'Paid', undefined])
+  // What is typed over selected words is one step.
+  for (const value of ['Due', 'Due now', 'Due l', 'Due la', 'Due lat']) write(value)
+  marking.undo()
+  expect(marking.changes.fields['Facts']).toMatchObject({ value: 'Due now' })
+  marking.undo()
+  marking.undo()
   // An accent that is typed first replaces a letter.
   for (const value of ['Jo', 'Jo~', 'Joã', 'João']) write(value)
   marking.undo()

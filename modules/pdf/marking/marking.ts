@@ -7,7 +7,7 @@ import type { SavedNote } from '../engine/messages'
 import { NO_CHANGES, type Changes, type NoteChange } from './changes'
 import type { Drawing, DrawingLook } from './drawings'
 import type { Mark } from './marks'
-import { typedStep } from './typed-step'
+import { Steps, typedStep } from './typed-step'
 
 export interface MarkingState {
   changes: Changes
@@ -17,8 +17,7 @@ export interface MarkingState {
 
 export class Marking {
   readonly store = new Store<MarkingState>({ changes: NO_CHANGES, past: [], future: [] })
-  /** What the user is changing bit by bit, such as a field in which he types: that is one step. */
-  #step: string | undefined
+  readonly #steps = new Steps()
 
   get changes(): Changes {
     return this.store.snapshot.changes
@@ -27,9 +26,7 @@ export class Marking {
   /** Changes of the same `step` that follow each other are undone together. */
   change(change: Partial<Changes>, step?: string): void {
     const { changes, past } = this.store.snapshot
-    const isSameStep = step !== undefined && step === this.#step
-    this.#step = step
-    this.store.change({ changes: { ...changes, ...change }, past: isSameStep ? past : [...past, changes], future: [] })
+    this.store.change({ changes: { ...changes, ...change }, past: this.#steps.goesOn(step) ? past : [...past, changes], future: [] })
   }
 
   addMarks(...marks: Mark[]): void {
@@ -65,8 +62,7 @@ export class Marking {
 
   /** One step with the field that it follows, unless the user has gone on meanwhile. */
   fillTotal(total: PdfFormValue, filled: string): void {
-    const step = this.#step?.startsWith(`field ${filled} `) ? this.#step : undefined
-    this.change({ fields: { ...this.changes.fields, [total.name]: total } }, step)
+    this.change({ fields: { ...this.changes.fields, [total.name]: total } }, this.#steps.of(`field ${filled}`))
   }
 
   changeNote(note: SavedNote, change: Partial<NoteChange>): void {
@@ -87,14 +83,14 @@ export class Marking {
   undo(): void {
     const { changes, past, future } = this.store.snapshot
     const before = past.at(-1)
-    this.#step = undefined
+    this.#steps.end()
     if (before) this.store.change({ changes: before, past: past.slice(0, -1), future: [...future, changes] })
   }
 
   redo(): void {
     const { changes, past, future } = this.store.snapshot
     const after = future.at(-1)
-    this.#step = undefined
+    this.#steps.end()
     if (after) this.store.change({ changes: after, past: [...past, changes], future: future.slice(0, -1) })
   }
 
@@ -105,7 +101,7 @@ export class Marking {
 
   /** The page has another document, which holds everything so far. */
   beginAnew(): void {
-    this.#step = undefined
+    this.#steps.end()
     this.store.change({ changes: NO_CHANGES, past: [], future: [] })
   }
 }
