@@ -243,6 +243,12 @@ test('a key waits for the cells that the one before it selects', async () => {
   await expect.poll(() => activeCell(page)).toMatch(/^empty, .*A40000/)
   await program.press('Control+z', 'Control+End', 'Home', 'ArrowDown', 'Alt+=', 'Enter', 'ArrowUp')
   await expect.poll(() => activeCell(page)).toMatch(/^799980000, .*A40001, formula/)
+  // Undo takes back the sorting, which is still at work, and not the sum before it.
+  await program.press('Control+Home')
+  await page.getByRole('button', { name: 'Sort and filter' }).click()
+  await page.getByRole('menuitem', { name: 'Sort from Z to A' }).click()
+  await program.press('Control+z', 'Control+Home', 'Control+End', 'Home')
+  await expect.poll(() => activeCell(page)).toMatch(/^799980000, .*A40001, formula/)
 })
 
 test('a click right behind Enter is for the cell that was written, not for its field', async () => {

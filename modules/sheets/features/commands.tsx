@@ -67,7 +67,7 @@ export function featureCommands(desk: Desk) {
       icon: <RefreshCw />,
       shortcut: 'Alt+F5',
       isUsable: () => editor.book.feature(editor.sheet, 'pivotTables').length > 0,
-      run: () => void refreshPivots(desk),
+      run: () => desk.turns.take(() => refreshPivots(desk)),
     },
     'insert-table': dialog('table', 'table', { icon: <Table />, shortcut: 'Control+T' }),
     'insert-sparklines': dialog('sparklines', 'sparklines', { icon: <ChartNoAxesColumn /> }),

@@ -132,7 +132,7 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
           isDangerous
           onCancel={() => setDeleted(undefined)}
           onConfirm={() => {
-            void deleteSheet(editor, deleted)
+            desk.turns.take(() => deleteSheet(editor, deleted))
             setDeleted(undefined)
           }}
         >

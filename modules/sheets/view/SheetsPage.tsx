@@ -212,7 +212,7 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
           confirmLabel={t('merge')}
           onCancel={closeDialog}
           onConfirm={() => {
-            void toggleMerge(editor)
+            desk.turns.take(() => toggleMerge(editor))
             closeDialog()
           }}
         >

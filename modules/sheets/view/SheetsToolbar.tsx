@@ -40,7 +40,7 @@ const BORDERS: [BorderChoice, SheetsKey][] = [
 
 export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
   const t = useStrings(SHEETS_STRINGS)
-  const { editor, entry, format } = desk
+  const { editor, entry, format, turns } = desk
   const { style, isDrawing } = useStore(format, snapshot => snapshot)
   const palette = usePalette(editor)
   const formats = useMemo(() => numberFormats(editor, t), [editor, t])
@@ -52,7 +52,7 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
       ...(fontFamily && { family: fontFamily }),
       ...(fontSize && { size: fontSize }),
     }
-    if (!(ofFont && entry.formatPart(() => part)) && entry.commit()) void applyStyle(editor, change)
+    if (!(ofFont && entry.formatPart(() => part)) && entry.commit()) turns.take(() => applyStyle(editor, change))
     entry.focus()
   }
   const kind = kindOfFormat(style.numberFormat, formats)
@@ -113,7 +113,7 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
       <ToolbarGroup label={t('borders')} folds={1} isJoined>
         <MenuButton label={t('borders')} button={<ToolbarButton icon={<Grid2x2 />} label={t('borders')} disabled={isDrawing} />}>
           {BORDERS.map(([choice, key]) => (
-            <MenuItem key={choice} onPick={() => void setBorders(editor, choice, { style: 'thin' })}>
+            <MenuItem key={choice} onPick={() => turns.take(() => setBorders(editor, choice, { style: 'thin' }))}>
               {t(key)}
             </MenuItem>
           ))}
@@ -150,8 +150,8 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
           label={t('sortAndFilter')}
           button={<ToolbarButton icon={<ListFilter />} label={t('sortAndFilter')} disabled={isDrawing} />}
         >
-          <MenuItem onPick={() => void sortSelection(editor, false)}>{t('sortUp')}</MenuItem>
-          <MenuItem onPick={() => void sortSelection(editor, true)}>{t('sortDown')}</MenuItem>
+          <MenuItem onPick={() => turns.take(() => sortSelection(editor, false))}>{t('sortUp')}</MenuItem>
+          <MenuItem onPick={() => turns.take(() => sortSelection(editor, true))}>{t('sortDown')}</MenuItem>
           <MenuLine />
           <CommandItem command={commands.filter} />
         </MenuButton>

@@ -74,7 +74,7 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     frameMoved(frame, area) {
       if (frame.index === undefined) return
       if (entry.snapshot.isOpen) entry.changeReference(frame.index, area)
-      else features.drawings.moveData(frame.index, area)
+      else turns.take(() => features.drawings.moveData(frame.index!, area))
     },
     fill: (from, to, isTurned) => {
       const refusal = refusalOf(editor, [to])
@@ -86,12 +86,13 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
       const refusal = refusalOf(editor, [from])
       if (refusal) return desk.refuse(refusal)
       const { sheetId } = editor.snapshot
-      const move = (): void => void moveCells(editor, { sheetId, area: from }, to, how).then(refused => refused && desk.refuse(refused))
-      void replacesOthers(editor, from, to, how).then(isAsked =>
-        isAsked ? desk.view.change({ dialog: 'replace', replacing: move }) : move(),
-      )
+      const move = (): Promise<void> => moveCells(editor, { sheetId, area: from }, to, how).then(refused => refused && desk.refuse(refused))
+      turns.take(async () => {
+        if (!(await replacesOthers(editor, from, to, how))) return move()
+        desk.view.change({ dialog: 'replace', replacing: () => turns.take(move) })
+      })
     },
-    fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
+    fit: (lines, from, to) => turns.take(() => fitLines(editor, grid, lines, from, to)),
     openMenu,
     takePress(event) {
       if (pointForField(desk, event)) return true

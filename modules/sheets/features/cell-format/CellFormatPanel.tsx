@@ -76,7 +76,7 @@ export function CellFormatPanel({ desk }: { desk: Desk }) {
   const { style } = useStore(desk.format, snapshot => snapshot)
   const formats = useMemo(() => numberFormats(editor, t), [editor, t])
   const apply = (change: WorkbookStyleEdit): void => {
-    if (mayChange(desk)) void applyStyle(editor, change)
+    if (mayChange(desk)) desk.turns.take(() => applyStyle(editor, change))
   }
   const code = style.numberFormat ?? 'General'
   const kind = kindOfFormat(code, formats)
@@ -194,7 +194,7 @@ function BordersGroup({ desk }: { desk: Desk }) {
   const [color, setColor] = useState<string | null>(null)
   const palette = usePalette(desk.editor)
   const draw = (choice: BorderChoice): void => {
-    if (mayChange(desk)) void setBorders(desk.editor, choice, { style: line, ...(color && { color }) })
+    if (mayChange(desk)) desk.turns.take(() => setBorders(desk.editor, choice, { style: line, ...(color && { color }) }))
   }
   return (
     <PanelGroup title={t('borders')}>

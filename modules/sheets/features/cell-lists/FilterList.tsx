@@ -48,7 +48,7 @@ const NO_CONDITION: ConditionRow = { condition: 'none', text: '' }
 
 export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place; onClose: () => void }) {
   const t = useStrings(SHEETS_STRINGS)
-  const { editor } = desk
+  const { editor, turns } = desk
   const filter = filterAt(editor.book, editor.sheet, place)
   const range = filter?.range
   const colId = place.column - (range?.startColumn ?? 0)
@@ -104,11 +104,11 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
     const isUntouched = search === '' && rows === opened.rows && isAnd === opened.isAnd && ticked === opened.ticked
     if (old?.isStored && isUntouched) return onClose()
     const wanted = search ? found.filter(value => ticked.has(value)) : [...ticked]
-    void filterColumn(editor, filter, colId, stateOf(colId, rows.map(withCompared), isAnd, wanted, values))
+    turns.take(() => filterColumn(editor, filter, colId, stateOf(colId, rows.map(withCompared), isAnd, wanted, values)))
     onClose()
   }
   const sort = (isDescending: boolean): void => {
-    void sortArea(editor, { ...range, startRow: range.startRow + 1 }, [{ column: place.column, isDescending }])
+    turns.take(() => sortArea(editor, { ...range, startRow: range.startRow + 1 }, [{ column: place.column, isDescending }]))
     onClose()
   }
   return (
@@ -154,7 +154,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
           type="button"
           size="small"
           onClick={() => {
-            void filterColumn(editor, filter, colId, undefined)
+            turns.take(() => filterColumn(editor, filter, colId, undefined))
             onClose()
           }}
         >

@@ -32,7 +32,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
   const canAdd = kind !== 'combo' && chart.series.length < MOST_SERIES
   const setCells = (place: number) => (text: string) => {
     if (!mayChange(desk)) return true
-    void setChartCells(editor, id, place, text)
+    desk.turns.take(() => setChartCells(editor, id, place, text))
     return true
   }
   const add = (): void => {

@@ -114,10 +114,9 @@ export class DrawingLayer implements Layer {
   }
 
   /** Other cells for what a frame stands for. */
-  moveData(index: number, area: CellArea): void {
+  async moveData(index: number, area: CellArea): Promise<void> {
     const { drawing } = this.#editor.snapshot
-    if (drawing === undefined || sheetRefusal(this.#editor)) return
-    void moveChartCells(this.#editor, drawing, index, area)
+    if (drawing !== undefined && !sheetRefusal(this.#editor)) await moveChartCells(this.#editor, drawing, index, area)
   }
 
   get #drawings(): readonly Drawing[] {

@@ -53,7 +53,7 @@ export function SortPanel({ desk }: { desk: Desk }) {
     if (!mayChange(desk)) return
     const refusal = refusalOf(editor, [area])
     if (refusal) desk.refuse(refusal)
-    else void sortArea(editor, hasHeader ? { ...area, startRow: area.startRow + 1 } : area, keys, area)
+    else desk.turns.take(() => sortArea(editor, hasHeader ? { ...area, startRow: area.startRow + 1 } : area, keys, area))
   }
   return (
     <PanelGroup
