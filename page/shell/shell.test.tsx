@@ -7,6 +7,7 @@ import type { RecentPage, RecentQuery } from '../../main/shell/channels'
 import { drawForTests } from '../../test/fakes/react-page'
 import { LocaleProvider } from '../strings'
 import { AppFrame } from './AppFrame'
+import { documentsChanged } from './cloud'
 import { mockMain, showNotices, tellSignIn, unmockMain } from './mock'
 import { BASE_STRINGS } from './strings/base'
 import { SERVICE_STRINGS } from './strings/service'
@@ -49,6 +50,13 @@ async function readMessage(text: string): Promise<void> {
   await screen.findByText(text)
   fireEvent.click(screen.getByRole('button', { name: 'OK' }))
 }
+
+test('the list of files tells of the new version as soon as a copy was sent', async () => {
+  await openShell(1)
+  const asked = vi.spyOn(ruVadaze, 'recents')
+  act(documentsChanged)
+  await waitFor(() => expect(asked).toHaveBeenCalled())
+})
 
 test('a file that could not go to the trash is named and stays on the list', async () => {
   await openShell(3)

@@ -3,6 +3,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { RecentEntry } from '../../../main/shell/channels'
 import { useAccount } from '../account/account'
+import { whenDocumentsChange } from '../cloud'
 import { withItem } from '../sets'
 import { useI18n } from '../strings'
 import { fileCommands } from './file-commands'
@@ -130,10 +131,11 @@ function useVersion(): { version: number; refresh: () => void } {
   const refresh = useCallback(() => setVersion(known => known + 1), [])
   useEffect(() => {
     window.addEventListener('focus', refresh)
-    const stopListening = ruVadaze.onFilesExamined(refresh)
+    // A copy of a document of the service says which version it holds: another one when it was sent.
+    const endings = [ruVadaze.onFilesExamined(refresh), whenDocumentsChange(refresh)]
     return () => {
       window.removeEventListener('focus', refresh)
-      stopListening()
+      for (const end of endings) end()
     }
   }, [refresh])
   return { version, refresh }
