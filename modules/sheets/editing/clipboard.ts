@@ -20,6 +20,7 @@ import { areaOf, cellCount, contains, containsArea, coveredIn, isOnlyCell, lastR
 import { styleWithLook, type CellLooks } from '../grid/scene'
 import { sheetLines } from '../grid/sheet-lines'
 import { linksIn, placeKey, type Links } from './at-cells'
+import { stretchesOf, withCarriedRules } from './carried-rules'
 import { carriedCell, countedFrom, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
 import { mergeable } from './contents'
@@ -204,10 +205,42 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   )
   const joined = what === 'all' || what === 'transposed' ? mergeable(editor.book, editor.sheet, moved) : []
   const isOne = height === 1 && width === 1
-  editor.edit(workbook => withPasted(editor, workbook, blocks.flat(), { pasted, isOne, joined }), {
-    selection: { active: { row: pasted.startRow, column: pasted.startColumn }, ranges: [pasted] },
+  const land = landingOf(editor.book.workbook, copied, {
+    rows: placesIn(0, timesDown * height - 1).map(rowAt),
+    columns: placesIn(target.startColumn, pasted.endColumn),
   })
+  editor.edit(
+    workbook => {
+      const filled = withPasted(editor, workbook, blocks.flat(), { pasted, isOne, joined })
+      const source = editor.book.workbook.sheets.find(({ id }) => id === copied.sheetId)
+      if (!source || (what !== 'all' && what !== 'formats')) return filled
+      return withCarriedRules(editor.book, filled, { source, target: editor.sheet, land, isOfFormats: what === 'formats' })
+    },
+    { selection: { active: { row: pasted.startRow, column: pasted.startColumn }, ranges: [pasted] } },
+  )
   return undefined
+}
+
+/** Where copied cells come to lie, which may be there several times. Rows may have come between them since they were copied. */
+function landingOf(
+  workbook: Workbook,
+  { sheetId, area, rows, columns, steps }: CopiedCells,
+  to: { rows: readonly number[]; columns: readonly number[] },
+): (area: CellArea) => CellArea[] {
+  const { place } = followerOf(workbook.steps.slice(steps), sheetId)
+  const rowsNow = (rows ?? placesIn(area.startRow, area.endRow)).map(row => place({ row, column: area.startColumn })?.row)
+  const columnsNow = (columns ?? placesIn(area.startColumn, area.endColumn)).map(column => place({ row: area.startRow, column })?.column)
+  const landed = (targets: readonly number[], sources: readonly (number | undefined)[], from: number, last: number): number[] =>
+    targets.filter((_, at) => {
+      const source = sources[at % sources.length]
+      return source !== undefined && source >= from && source <= last
+    })
+  return ({ startRow, endRow, startColumn, endColumn }) =>
+    stretchesOf(landed(to.rows, rowsNow, startRow, endRow)).flatMap(([top, bottom]) =>
+      stretchesOf(landed(to.columns, columnsNow, startColumn, endColumn)).map(([left, right]) =>
+        areaOf({ row: top, column: left }, { row: bottom, column: right }),
+      ),
+    )
 }
 
 /**

@@ -16,6 +16,7 @@ import { filteredRange, type SheetTable } from '../model/features/tables'
 import { formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
 import { coveredIn, lastRange } from '../model/selection'
+import { commonPart, stretchesOf, withCarriedRules } from './carried-rules'
 import { continuationOf, type Continuation } from './series'
 
 type How = 'copied' | 'continued' | 'turned'
@@ -25,11 +26,12 @@ type How = 'copied' | 'continued' | 'turned'
  * from a single number, which would be copied.
  */
 export async function fillArea(editor: SheetsEditor, from: CellArea, to: CellArea, isTurned: boolean): Promise<void> {
-  const { sheetId, selection } = editor.snapshot
+  const { selection } = editor.snapshot
   const isDown = to.startColumn === from.startColumn && to.endColumn === from.endColumn
   const edits = await fillAlong(editor, from, to, isDown ? 'row' : 'column', isTurned ? 'turned' : 'continued')
   if (edits.length === 0) return
-  editor.edit(workbook => editCells(workbook, sheetId, edits), { selection: { active: selection.active, ranges: [to] } })
+  const filled = withFilled(editor, edits, from, to, isDown ? 'row' : 'column')
+  editor.edit(filled, { selection: { active: selection.active, ranges: [to] } })
 }
 
 /** As far down as the table or the list reaches in which the selection lies, or beside it, whatever cells of it are empty. */
@@ -62,9 +64,41 @@ export async function fillFromEdge(editor: SheetsEditor, axis: 'row' | 'column')
   if (source < 0) return
   const from = isDown ? { ...range, startRow: source, endRow: source } : { ...range, startColumn: source, endColumn: source }
   const to = isDown ? { ...range, startRow: source } : { ...range, startColumn: source }
-  const { sheetId } = editor.snapshot
   const edits = await fillAlong(editor, from, to, axis, 'copied')
-  editor.edit(workbook => editCells(workbook, sheetId, edits))
+  editor.edit(withFilled(editor, edits, from, to, axis))
+}
+
+/** With the rules of the cells that are continued. */
+function withFilled(
+  { book, sheet }: SheetsEditor,
+  edits: readonly CellEdit[],
+  from: CellArea,
+  to: CellArea,
+  axis: 'row' | 'column',
+): (workbook: Workbook) => Workbook {
+  const isHidden = axis === 'row' ? filteredOut(book, sheet) : undefined
+  const [first, last] = axis === 'row' ? [from.startRow, from.endRow] : [from.startColumn, from.endColumn]
+  const [start, end] = axis === 'row' ? [to.startRow, to.endRow] : [to.startColumn, to.endColumn]
+  const land = (area: CellArea): CellArea[] => {
+    const part = commonPart(area, from)
+    if (!part) return []
+    const [least, most] = axis === 'row' ? [part.startRow, part.endRow] : [part.startColumn, part.endColumn]
+    const lines = Array.from({ length: end - start + 1 }, (_, at) => start + at).filter(line => {
+      const source = first + sourceIndex(line, first, last)
+      return (line < first || line > last) && source >= least && source <= most && !isHidden?.(line)
+    })
+    return stretchesOf(lines).map(([one, other]) =>
+      axis === 'row' ? { ...part, startRow: one, endRow: other } : { ...part, startColumn: one, endColumn: other },
+    )
+  }
+  return workbook => withCarriedRules(book, editCells(workbook, sheet.id, edits), { source: sheet, target: sheet, land })
+}
+
+/** Which of the lines from `first` to `last` is repeated in another one. */
+function sourceIndex(line: number, first: number, last: number): number {
+  const count = last - first + 1
+  const distance = line > last ? line - last - 1 : line - first
+  return ((distance % count) + count) % count
 }
 
 async function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axis: 'row' | 'column', how: How): Promise<CellEdit[]> {
@@ -90,7 +124,7 @@ async function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axi
     for (let at = start; at <= end; at++) {
       if (at >= first && at <= last) continue
       const distance = at > last ? at - last : at - first
-      const index = (((distance > 0 ? distance - 1 : distance) % sources.length) + sources.length) % sources.length
+      const index = sourceIndex(at, first, last)
       const source = sources[index]!
       const { row, column } = placeAt(at)
       if (isHidden?.(row) || isCovered({ row, column })) continue

@@ -16,6 +16,7 @@ import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../model/selection'
 import { linksIn, placeKey, withMovedNotes } from './at-cells'
+import { commonPart, withCarriedRules } from './carried-rules'
 import { mergeable } from './contents'
 import { copiedContent } from './fill'
 import { refusalOf, type Refusal } from './guard'
@@ -154,7 +155,18 @@ async function moveArea(editor: SheetsEditor, { sheetId, area: from }: SheetArea
       const moved = editCells(editCells(withFormulas(workbook, following), sheetId, cleared), target.id, [...overwritten, ...written])
       const followers = isCopying ? moved : withMovedTables(book, withNotesOf(book, moved, move, area), move)
       const placed = withMovedMerges(editor, followers, move, isCopying)
-      return isCopying ? placed : withRewrittenSources(book, placed, (formula, home) => followed(formula, home, move, false))
+      const read = isCopying
+        ? placed
+        : withRewrittenSources(book, placed, (formula, home, isOfRule) => followed(formula, home, move, false, isOfRule))
+      return withCarriedRules(book, read, {
+        source: move.source,
+        target,
+        land: range => {
+          const part = commonPart(range, from)
+          return part ? [movedArea(part, move.rows, move.columns)] : []
+        },
+        ...(!isCopying && { moved: { from, follow: formula => followed(formula, move.source, move, true) } }),
+      })
     },
     { selection },
   )
@@ -220,11 +232,11 @@ function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move,
 }
 
 /** The formula of a cell on `home`, after the move. One that is moved itself goes on naming the cells that stay behind. */
-function followed(formula: string, home: Sheet, move: Move, isMoved: boolean): string {
+function followed(formula: string, home: Sheet, move: Move, isMoved: boolean, isOfRule = false): string {
   const { source, from, target, rows, columns } = move
   return withReferences(formula, ({ sheetName, area }, written) => {
     const isOnSource = sheetName === undefined ? home === source : sheetName.toLowerCase() === source.name.toLowerCase()
-    const isInside = containsArea(from, area)
+    const isInside = containsArea(from, area) && !(isOfRule && marksOf(written) === '')
     if (!isOnSource || (!isInside && (!isMoved || source === target))) return written
     const [newSheet, newHome] = [isInside ? target : source, isMoved ? target : home]
     const newName = sheetName === undefined && newSheet === newHome ? undefined : newSheet.name

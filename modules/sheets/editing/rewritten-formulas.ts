@@ -11,6 +11,7 @@ import { withFeature } from '../model/edits/features'
 import type { Lines } from '../model/edits/lines'
 import { featureOf } from '../model/features'
 import { totalsOf } from '../model/features/tables'
+import { isOneCell } from '../model/selection'
 import { followerOf, type Follower, type Place } from '../model/steps'
 import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import { readFormulaCells } from '../book/formula-cells'
@@ -56,7 +57,8 @@ export async function loadSources({ file }: Book): Promise<void> {
   await Promise.all(file.sheets.map(({ id }) => file.load(id)))
 }
 
-type RewriteSource = (formula: string, home: Sheet) => string
+/** `isOfRule`: what it tells for the first of several cells counts on from there. */
+type RewriteSource = (formula: string, home: Sheet, isOfRule?: boolean) => string
 
 /** The same for what else reads cells: names, charts and lists of allowed values. `workbook` is that of the book with a change of its cells. */
 export function withRewrittenSources(book: Book, workbook: Workbook, rewrite: RewriteSource): Workbook {
@@ -88,12 +90,16 @@ function withRewrittenFeatures(
     for (const name of ['drawings', 'validation', 'conditionalFormats'] as const) {
       if (!isRewritten(sheet, name)) continue
       let isChanged = false
-      const formula = (text: string): string => {
-        const written = rewrite(text, sheet)
+      const rewritten = (text: string, isOfRule: boolean): string => {
+        const written = rewrite(text, sheet, isOfRule)
         isChanged ||= written !== text
         return written
       }
-      const follower: Follower = { ...followerOf([], sheet.id), formula, ruleFormula: formula }
+      const follower: Follower = {
+        ...followerOf([], sheet.id),
+        formula: text => rewritten(text, false),
+        ruleFormula: (text, areas) => rewritten(text, areas.length > 1 || !areas.every(isOneCell)),
+      }
       const value = featureOf(name).follow(features[name] ?? book.feature(sheet, name), follower)
       if (isChanged) next = withFeature(next, sheet.id, name, value as never)
     }

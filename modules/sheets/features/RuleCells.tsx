@@ -5,7 +5,7 @@ import { areasText, readAreas } from '../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../strings'
 import type { Desk } from '../desk/desk'
 import { RangeField } from './RangeField'
-import { withRanges, type Rule } from './rule-ranges'
+import { withRanges, type Rule } from '../editing/rule-ranges'
 
 export function RuleCells<Kind extends Rule>({ desk, rule, onChange }: { desk: Desk; rule: Kind; onChange: (rule: Kind) => void }) {
   const t = useStrings(SHEETS_STRINGS)

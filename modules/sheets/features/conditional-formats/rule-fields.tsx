@@ -19,7 +19,7 @@ import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import { usePalette } from '../theme/theme-palette'
 import { operandFormula, operandText, shownFormula, typedFormula } from '../operands'
-import { comparedFormat } from '../rule-ranges'
+import { comparedFormat } from '../../editing/rule-ranges'
 import type { FormatRule, HighlightLook } from '../../model/features/rules/format-rule'
 
 interface RuleFieldsProps {

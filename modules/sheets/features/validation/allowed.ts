@@ -11,7 +11,7 @@ import type { Workbook } from '../../model/workbook'
 import { contains } from '../../model/selection'
 import { findCells } from '../../formula/found-cells'
 import { compares, constantOf } from '../../model/features/rules/conditions'
-import { firstCell } from '../rule-ranges'
+import { firstCell } from '../../editing/rule-ranges'
 
 const MOST_VALUES = 10_000
 

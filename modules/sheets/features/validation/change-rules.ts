@@ -2,7 +2,7 @@
 
 import type { CellArea, DataValidationRecord } from '../../../../main/xlsx/contract'
 import { partsOutside } from '../../../../main/xlsx/package'
-import { withRanges } from '../rule-ranges'
+import { withRanges } from '../../editing/rule-ranges'
 
 type Rules = readonly DataValidationRecord[]
 
