@@ -157,6 +157,22 @@ test('a picture that is dragged stands where it is dropped, and there once more 
   await expect.poll(() => sorted(again)).toEqual(there)
 })
 
+test('of photographs below each other the one that is pressed is selected, and stays so', async () => {
+  const path = join(folder, 'photographs.docx')
+  writeFileSync(path, await withScan(AGREED + picture('rId0').repeat(3) + AGREED))
+  const page = await program.open(path)
+  // The browser takes some selections back, and only a little later.
+  for (let count = 0; count < 8; count++) {
+    await page.locator('.text p').last().click()
+    await page.locator('.text img[src]').nth(1).click()
+    await page.evaluate(() => new Promise(done => void setTimeout(done, 100)))
+    expect(await page.locator('.ProseMirror-selectednode').count()).toBe(1)
+  }
+  await program.press('Delete')
+  await expect.poll(() => page.locator('.text img[src]').count()).toBe(2)
+  expect(await page.locator('.text p').allInnerTexts()).toEqual(['Read and agreed', 'Read and agreed'])
+})
+
 test('a drawing on a sheet is shown', async () => {
   const path = join(folder, 'sheet.xlsx')
   const marker = (name: string, place: number): string =>

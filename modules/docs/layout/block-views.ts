@@ -62,6 +62,7 @@ function nearView(node: Node, isNear: (decorations: readonly Decoration[]) => bo
   return {
     dom,
     contentDOM,
+    ...(contentDOM === undefined && selectedView(dom, node.type.spec.draggable === true)),
     update(next, decorations) {
       const isSame = next.sameMarkup(shown) && isNear(decorations)
       if (isSame && next !== shown && dom instanceof HTMLTableElement) fitColumns(dom, next)
@@ -71,6 +72,21 @@ function nearView(node: Node, isNear: (decorations: readonly Decoration[]) => bo
     // The page layout sets widths of tabs; the document knows nothing of them.
     ignoreMutation: mutation => mutation.type !== 'selection' && (contentDOM === undefined || mutation.type === 'attributes'),
   }
+}
+
+/**
+ * The browser keeps no selection between two blocks that cannot be written in, such as pictures below each other: the cursor would go to the
+ * start of the document, and the next key would delete a letter there. So the selected one may be written in, though not in what it shows,
+ * and no key gets to do it.
+ */
+function selectedView(dom: HTMLElement, isDraggable: boolean): Pick<NodeView, 'selectNode' | 'deselectNode'> {
+  const select = (isSelected: boolean) => (): void => {
+    dom.classList.toggle('ProseMirror-selectednode', isSelected)
+    for (const child of dom.children) child.setAttribute('contenteditable', 'false')
+    dom.contentEditable = String(isSelected)
+    if (!isDraggable) dom.draggable = isSelected
+  }
+  return { selectNode: select(true), deselectNode: select(false) }
 }
 
 /** The table's columns may have to give way to a longer word. */
