@@ -161,6 +161,21 @@ test('connectors follow what they are glued to, turned ones too', async () => {
   expect(lost.refusal).toBe('op "setConnectorEndpoints": start.targetId "e_9" does not resolve on this slide (null detaches explicitly).')
 })
 
+test('connectors follow shapes that move with their group, and those that move inside of it', async () => {
+  const line = connectorXml(4, [0, 0, 10, 10], { glue: '<a:stCxn id="2" idx="3"/><a:endCxn id="3" idx="1"/>', preset: 'line' })
+  const [left, right] = [boxed(2, [0, 0, 100, 100]), boxed(3, [300, 0, 100, 100])]
+  // The group is twice as large as the space of its children.
+  const group = (children: string): string => groupXml(5, [0, 0, 800, 200], children, [0, 0, 400, 100])
+  const down = { op: 'setTransform', ...to('e_5', { box: { x: 0, y: 500, cx: 800, cy: 200 } }) }
+  const inside = { op: 'setTransform', ...to('e_3', { group: 'e_5', absBox: { x: 600, y: 400, cx: 200, cy: 200 } }) }
+  for (const [slide, op, place] of [
+    [boxed(2, [0, 0, 100, 100]) + group(right) + line, down, '100 50 500 550'],
+    [boxed(2, [0, 0, 100, 100]) + group(right) + line, inside, '100 50 500 450'],
+    [group(left + right + line), inside, '100 50 200 200'],
+  ] as const)
+    expect(placesOf(await editDeck({ slides: [slide] }, op))[4]).toBe(place)
+})
+
 test('a line lets go of a shape that is deleted, and holds on to no later one', async () => {
   const shapes = [2, 3].map(id => shapeXml({ id })).join('')
   const glue = '<a:stCxn id="2" idx="0"/><a:endCxn id="3" idx="1"/>'

@@ -70,7 +70,7 @@ export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: Gr
     // Hidden children have no record.
     const transform = group.children.find(({ nvId }) => nvId === id)?.transform ?? transformIn(xml)
     const filled = editShapeProperty(xml, FILL_TAGS, own => (own?.startsWith('<a:grpFill') ? fill : own))
-    return patchElementXfrm({ transform: turnedWith(group, { ...transform, offset: outsideGroup(group, transform) }) }, filled)
+    return patchElementXfrm({ transform: outsideGroup(group, transform) }, filled)
   })
   const at = slide.elements.indexOf(group)
   slide.elements = slide.elements.filter(element => element !== group)
@@ -94,7 +94,12 @@ export function insideGroup(group: GroupElement, box: Offset, rot = 0): Offset {
   return { x: Math.round(x) + inner.x, y: Math.round(y) + inner.y, cx: Math.round(cx), cy: Math.round(cy) }
 }
 
-function outsideGroup(group: GroupElement, { offset: box, rot }: ElementTransform): Offset {
+/** Where a child stands that is turned, mirrored and stretched with its group. */
+export function outsideGroup(group: GroupElement, transform: ElementTransform): ElementTransform {
+  return turnedWith(group, { ...transform, offset: stretchedWith(group, transform) })
+}
+
+function stretchedWith(group: GroupElement, { offset: box, rot }: ElementTransform): Offset {
   const { outer, inner, scaleX, scaleY } = spaceOf(group)
   const fromGroup = { ...box, x: box.x - inner.x, y: box.y - inner.y }
   const stretched = stretchedBox(fromGroup, rotToDeg(rot), { x: scaleX, y: scaleY })
