@@ -18,8 +18,9 @@ test('a table with merged cells takes new rows and columns, and loses them', asy
     ['insert-col', 0, true, ['. a b -', '. c d e', '- - f g']],
     ['delete-row', 2, undefined, ['a b -', 'c d e']],
     ['delete-col', 2, undefined, ['a b', 'c d', '- f']],
-    // The text of the heading would be gone.
-    ['delete-col', 1, undefined, ['a b -', 'c d e', '- f g']],
+    // The text of merged cells stays when they lose the first of them.
+    ['delete-col', 1, undefined, ['a b', 'c e', '- g']],
+    ['delete-row', 1, undefined, ['a b -', 'c f g']],
   ] as const) {
     const { opened } = await editDeck({ slides: [''] }, { op: 'addTable', target: { slide: 0 }, rows: 3, cols: 3, offset: FRAME })
     const table = () => {

@@ -25,12 +25,10 @@ interface Block {
 export function structureOps({ cells }: Pick<TableNode, 'cells'>, edit: StructureEdit): EditOp[] {
   const op: EditOp = { op: 'tableStructure', ...edit }
   const blocks = cells.map(blockOf).filter(({ down, across }) => down > 1 || across > 1)
-  const next = blocksAfter(blocks, edit)
-  if (!next) return [op]
   return [
-    ...blocks.map(({ row, col }): EditOp => ({ op: 'tableMerge', kind: 'split', row, col })),
+    ...blocks.map((block): EditOp => ({ op: 'tableMerge', kind: 'split', row: block.row, col: block.col, ...heirOf(block, edit) })),
     op,
-    ...next.filter(({ down, across }) => down > 1 || across > 1).map(mergeOp),
+    ...blocksAfter(blocks, edit).filter(({ down, across }) => down > 1 || across > 1).map(mergeOp),
   ]
 }
 
@@ -64,14 +62,18 @@ function blockOf({ row, col, rowSpan: down = 1, gridSpan: across = 1 }: PlacedCe
   return { row, col, down, across }
 }
 
-/** Nothing when the text of merged cells would go with the row or column in which they begin. */
-function blocksAfter(blocks: readonly Block[], { kind, index, before }: StructureEdit): Block[] | undefined {
+/** The text of merged cells stays when the row or column goes in which they begin. */
+function heirOf({ row, col, down, across }: Block, { kind, index }: StructureEdit): { toRow?: number; toCol?: number } {
+  if (kind === 'delete-row' && row === index && down > 1) return { toRow: row + 1, toCol: col }
+  return kind === 'delete-col' && col === index && across > 1 ? { toRow: row, toCol: col + 1 } : {}
+}
+
+function blocksAfter(blocks: readonly Block[], { kind, index, before }: StructureEdit): Block[] {
   const [at, size] = kind.endsWith('-row') ? (['row', 'down'] as const) : (['col', 'across'] as const)
   const isHere = (block: Block): boolean => block[at] === index
   if (kind.startsWith('delete')) {
-    if (blocks.some(block => isHere(block) && block[size] > 1)) return undefined
     return blocks
-      .filter(block => !isHere(block))
+      .filter(block => !isHere(block) || block[size] > 1)
       .map(block => {
         if (block[at] > index) return { ...block, [at]: block[at] - 1 }
         return block[at] + block[size] > index ? { ...block, [size]: block[size] - 1 } : block

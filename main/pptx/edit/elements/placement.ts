@@ -47,7 +47,7 @@ function followMoved(opened: OpenedDeck, slide: Slide, moved: ReadonlySet<number
 /** Nothing where the slide does not show what the line is glued to. */
 export function gluedTo({ elements }: Pick<Slide, 'elements'>, ref: ConnectionRef | null | undefined): LineEnd | undefined {
   const el = ref && findShown(elements, ref.id)
-  return el && connectionPoint(el, ref.idx)
+  return el ? connectionPoint(el, ref.idx) : undefined
 }
 
 /** The child of a group stands where the group shows it. */

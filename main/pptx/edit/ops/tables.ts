@@ -51,8 +51,9 @@ export const tableMerge: Operation = (op, ctx) => {
   const { kind, row, col, toRow, toCol } = op
   const isMerge = MERGE_EDITS.includes(kind as MergeEdit['kind']) && typeof row === 'number' && typeof col === 'number'
   needs(op, isMerge, '"kind", "row" and "col".')
-  needs(op, kind !== 'merge-block' || (typeof toRow === 'number' && typeof toCol === 'number'), '"toRow" and "toCol".')
-  const edit = { kind, row, col, ...(kind === 'merge-block' && { toRow, toCol }) } as MergeEdit
+  const hasEnd = typeof toRow === 'number' && typeof toCol === 'number'
+  needs(op, kind !== 'merge-block' || hasEnd, '"toRow" and "toCol".')
+  const edit = { kind, row, col, ...(hasEnd && { toRow, toCol }) } as MergeEdit
   const refusal = `${edit.kind} is not possible at (${edit.row}, ${edit.col}) — check merge boundaries.`
   return tableEdit(op, ctx, target, refusal, xml => withMerge(xml, edit), { elementId: target.el.id })
 }

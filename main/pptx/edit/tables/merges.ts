@@ -12,7 +12,7 @@ export interface MergeEdit {
   kind: (typeof MERGE_EDITS)[number]
   row: number
   col: number
-  /** The last cell of a whole block. */
+  /** The last cell of a whole block. Of cells that are split, the one that gets the text and the look; without it the first. */
   toRow?: number
   toCol?: number
 }
@@ -34,13 +34,16 @@ export function withMerge(xml: string, { kind, row, col, toRow = row, toCol = co
       row: row + Math.floor(index / width),
       col: col + (index % width),
     }))
-    const edit = (cell: string): string => setAttrs(cell, Object.fromEntries(SPANS.map(name => [name, null])))
-    return block.length > 1
-      ? editCells(
-          table,
-          block.map(place => ({ ...place, edit })),
-        )
-      : undefined
+    const alone = (cell: string): string => setAttrs(cell, Object.fromEntries(SPANS.map(name => [name, null])))
+    const heir = block.findIndex(place => place.row === toRow && place.col === toCol)
+    if (block.length < 2 || heir < 0) return undefined
+    return editCells(
+      table,
+      block.map((place, at) => ({
+        ...place,
+        edit: cell => alone(at === heir ? anchor : at === 0 ? withoutText(cell) : cell),
+      })),
+    )
   }
   const isRight = kind === 'merge-right'
   const next = isRight ? { row, col: col + width } : { row: row + height, col }
