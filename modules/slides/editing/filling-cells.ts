@@ -5,6 +5,7 @@ import type { Cell } from '../text/text-editing'
 import type { SlidesDesk } from '../desk/desk'
 import { selectedCells } from '../text/cell-range'
 import { findNode, nameOf, targetOf } from '../deck/nodes'
+import { roomOps } from './merged-cells'
 
 /** One value each, from the cell that is written in on. The table grows where it is too small. */
 export async function fillCells(desk: SlidesDesk, values: readonly (readonly string[])[]): Promise<void> {
@@ -16,12 +17,8 @@ export async function fillCells(desk: SlidesDesk, values: readonly (readonly str
   const fill = editor.editShown(({ id, slide }) => {
     const found = id === focus.slideId ? findNode(slide, editor.slides.nameNow(name, id)) : undefined
     if (found?.node.type !== 'table') return []
-    const { gridX, gridY } = found.node
-    const [rows, columns] = [gridY.length - 1, gridX.length - 1]
-    const width = Math.max(...values.map(row => row.length))
     const ops = [
-      ...linesMissing('insert-row', rows, cell.row + values.length),
-      ...linesMissing('insert-col', columns, cell.col + width),
+      ...roomOps(found.node, { ...cell, down: values.length, across: Math.max(...values.map(row => row.length)) }),
       ...values.flatMap((row, at) => row.map((value, col) => valueOp(value, { row: cell.row + at, col: cell.col + col }))),
     ]
     return ops.map(op => ({ ...op, ...targetOf(id, found) }))
@@ -29,15 +26,6 @@ export async function fillCells(desk: SlidesDesk, values: readonly (readonly str
   text.waitFor(fill)
   await fill
   await text.refresh()
-}
-
-function linesMissing(kind: 'insert-row' | 'insert-col', count: number, wanted: number): EditOp[] {
-  return Array.from({ length: Math.max(0, wanted - count) }, (_, more) => ({
-    op: 'tableStructure',
-    kind,
-    index: count - 1 + more,
-    before: false,
-  }))
 }
 
 /** In the look that the cell has. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { editDeck } from '../../../test/fakes/edited-deck'
-import { mergeOps, structureOps, type StructureEdit } from './merged-cells'
+import { mergeOps, roomOps, structureOps, type StructureEdit } from './merged-cells'
 
 const FRAME = { x: 0, y: 0, cx: 9_000_000, cy: 900_000 }
 
@@ -63,6 +63,29 @@ test('a block over rows and columns grows with them', async () => {
   }
   expect(rows()[0]![0]).toMatchObject({ gridSpan: 3, rowSpan: 3 })
   expect(rows().map(row => row.filter(({ merged }) => !merged).length)).toEqual([2, 1, 1, 4])
+})
+
+test('copied values get a cell each, and leave the merged cells beside them', async () => {
+  const { opened } = await editDeck({ slides: [''] }, { op: 'addTable', target: { slide: 0 }, rows: 2, cols: 3, offset: FRAME })
+  const rows = () => {
+    const [element] = opened.deck.slides[0]!.elements
+    return element?.type === 'table' ? element.rows : expect.fail('the slide has no table')
+  }
+  const target = { slide: 0, el: opened.deck.slides[0]!.elements[0]!.id }
+  const merged = [0, 1].map(row => ({ op: 'tableMerge', target, kind: 'merge-right', row, col: 0 }))
+  await editDeck(opened, ...merged)
+  for (const [place, shown] of [
+    // Below the heading, with a row and a column more than there are.
+    [{ row: 1, col: 1, down: 2, across: 3 }, ['.-..', '....', '....']],
+    // One value for the heading leaves it whole.
+    [{ row: 0, col: 0, down: 2, across: 1 }, ['.-..', '....', '....']],
+    [{ row: 0, col: 1, down: 1, across: 1 }, ['....', '....', '....']],
+  ] as const) {
+    const cells = rows().flatMap((ofRow, row) => ofRow.flatMap((cell, col) => (cell.merged ? [] : { ...cell, row, col })))
+    const [gridX, gridY] = [rows()[0]!, rows()].map(lines => [0, ...lines.map((_, at) => at + 1)])
+    await editDeck(opened, ...roomOps({ cells, gridX, gridY } as never, place).map(op => ({ ...op, target })))
+    expect(rows().map(row => row.map(cell => (cell.merged ? '-' : '.')).join(''))).toEqual(shown)
+  }
 })
 
 test('selected cells become one with those that reach into them', () => {

@@ -23,13 +23,40 @@ interface Block {
 
 /** Their targets are still to be named. */
 export function structureOps({ cells }: Pick<TableNode, 'cells'>, edit: StructureEdit): EditOp[] {
-  const op: EditOp = { op: 'tableStructure', ...edit }
-  const blocks = cells.map(blockOf).filter(({ down, across }) => down > 1 || across > 1)
+  const blocks = cells.map(blockOf).filter(isMerged)
   return [
-    ...blocks.map((block): EditOp => ({ op: 'tableMerge', kind: 'split', row: block.row, col: block.col, ...heirOf(block, edit) })),
-    op,
-    ...blocksAfter(blocks, edit).filter(({ down, across }) => down > 1 || across > 1).map(mergeOp),
+    ...blocks.map((block): EditOp => ({ ...splitOp(block), ...heirOf(block, edit) })),
+    { op: 'tableStructure', ...edit },
+    ...blocksAfter(blocks, edit).filter(isMerged).map(mergeOp),
   ]
+}
+
+/** What lets each of many values have a cell: the rows and columns that the table lacks, and no merged cells in their place. */
+export function roomOps({ cells, gridX, gridY }: Pick<TableNode, 'cells' | 'gridX' | 'gridY'>, values: Block): EditOp[] {
+  const { row, col, down, across } = values
+  const edits = [
+    ...linesMissing('insert-row', gridY.length - 1, row + down),
+    ...linesMissing('insert-col', gridX.length - 1, col + across),
+  ]
+  const isInTheWay = (block: Block): boolean => {
+    const [below, right] = [Math.min(block.row + block.down, row + down), Math.min(block.col + block.across, col + across)]
+    const isTouched = below > Math.max(block.row, row) && right > Math.max(block.col, col)
+    return isTouched && (below > block.row + 1 || right > block.col + 1)
+  }
+  const blocks = cells.map(blockOf).filter(isMerged)
+  if (edits.length === 0) return blocks.filter(isInTheWay).map(splitOp)
+  const left = edits.reduce(blocksAfter, blocks).filter(block => isMerged(block) && !isInTheWay(block))
+  return [...blocks.map(splitOp), ...edits.map(edit => ({ op: 'tableStructure', ...edit })), ...left.map(mergeOp)]
+}
+
+function linesMissing(kind: 'insert-row' | 'insert-col', count: number, wanted: number): StructureEdit[] {
+  return Array.from({ length: Math.max(0, wanted - count) }, (_, more) => ({ kind, index: count - 1 + more, before: false }))
+}
+
+const isMerged = ({ down, across }: Block): boolean => down > 1 || across > 1
+
+function splitOp({ row, col }: Block): EditOp {
+  return { op: 'tableMerge', kind: 'split', row, col }
 }
 
 function mergeOp({ row, col, down, across }: Block): EditOp {
