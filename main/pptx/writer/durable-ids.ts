@@ -50,10 +50,20 @@ export function matchesElementRef(element: SlideElement, reference: string): boo
   return reference === element.id || reference === elementDurableId(element) || reference === elementCNvPrId(element)
 }
 
+/** Also one that stands in a group of that group. */
 export function findGroupChild(slide: Slide, groupId: string, childId: string): { grp: GroupElement; child: SlideElement } | null {
   const grp = slide.elements.find(element => element.id === groupId)
-  const child = grp?.type === 'group' ? grp.children.find(({ id }) => id === childId) : undefined
+  const child = grp?.type === 'group' ? findInGroup(grp, ({ id }) => id === childId) : undefined
   return child ? { grp: grp as GroupElement, child } : null
+}
+
+/** The first of all that a group holds, in its groups too. */
+export function findInGroup({ children }: GroupElement, isMeant: (child: SlideElement) => boolean): SlideElement | undefined {
+  for (const child of children) {
+    const found = isMeant(child) ? child : child.type === 'group' && findInGroup(child, isMeant)
+    if (found) return found
+  }
+  return undefined
 }
 
 export function ensureCreationId(element: SlideElement): void {

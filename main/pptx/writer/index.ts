@@ -35,6 +35,7 @@ export {
   elementDurableId,
   ensureCreationId,
   findGroupChild,
+  findInGroup,
   groupChildDurableId,
   matchesElementRef,
   slideDurableId,

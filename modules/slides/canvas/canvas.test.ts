@@ -2,11 +2,12 @@ import { expect, test } from 'vitest'
 import type { PictureNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
 import type { EditOp, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { DeckEditor } from '../deck/deck-editor'
+import { boxOnSlide, findNode, targetOf } from '../deck/nodes'
 import { turned } from '../deck/places'
 import { placingOps } from '../deck/scripts'
 import { createCanvasState, type SlidesDesk } from '../desk/desk'
 import { applyCrop, startCrop } from './cropping'
-import { nodeAt } from './frames'
+import { groupTransform, inGroup, nodeAt } from './frames'
 import { resized, rotationTo, type Handle } from './handles'
 import { adjustBy, handlePoints } from './shape-handles'
 import { snap } from '../deck/snapping'
@@ -43,6 +44,23 @@ test('a press between the columns of a chart is for the chart, not for the pictu
   ] as const) {
     expect(nodeAt(slide, [painted(hit)], { x, y: 50 }, 6)?.id).toBe(expected)
   }
+})
+
+test('an element in a group of a group is framed and moved where it is seen', () => {
+  const at = (x: number, y: number, w: number, h: number, rotationDeg = 0) => ({ x, y, w, h, rotationDeg, flipH: false, flipV: false })
+  const leaf = { type: 'text', sourceId: 'leaf', box: at(10, 20, 30, 40) }
+  const inner = { type: 'group', sourceId: 'inner', box: at(100, 0, 60, 60, 180), children: [leaf] }
+  const outer = { type: 'group', sourceId: 'outer', box: at(500, 300, 200, 60, 90), children: [inner] }
+  const found = findNode({ nodes: [outer] } as unknown as RenderSlide, 'leaf')!
+  expect(targetOf('s_1', found)).toEqual({ target: { slide: 's_1', el: 'leaf' }, group: 'outer' })
+  expect(boxOnSlide(found)).toEqual({ x: 610, y: 320, w: 30, h: 40 })
+  const turns = [...groupTransform(found)!.matchAll(/translate\((\d+) (\d+)\) rotate\((\d+)\)/g)].map(([, ...numbers]) => numbers.map(Number))
+  expect(turns).toEqual([
+    [600, 330, 90],
+    [630, 330, 180],
+  ])
+  const { x, y } = inGroup({ x: 0, y: 10 }, found)
+  expect([x, y].map(Math.round)).toEqual([-10, -0])
 })
 
 test('turning holds on to right angles', () => {

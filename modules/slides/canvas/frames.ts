@@ -1,24 +1,27 @@
 // Where elements stand for the pointer. Children of a group turn and are mirrored with it.
 
 import type { RenderNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
-import { boxOnSlide, findNode, hasText, isEmpty, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
+import { boxOnSlide, findNode, groupsAround, hasText, isEmpty, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { outerRect, turned, type Point, type Rect } from '../deck/places'
 import type { Cell } from '../text/text-editing'
 
 /** A movement on the slide as the element's group sees it. */
-export function inGroup(by: Point, { group }: FoundNode): Point {
-  if (!group) return by
-  const { rotationDeg, flipH, flipV } = group.box
-  const local = turned(by, -rotationDeg)
-  return { x: flipH ? -local.x : local.x, y: flipV ? -local.y : local.y }
+export function inGroup(by: Point, found: FoundNode): Point {
+  return groupsAround(found).reduce((moved, { box: { rotationDeg, flipH, flipV } }) => {
+    const local = turned(moved, -rotationDeg)
+    return { x: flipH ? -local.x : local.x, y: flipV ? -local.y : local.y }
+  }, by)
 }
 
 /** For what is drawn over the element, in the same units as its box on the slide. */
-export function groupTransform({ group }: FoundNode): string | undefined {
-  if (!group) return undefined
-  const { x, y, w, h, rotationDeg, flipH, flipV } = group.box
-  const centre = `${x + w / 2} ${y + h / 2}`
-  return `translate(${centre}) rotate(${rotationDeg}) scale(${flipH ? -1 : 1} ${flipV ? -1 : 1}) translate(${-x - w / 2} ${-y - h / 2})`
+export function groupTransform(found: FoundNode): string | undefined {
+  const around = groupsAround(found)
+  const transforms = around.map(({ box: { rotationDeg, flipH, flipV } }, at) => {
+    const { x, y, w, h } = boxOnSlide({ node: around[at]!, ...(at > 0 && { group: around[0]!, between: around.slice(1, at) }) })
+    const centre = `${x + w / 2} ${y + h / 2}`
+    return `translate(${centre}) rotate(${rotationDeg}) scale(${flipH ? -1 : 1} ${flipV ? -1 : 1}) translate(${-x - w / 2} ${-y - h / 2})`
+  })
+  return transforms.length > 0 ? transforms.join(' ') : undefined
 }
 
 export function isInside(found: FoundNode, point: Point, reachPx = 0): boolean {
@@ -46,14 +49,15 @@ export function nodeAt(slide: RenderSlide, painted: readonly Element[], point: P
   )
 }
 
-export function childAt(slide: RenderSlide, group: RenderNode, painted: readonly Element[]): FoundNode | undefined {
-  if (group.type !== 'group') return undefined
+/** What was painted there in a group, from the element that stands in the group itself to those inside of that. */
+export function childrenAt(slide: RenderSlide, group: RenderNode, painted: readonly Element[]): FoundNode[] {
+  if (group.type !== 'group') return []
   for (const element of painted) {
     const ids = idsAround(element)
     const child = group.children.find(({ id }) => ids.includes(id))
-    if (child) return findNode(slide, nameOf(child))
+    if (child) return [findNode(slide, nameOf(child)) ?? [], childrenAt(slide, child, [element])].flat()
   }
-  return undefined
+  return []
 }
 
 export function cellAt({ cells, box }: TableNode, point: Point): Cell | undefined {

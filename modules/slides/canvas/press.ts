@@ -18,7 +18,7 @@ import type { DraggedBox, FreehandTool, SlidesDesk } from '../desk/desk'
 import { docksAt } from '../deck/docking'
 import { startDrag } from './drag'
 import { applyCrop, canCrop, pressCrop, startCrop } from './cropping'
-import { cellAt, childAt, inGroup, isInside, nodeAt, outerBox } from './frames'
+import { cellAt, childrenAt, inGroup, isInside, nodeAt, outerBox } from './frames'
 import { Pointer, countClicks } from './pointer'
 import { SNAP_PX, pressHandle } from './press-handle'
 import { snap } from '../deck/snapping'
@@ -54,11 +54,11 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   if (!node) return pressEmptyPlace(desk, shown.slide, at, press)
 
   const { selected } = editor.snapshot
-  const group = node.type === 'group' ? node : undefined
-  const child = group && childAt(shown.slide, group, painted)
-  const isInGroup = child !== undefined && selected.includes(nameOf(child.node))
-  const name = isInGroup ? nameOf(child.node) : nameOf(node)
-  const wasSelected = selected.includes(name)
+  const path: FoundNode[] = [{ node }, ...childrenAt(shown.slide, node, painted)]
+  const reached = path.findLastIndex(found => selected.includes(nameOf(found.node)))
+  const wasSelected = reached >= 0
+  const meant = path[Math.max(0, reached)]!
+  const name = nameOf(meant.node)
   // Whoever writes in a table or has selected some of its cells drags over cells; else a drag moves it.
   const { focus } = desk.text
   const isAtCells = (focus && editor.slides.nameNow(focus.name) === name) || (cellsOf && nameOf(cellsOf) === name)
@@ -68,12 +68,12 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   const click = (): void => {
     // Held during a drag, the key keeps what is selected on a straight way.
     if (press.shiftKey) return wasSelected ? editor.select(selected.filter(other => other !== name)) : undefined
-    // A second click reaches into a group.
-    const found = child && (wasSelected || isInGroup) ? child : { node }
-    if (found === child && !isInGroup) return editor.select([nameOf(child!.node)])
-    editor.select([nameOf(found.node)])
-    if (found.node.type === 'picture' && at.clicks === 2 && !found.group && canCrop(found.node)) return startCrop(desk, found.node)
-    openTextAt(desk, at, found, press)
+    // Each further click reaches deeper into a group.
+    const inner = wasSelected ? path[reached + 1] : undefined
+    editor.select([nameOf((inner ?? meant).node)])
+    if (inner) return
+    if (meant.node.type === 'picture' && at.clicks === 2 && !meant.group && canCrop(meant.node)) return startCrop(desk, meant.node)
+    openTextAt(desk, at, meant, press)
   }
   if (node.type === 'table' && pressed) return dragCells(desk, node, pressed, at, press, click)
   // A place that nobody has filled covers much of the slide, and hides what is to be selected in front of it.

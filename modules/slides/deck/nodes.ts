@@ -1,6 +1,6 @@
 // Finds elements in a painted slide, and tells what they are.
 
-import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
+import type { GroupNode, RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import type { TextLayout, TextLine } from '../../../main/slides/render/text/channels'
 import type { EditOp } from '../../../main/hosts/slides/channels'
 import { inParagraphs } from '../../../main/slides/painting'
@@ -9,8 +9,10 @@ import type { Rect } from './places'
 /** An element of a slide, or one inside of a group. */
 export interface FoundNode {
   node: RenderNode
-  /** The group that holds it. */
+  /** The group on the slide that holds it. */
   group?: RenderNode
+  /** The groups between that one and the element, from the outer to the inner one. */
+  between?: readonly RenderNode[]
 }
 
 /** Placeholders that come and go with the settings of the whole deck. */
@@ -33,10 +35,24 @@ export function ownNodes({ nodes }: RenderSlide): RenderNode[] {
 export function findNode(slide: RenderSlide, name: string): FoundNode | undefined {
   for (const node of ownNodes(slide)) {
     if (nameOf(node) === name) return { node }
-    const child = node.type === 'group' ? node.children.find(candidate => nameOf(candidate) === name) : undefined
-    if (child) return { node: child, group: node }
+    const found = node.type === 'group' ? findChild(node, name) : undefined
+    if (found) return { node: found.node, group: node, ...(found.between.length > 0 && { between: found.between }) }
   }
   return undefined
+}
+
+function findChild({ children }: GroupNode, name: string): { node: RenderNode; between: RenderNode[] } | undefined {
+  for (const node of children) {
+    if (nameOf(node) === name) return { node, between: [] }
+    const found = node.type === 'group' ? findChild(node, name) : undefined
+    if (found) return { node: found.node, between: [node, ...found.between] }
+  }
+  return undefined
+}
+
+/** From the outer to the inner one. */
+export function groupsAround({ group, between = [] }: FoundNode): readonly RenderNode[] {
+  return group ? [group, ...between] : []
 }
 
 /** The place of a slide is told by its id, that of a layout or master by its path. */
@@ -50,8 +66,10 @@ export function targetOf(slideId: string, { node, group }: FoundNode): Pick<Edit
 }
 
 /** The box on the slide, before anything turns it. */
-export function boxOnSlide({ node: { box }, group }: FoundNode): Rect {
-  return { x: box.x + (group?.box.x ?? 0), y: box.y + (group?.box.y ?? 0), w: box.w, h: box.h }
+export function boxOnSlide(found: FoundNode): Rect {
+  const { x, y, w, h } = found.node.box
+  const around = groupsAround(found)
+  return { x: around.reduce((sum, { box }) => sum + box.x, x), y: around.reduce((sum, { box }) => sum + box.y, y), w, h }
 }
 
 export function hasText(node: RenderNode): node is ShapeNode {
@@ -144,5 +162,5 @@ export function renamedNodes(old: Pick<RenderSlide, 'nodes'>, next: Pick<RenderS
 }
 
 function childrenOf(nodes: readonly RenderNode[]): RenderNode[] {
-  return nodes.flatMap(node => (node.type === 'group' ? [node, ...node.children] : [node]))
+  return nodes.flatMap(node => (node.type === 'group' ? [node, ...childrenOf(node.children)] : [node]))
 }

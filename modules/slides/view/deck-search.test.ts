@@ -5,7 +5,10 @@ import { DeckSearch } from './deck-search'
 
 test('words are found in thousands of texts with a few questions to the host', async () => {
   const text = { lines: [{ runs: [{ text: 'the fee' }] }] }
-  const slide = { nodes: Array.from({ length: 5_000 }, (_, at) => ({ type: 'text', sourceId: `e_${at}`, text })) }
+  const texts = Array.from({ length: 5_000 }, (_, at) => ({ type: 'text', sourceId: `e_${at}`, text }))
+  // One of them in a group of a group.
+  const inner = { type: 'group', sourceId: 'inner', children: texts.slice(0, 1) }
+  const slide = { nodes: [{ type: 'group', sourceId: 'outer', children: [inner] }, ...texts.slice(1)] }
   const readTexts = vi.fn(async (targets: TextTarget[]) => targets.map(({ el }) => [{ runs: [{ text: `the fee of ${el}` }] }]))
   const desk = {
     api: { readTexts, readNotes: async () => [''] },
@@ -23,5 +26,6 @@ test('words are found in thousands of texts with a few questions to the host', a
   const search = new DeckSearch(desk)
   await search.begin({ text: 'fee', matchCase: false, wholeWords: true })
   expect(search.found).toEqual({ current: 1, total: 5_000 })
+  expect(readTexts.mock.calls[0]![0][0]).toEqual({ slide: 's_1', el: 'e_0', group: 'outer' })
   expect(readTexts.mock.calls.length).toBeLessThan(100)
 })

@@ -248,7 +248,7 @@ function replacing(
 /** Only texts that may hold the words: each of them costs the host some time. */
 function textPlaces(node: RenderNode, words: string, group?: string): Omit<TextTarget, 'slide'>[] {
   const el = nameOf(node)
-  if (node.type === 'group') return group === undefined ? node.children.flatMap(child => textPlaces(child, words, el)) : []
+  if (node.type === 'group') return node.children.flatMap(child => textPlaces(child, words, group ?? el))
   if (node.type === 'table')
     return node.cells.filter(({ text }) => mayHold(text, words)).map(({ row, col }) => ({ el, cell: { row, col } }))
   const isText = (node.type === 'shape' || node.type === 'text') && mayHold(node.text, words)

@@ -45,8 +45,16 @@ export function storedXml({ el, group }: Pick<ElementPlace, 'el' | 'group'>): st
   return group ? (childSlice(group.anchor.originalXml, el)?.xml ?? '') : el.anchor.originalXml
 }
 
-function childSlice(groupXml: string, { nvId }: SlideElement): GroupSlice | undefined {
-  return sliceGroupChildren(groupXml).find(({ xml }) => nvId !== undefined && rawAttr(firstTag(xml, 'p:cNvPr'), 'id') === nvId)
+/** The child may stand in a group of the group. */
+function childSlice(groupXml: string, child: SlideElement): GroupSlice | undefined {
+  const slices = sliceGroupChildren(groupXml)
+  const own = slices.find(({ xml }) => child.nvId !== undefined && rawAttr(firstTag(xml, 'p:cNvPr'), 'id') === child.nvId)
+  if (own) return own
+  for (const { name, xml, start } of slices) {
+    const inner = name === 'p:grpSp' ? childSlice(xml, child) : undefined
+    if (inner) return { ...inner, start: start + inner.start }
+  }
+  return undefined
 }
 
 function editChildSlice(groupXml: string, child: SlideElement, edit: (xml: string) => string | undefined): string | undefined {

@@ -7,6 +7,8 @@ import type { ShapeElement } from '../../model'
 
 const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'
 
+const WORDS = '<a:p><a:r><a:t>Silva</a:t></a:r></a:p>'
+
 type Box = [x: number, y: number, cx: number, cy: number]
 
 const xfrm = ([x, y, cx, cy]: Box, attributes = '', inner = ''): string =>
@@ -123,6 +125,22 @@ test('the children of groups are edited like elements', async () => {
     ],
   ] as const)
     expect((await editDeck({ slides }, { op: 'setStroke', ...child, stroke: null, ...fields })).refusal).toEqual(refusal)
+})
+
+test('what stands in a group of a group is edited and found too', async () => {
+  // Each group shows its children twice as large.
+  const inner = groupXml(5, [50, 50, 50, 50], shapeXml({ id: 6, spPr: xfrm([0, 0, 10, 10]), text: WORDS }), [0, 0, 25, 25])
+  const slides = [groupXml(4, [100, 100, 200, 200], inner, [0, 0, 100, 100])]
+  const child = to('e_6', { group: 'e_4' })
+  const edited = await editDeck(
+    { slides },
+    { op: 'setTransform', ...child, absBox: { x: 240, y: 200, cx: 40, cy: 80 } },
+    { op: 'setFill', ...child, fill: '#ff0000' },
+    { op: 'findReplace', find: 'Silva', replace: 'Costa' },
+  )
+  expect(edited.refusal).toBeUndefined()
+  expect(placesOf(edited)).toEqual({ 4: '100 100 200 200', 5: '50 50 50 50', 6: '10 0 10 20' })
+  expect(edited.shapes()).toContain('<a:t>Costa</a:t>')
 })
 
 test('a mirrored element stays where it is, at every angle', async () => {

@@ -19,6 +19,7 @@ import {
   calcBoundingBox,
   editShapeProperty,
   elementSpid,
+  findInGroup,
   insertRawElements,
   patchElementXfrm,
   patchedElementXml,
@@ -86,8 +87,15 @@ function fillOf(groupXml: string): string | undefined {
   return fill && properties.slice(fill.from, fill.to)
 }
 
-/** A box on the slide in the space of the group's children. `rot` is how the child is turned. */
-export function insideGroup(group: GroupElement, box: Offset, rot = 0): Offset {
+/** A box on the slide in the space in which the child stands, which may be that of a group of the group. `rot` is how it is turned. */
+export function insideGroup(group: GroupElement, child: SlideElement, box: Offset, rot: number): Offset {
+  const own = inSpaceOf(group, box, rot)
+  const holds = (other: SlideElement): other is GroupElement => other.type === 'group' && findInGroup(other, el => el === child) !== undefined
+  const inner = group.children.includes(child) ? undefined : group.children.find(holds)
+  return inner ? insideGroup(inner, child, own, rot) : own
+}
+
+function inSpaceOf(group: GroupElement, box: Offset, rot: number): Offset {
   const { outer, inner, scaleX, scaleY } = spaceOf(group)
   const fromGroup = { ...box, x: box.x - outer.x, y: box.y - outer.y }
   const { x, y, cx, cy } = stretchedBox(fromGroup, rotToDeg(rot), { x: 1 / scaleX, y: 1 / scaleY })

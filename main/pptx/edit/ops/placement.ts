@@ -32,7 +32,7 @@ export const setTransform: Operation = (op, ctx) => {
   ensure(op, el, `no child "${id}" in group "${group?.id}".`)
   const rotDeg = typeof op.rotDeg === 'number' && Number.isFinite(op.rotDeg) ? op.rotDeg : 0
   const { offset: before, rot, flipH, flipV } = el.transform
-  const offset = group && isOnSlide ? insideGroup(group, box, rotDeg * 60_000) : box
+  const offset = group && isOnSlide ? insideGroup(group, el, box, rotDeg * 60_000) : box
   const place = { slide, el, ...(group && { group }) }
   return () => {
     const size = op.resizeTableGrid === true && el.type === 'table' ? resizeTable(ctx.opened, place, box) : undefined

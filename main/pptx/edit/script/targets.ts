@@ -2,7 +2,7 @@
 
 import type { GroupElement, Slide, SlideElement } from '../../model'
 import { listMasterParts, parseSlideFromArchive } from '../../reader'
-import { elementDurableId, findGroupChild, groupChildDurableId, matchesElementRef, slideDurableId } from '../../writer'
+import { elementDurableId, findGroupChild, findInGroup, groupChildDurableId, matchesElementRef, slideDurableId } from '../../writer'
 import type { EditOp, OpContext } from './edit-op'
 import { isFields, isText } from './fields'
 import { ensure, insist, needs } from './refusals'
@@ -99,9 +99,8 @@ export function resolveGroup(op: EditOp, { index, slide }: SlideTarget): GroupEl
 /** The id of the child that `ref` names, or `ref` itself, so that whoever looks for the child reports that there is none. */
 export function resolveGroupChildId(slide: Slide, groupId: string, ref: string): string {
   const group = slide.elements.find(({ id }) => id === groupId)
-  const children = group?.type === 'group' ? group.children : []
   const isMeant = (child: SlideElement): boolean => [child.id, groupChildDurableId(group!, child), elementDurableId(child)].includes(ref)
-  return children.find(isMeant)?.id ?? ref
+  return (group?.type === 'group' && findInGroup(group, isMeant)?.id) || ref
 }
 
 /** -1 without such a slide. */

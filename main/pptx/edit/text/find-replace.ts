@@ -1,7 +1,7 @@
 // Find and replace in the texts of all slides.
 
 import { loosely } from '../../../../common'
-import type { OpenedDeck, Slide, SlideElement, TextParagraph, TextRun } from '../../model'
+import type { GroupElement, OpenedDeck, Slide, SlideElement, TextParagraph, TextRun } from '../../model'
 import type { ElementPlace } from '../elements/edit-element'
 import { editTexts } from './edit-texts'
 
@@ -23,7 +23,7 @@ export interface Replaced {
 
 /**
  * Answers how many places it replaced, and where. The new text looks like the first letter of the old one, which spelling checks may
- * have cut into several runs. Fields, notes, charts and groups inside of groups stay.
+ * have cut into several runs. Fields, notes and charts stay.
  */
 export function replaceAllInDeck(opened: OpenedDeck, find: string, replacement: string, options: ReplaceOptions = {}): Replaced {
   const { matchCase = false, firstOnly = false, slideIndex, elementId } = options
@@ -89,7 +89,9 @@ function withText(runs: readonly TextRun[], from: number, to: number, text: stri
 }
 
 function placesOf(slide: Slide, el: SlideElement): ElementPlace[] {
-  return el.type === 'group' ? el.children.map(child => ({ slide, el: child, group: el })) : [{ slide, el }]
+  const childrenOf = ({ children }: GroupElement): SlideElement[] =>
+    children.flatMap(child => (child.type === 'group' ? childrenOf(child) : child))
+  return el.type === 'group' ? childrenOf(el).map(child => ({ slide, el: child, group: el })) : [{ slide, el }]
 }
 
 /** As long as the text was: letters that grow, such as "ß", stay. */
