@@ -275,7 +275,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
     delete: {
       text: 'delete',
       icon: <Trash2 />,
-      isUsable: ({ selection, isWriting }) => !isWriting && selection.some(found => !found.group),
+      isUsable: ({ selection, isWriting }) => !isWriting && selection.length > 0,
       run: () => void deleteSelected(editor),
     },
     group: {

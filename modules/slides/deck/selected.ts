@@ -51,13 +51,11 @@ export function moveSelected(
   )
 }
 
-/** Children of groups stay. */
 export async function deleteSelected(editor: DeckEditor, { shown, selection }: Chosen = editor): Promise<void> {
-  const deleted = selection.filter(({ group }) => !group)
-  if (!shown || deleted.length === 0) return
-  await editor.edit(deleted.map(found => ({ op: 'deleteElement', ...targetOf(shown.id, found) })))
+  if (!shown || selection.length === 0) return
+  await editor.edit(selection.map(found => ({ op: 'deleteElement', ...targetOf(shown.id, found) })))
   // Others may have been selected meanwhile.
-  const gone = deleted.map(({ node }) => nameOf(node))
+  const gone = selection.map(({ node }) => nameOf(node))
   editor.select(editor.snapshot.selected.filter(name => !gone.includes(name)))
 }
 

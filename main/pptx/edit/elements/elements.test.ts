@@ -127,6 +127,15 @@ test('the children of groups are edited like elements', async () => {
     expect((await editDeck({ slides }, { op: 'setStroke', ...child, stroke: null, ...fields })).refusal).toEqual(refusal)
 })
 
+test('an element of a group is deleted, and the group with the last one', async () => {
+  const group = groupXml(4, [0, 0, 100, 100], boxed(5, [0, 0, 50, 50]) + boxed(6, [50, 50, 50, 50]))
+  const line = connectorXml(7, [0, 0, 10, 10], { glue: '<a:endCxn id="5" idx="0"/>' })
+  const remove = (id: string) => ({ op: 'deleteElement', ...to(id, { group: 'e_4' }) })
+  const edited = await editDeck({ slides: [group + line] }, remove('e_5'))
+  expect([idsOf(edited), edited.shapes().includes('endCxn')]).toEqual([['4', '6', '7'], false])
+  expect(idsOf(await editDeck(edited.opened, remove('e_6')))).toEqual(['7'])
+})
+
 test('what stands in a group of a group is edited and found too', async () => {
   // Each group shows its children twice as large.
   const inner = groupXml(5, [50, 50, 50, 50], shapeXml({ id: 6, spPr: xfrm([0, 0, 10, 10]), text: WORDS }), [0, 0, 25, 25])

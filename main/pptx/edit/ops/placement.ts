@@ -5,7 +5,7 @@ import * as writer from '../../writer'
 import { elementSpid, isConnectorXml, matchesElementRef } from '../../writer'
 import { freeConnectors, withConnections } from '../elements/connections'
 import { withEnds, type LineEnd, type Point } from '../elements/connector-routes'
-import { editElement } from '../elements/edit-element'
+import { editElement, storedXml } from '../elements/edit-element'
 import { canBeGrouped, groupElements as makeGroup, insideGroup, ungroupElement as dissolveGroup } from '../elements/groups'
 import { gluedTo, moveElements } from '../elements/placement'
 import type { EditOp, Operation } from '../script/edit-op'
@@ -17,10 +17,17 @@ import { resizeTable } from '../tables/sizes'
 const DIRECTIONS = ['front', 'back', 'forward', 'backward']
 
 export const deleteElement: Operation = (op, ctx) => {
-  const { slide, el } = resolveElement(ctx, op, { allowPart: true })
+  const { slide, id, el, group } = resolveEditable(ctx, op, { allowPart: true })
+  ensure(op, el, `no child "${id}" in group "${group?.id}".`)
+  const place = { slide, el, ...(group && { group }) }
+  const gone = writer.cNvPrIdsInXml(storedXml(place))
+  const isLast = group?.children.every(child => child === el)
   return () => {
-    ensure(op, writer.deleteElement(ctx.opened, slide, el.id), `element "${el.id}" could not be removed.`)
-    freeConnectors(ctx.opened, slide, writer.cNvPrIdsInXml(el.anchor.originalXml))
+    // A group that held nothing else would stay unseen.
+    const isDeleted = group && !isLast ? editElement(ctx.opened, place, () => '') : writer.deleteElement(ctx.opened, slide, (group ?? el).id)
+    ensure(op, isDeleted, `element "${el.id}" could not be removed.`)
+    writer.pruneTimingForSpids(slide, gone)
+    freeConnectors(ctx.opened, slide, gone)
     return { before: { type: el.type } }
   }
 }
