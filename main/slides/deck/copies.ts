@@ -1,16 +1,21 @@
 // Slides and elements on their way to another place or deck. Pages put them on the system's clipboard.
 
 import { openPptx } from '../../pptx'
-import { copyElementData, runTxn, type ElementClipboardItem } from '../../pptx/edit'
+import { copyElementData, runTxn, standingAlone, type ElementClipboardItem } from '../../pptx/edit'
 import type { OpenedDeck } from '../../pptx/model'
 import { copySlide, createBlankPptx, matchesElementRef, slideDurableId, type SlideBundle } from '../../pptx/writer'
-import { findSlide } from './find-element'
+import { childOf, findSlide } from './find-element'
 
 /** For `pasteElements`. */
 export function copyElements(opened: OpenedDeck, slideId: string, names: readonly string[]): ElementClipboardItem[] {
   const slide = findSlide(opened.deck.slides, slideId)
-  const copied = slide?.elements.filter(element => names.some(name => matchesElementRef(element, name))) ?? []
-  return copied.map(element => copyElementData(opened, slide!, element))
+  if (!slide) return []
+  const copied = slide.elements.flatMap(element => {
+    if (names.some(name => matchesElementRef(element, name))) return element
+    if (element.type !== 'group') return []
+    return names.flatMap(name => childOf(slide, element, name) ?? []).map(child => standingAlone(element, child))
+  })
+  return copied.map(element => copyElementData(opened, slide, element))
 }
 
 /** For `pasteSlide`. */

@@ -2,13 +2,11 @@
 
 import { basename } from 'node:path/posix'
 import { firstTag, readAttr } from '../../office-graphics/markup'
-import { resolveGroupChildId } from '../../pptx/edit'
-import type { OpenedDeck, Slide, SlideElement, TextBody, TextParagraph } from '../../pptx/model'
+import type { OpenedDeck, Slide, TextBody, TextParagraph } from '../../pptx/model'
 import { listMasterParts, listSlideLayouts, parseSlideFromArchive, type LayoutInfo } from '../../pptx/reader'
 import {
   builtinLayoutInfos,
   elementSpid,
-  findGroupChild,
   getChartElementData,
   getElementLink,
   getSlideAnimations,
@@ -29,7 +27,7 @@ import type { DeckDetails, EditableParagraph, OfferedLayout, SlideAnimation, Sli
 import { chartPalettes } from './chart-palettes'
 import { themeOf } from './deck-theme'
 import { todayForUser } from './today'
-import { findElement, findSlide } from './find-element'
+import { childOf, findElement, findSlide } from './find-element'
 
 /** The paragraphs as the file has them: a layout leaves out blanks, and shows small letters as capitals. Nothing for what has no text. */
 export function readText(
@@ -127,8 +125,4 @@ function animationsOf(slide: Slide): SlideAnimation[] {
     const sourceId = elements.get(spid)
     return sourceId === undefined ? [] : { sourceId, ...animation }
   })
-}
-
-function childOf(slide: Slide, group: SlideElement, name: string): SlideElement | undefined {
-  return findGroupChild(slide, group.id, resolveGroupChildId(slide, group.id, name))?.child
 }

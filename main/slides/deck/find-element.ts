@@ -2,7 +2,8 @@
 
 import { CodedError } from '../../../common'
 import type { Slide, SlideElement } from '../../pptx/model'
-import { matchesElementRef, slideDurableId } from '../../pptx/writer'
+import { resolveGroupChildId } from '../../pptx/edit'
+import { findGroupChild, matchesElementRef, slideDurableId } from '../../pptx/writer'
 
 export function findSlide(slides: readonly Slide[], id: string): Slide | undefined {
   return slides.find(slide => slideDurableId(slide) === id)
@@ -13,4 +14,9 @@ export function findElement(slides: readonly Slide[], slideId: string, elementId
   const element = slide?.elements.find(candidate => matchesElementRef(candidate, elementId))
   if (!slide || !element) throw new CodedError('no-element', `no element ${elementId} on slide ${slideId}`)
   return { slide, element }
+}
+
+/** Also one that stands in a group of the group. */
+export function childOf(slide: Slide, group: SlideElement, name: string): SlideElement | undefined {
+  return findGroupChild(slide, group.id, resolveGroupChildId(slide, group.id, name))?.child
 }

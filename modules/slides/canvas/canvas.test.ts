@@ -54,7 +54,9 @@ test('an element in a group of a group is framed and moved where it is seen', ()
   const found = findNode({ nodes: [outer] } as unknown as RenderSlide, 'leaf')!
   expect(targetOf('s_1', found)).toEqual({ target: { slide: 's_1', el: 'leaf' }, group: 'outer' })
   expect(boxOnSlide(found)).toEqual({ x: 610, y: 320, w: 30, h: 40 })
-  const turns = [...groupTransform(found)!.matchAll(/translate\((\d+) (\d+)\) rotate\((\d+)\)/g)].map(([, ...numbers]) => numbers.map(Number))
+  const turns = [...groupTransform(found)!.matchAll(/translate\((\d+) (\d+)\) rotate\((\d+)\)/g)].map(([, ...numbers]) =>
+    numbers.map(Number),
+  )
   expect(turns).toEqual([
     [600, 330, 90],
     [630, 330, 180],

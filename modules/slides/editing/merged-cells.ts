@@ -34,10 +34,7 @@ export function structureOps({ cells }: Pick<TableNode, 'cells'>, edit: Structur
 /** What lets each of many values have a cell: the rows and columns that the table lacks, and no merged cells in their place. */
 export function roomOps({ cells, gridX, gridY }: Pick<TableNode, 'cells' | 'gridX' | 'gridY'>, values: Block): EditOp[] {
   const { row, col, down, across } = values
-  const edits = [
-    ...linesMissing('insert-row', gridY.length - 1, row + down),
-    ...linesMissing('insert-col', gridX.length - 1, col + across),
-  ]
+  const edits = [...linesMissing('insert-row', gridY.length - 1, row + down), ...linesMissing('insert-col', gridX.length - 1, col + across)]
   const isInTheWay = (block: Block): boolean => {
     const [below, right] = [Math.min(block.row + block.down, row + down), Math.min(block.col + block.across, col + across)]
     const isTouched = below > Math.max(block.row, row) && right > Math.max(block.col, col)

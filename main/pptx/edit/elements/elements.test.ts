@@ -2,8 +2,8 @@ import { buildChartSpaceXml } from '../../../charts/write'
 import { expect, test } from 'vitest'
 import { editDeck, type EditedDeck } from '../../../../test/fakes/edited-deck'
 import { THEME, shapeXml } from '../../../../test/fakes/pptx'
-import { copyElementData } from '..'
-import type { ShapeElement } from '../../model'
+import { copyElementData, standingAlone } from '..'
+import type { GroupElement, ShapeElement } from '../../model'
 
 const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'
 
@@ -150,6 +150,13 @@ test('what stands in a group of a group is edited and found too', async () => {
   expect(edited.refusal).toBeUndefined()
   expect(placesOf(edited)).toEqual({ 4: '100 100 200 200', 5: '50 50 50 50', 6: '10 0 10 20' })
   expect(edited.shapes()).toContain('<a:t>Costa</a:t>')
+  // Copied, it stands by itself where it is seen.
+  const [slide] = edited.opened.deck.slides
+  const [outer] = slide!.elements as [GroupElement]
+  const [copied] = (outer.children[0] as GroupElement).children
+  const items = [copyElementData(edited.opened, slide!, standingAlone(outer, copied!))]
+  const pasted = await editDeck(edited.opened, { op: 'pasteElements', ...to(undefined, { items, dx: 0, dy: 0 }) })
+  expect(placesOf(pasted)[7]).toBe('240 200 40 80')
 })
 
 test('a mirrored element stays where it is, at every angle', async () => {

@@ -25,6 +25,7 @@ import {
   patchedElementXml,
   pruneTimingForSpids,
 } from '../../writer'
+import { sliceGroupChildren } from '../../reader'
 import { rotToDeg, stretchedBox } from '../../../office-graphics/geometry'
 import { withNamespaces } from './namespaces'
 
@@ -63,21 +64,38 @@ function onItsOwn(el: SlideElement): string {
 export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: GroupElement): void {
   const slide = opened.deck.slides[slideIndex]!
   const groupXml = patchedElementXml(group)
-  const fill = fillOf(groupXml)
   const parts = readRoot(groupXml)?.children.filter(({ name }) => !OWN_PARTS.includes(name)) ?? []
-  const children = parts.map(({ from, to }) => {
-    const xml = withNamespaces(groupXml.slice(from, to), startTagOf(groupXml))
-    const id = rawAttr(firstTag(xml, 'p:cNvPr'), 'id')
-    // Hidden children have no record.
-    const transform = group.children.find(({ nvId }) => nvId === id)?.transform ?? transformIn(xml)
-    const filled = editShapeProperty(xml, FILL_TAGS, own => (own?.startsWith('<a:grpFill') ? fill : own))
-    return patchElementXfrm({ transform: outsideGroup(group, transform) }, filled)
-  })
+  const children = parts.map(({ from, to }) => xmlOutside(group, groupXml, groupXml.slice(from, to)))
   const at = slide.elements.indexOf(group)
   slide.elements = slide.elements.filter(element => element !== group)
   // The group's own animations go; those of its children stay.
   pruneTimingForSpids(slide, new Set([elementSpid(group) ?? 0]))
   insertRawElements(opened, slideIndex, at, children)
+}
+
+function xmlOutside(group: GroupElement, groupXml: string, childXml: string): string {
+  const xml = withNamespaces(childXml, startTagOf(groupXml))
+  const id = rawAttr(firstTag(xml, 'p:cNvPr'), 'id')
+  // Hidden children have no record, and neither have those that come out of a group of this one.
+  const transform = group.children.find(({ nvId }) => nvId === id)?.transform ?? transformIn(xml)
+  const fill = fillOf(groupXml)
+  const filled = editShapeProperty(xml, FILL_TAGS, own => (own?.startsWith('<a:grpFill') ? fill : own))
+  return patchElementXfrm({ transform: outsideGroup(group, transform) }, filled)
+}
+
+/** What a group holds as an element of its own, where and as it is seen. */
+export function standingAlone(group: GroupElement, child: SlideElement): SlideElement {
+  const xmlOf = (around: GroupElement, xml: string): string | undefined => {
+    for (const slice of sliceGroupChildren(xml)) {
+      const id = rawAttr(firstTag(slice.xml, 'p:cNvPr'), 'id')
+      const found = around.children.find(({ nvId }) => nvId !== undefined && nvId === id)
+      const own = found === child ? slice.xml : found?.type === 'group' ? xmlOf(found, slice.xml) : undefined
+      if (own !== undefined) return xmlOutside(around, xml, own)
+    }
+    return undefined
+  }
+  const originalXml = xmlOf(group, patchedElementXml(group)) ?? ''
+  return { ...child, anchor: { originalXml }, transform: transformIn(originalXml) }
 }
 
 /** What its children may have in place of a fill of their own. */
@@ -90,7 +108,8 @@ function fillOf(groupXml: string): string | undefined {
 /** A box on the slide in the space in which the child stands, which may be that of a group of the group. `rot` is how it is turned. */
 export function insideGroup(group: GroupElement, child: SlideElement, box: Offset, rot: number): Offset {
   const own = inSpaceOf(group, box, rot)
-  const holds = (other: SlideElement): other is GroupElement => other.type === 'group' && findInGroup(other, el => el === child) !== undefined
+  const holds = (other: SlideElement): other is GroupElement =>
+    other.type === 'group' && findInGroup(other, el => el === child) !== undefined
   const inner = group.children.includes(child) ? undefined : group.children.find(holds)
   return inner ? insideGroup(inner, child, own, rot) : own
 }

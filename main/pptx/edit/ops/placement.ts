@@ -24,7 +24,8 @@ export const deleteElement: Operation = (op, ctx) => {
   const isLast = group?.children.every(child => child === el)
   return () => {
     // A group that held nothing else would stay unseen.
-    const isDeleted = group && !isLast ? editElement(ctx.opened, place, () => '') : writer.deleteElement(ctx.opened, slide, (group ?? el).id)
+    const isDeleted =
+      group && !isLast ? editElement(ctx.opened, place, () => '') : writer.deleteElement(ctx.opened, slide, (group ?? el).id)
     ensure(op, isDeleted, `element "${el.id}" could not be removed.`)
     writer.pruneTimingForSpids(slide, gone)
     freeConnectors(ctx.opened, slide, gone)
