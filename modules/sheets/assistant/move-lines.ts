@@ -4,8 +4,7 @@ import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import type { AssistantTool } from '../../assistant'
 import { filteredOut, shownRowsFrom } from '../book/filters-now'
 import { sheetRefusal } from '../editing/guard'
-import { lengthenSums } from '../editing/longer-sums'
-import { deletionOf, insertSelected } from '../editing/rows-columns'
+import { deletionOf, insertSelected, takeIntoLists } from '../editing/rows-columns'
 import { insertLines } from '../model/edits/lines'
 import type { Desk } from '../desk/desk'
 import type { SheetCells } from '../formula/cell-ranges'
@@ -38,7 +37,7 @@ export function insertLinesTool({ desk, places, asPart }: ToolContext): Assistan
       await refuseUnwritable(desk, workbook => insertLines(workbook, sheetId, kind, from, to - from + 1))
       await changeCells(desk, place, running, () => asPart(async () => insertSelected(editor), place), sheetRefusal)
       places.noteInserted(place)
-      await asPart(() => lengthenSums(editor, place))
+      await asPart(() => takeIntoLists(editor, place))
       const around =
         kind === 'columns'
           ? { ...area, startColumn: Math.max(0, area.startColumn - 1), endColumn: Math.min(LAST_COLUMN, area.endColumn + 1) }

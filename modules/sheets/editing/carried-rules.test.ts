@@ -11,6 +11,7 @@ import { insertLines } from '../model/edits/lines'
 import type { FormatRule } from '../model/features/rules/format-rule'
 import { copyCells, pasteCopied } from './clipboard'
 import { fillArea, fillFromEdge } from './fill'
+import { insertIntoLists } from './rows-columns'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -99,6 +100,14 @@ test.each<[string, (editor: SheetsEditor) => Promise<void>, string[]]>([
   [
     'a row continued below',
     editor => fillArea(editor, parseA1Area('A4:C4')!, parseA1Area('A4:C6')!, false),
+    ['List C2:C6: $B2<$F$1', 'List A2:A6: $H$1:$H$3'],
+  ],
+  [
+    'a row inserted below its list',
+    async editor => {
+      select(editor, 'B5:B6')
+      await insertIntoLists(editor, 'rows')
+    },
     ['List C2:C6: $B2<$F$1', 'List A2:A6: $H$1:$H$3'],
   ],
   [

@@ -65,6 +65,7 @@ async function takeInAtStart(editor: SheetsEditor, { sheetId, area: lines }: She
     for await (const { row, cells } of readEntered(book, sheet, before)) {
       for (const { column, cell } of cells) if (typeof cell.value === 'string' && cell.value !== '') headed.add(isColumns ? row : column)
     }
+    if (headed.size === 0) return
     const isOfList = (sheetName: string, area: CellArea): boolean =>
       sheetName.toLowerCase() === sheet.name.toLowerCase() &&
       startOf(area) === last + 1 &&

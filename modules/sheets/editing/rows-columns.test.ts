@@ -6,7 +6,7 @@ import { parseA1Area } from '../../../main/xlsx/package'
 import { pageNow } from '../features/page-setup/page-now'
 import { definedNames } from '../formula/defined-names'
 import { withFeature } from '../model/edits/features'
-import { deleteSelected, insertSelected } from './rows-columns'
+import { deleteSelected, insertIntoLists, insertSelected } from './rows-columns'
 
 test('new rows and columns are as large as the one before them, where somebody has set that', async () => {
   const desk = await openSheetsDesk()
@@ -90,6 +90,24 @@ test('names, rules and printed areas of a file keep nobody from deleting their c
       expect(pageNow(book, now).areas).toEqual([parseA1Area('A1:A3')])
     }
     expect(refusals).toEqual([])
+  } finally {
+    await desk.dispose()
+  }
+})
+
+test('what is written into new rows between a list and its total counts, and one step takes the rows back', async () => {
+  const desk = await openSheetsDesk()
+  try {
+    const rows = [1, 2, 3].map(row => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`).join('')
+    const total = '<row r="4"><c r="A4"><f>SUM(A1:A3)</f><v>6</v></c></row>'
+    const editor = await openSheetsEditor(desk, desk.file('fees.xlsx', await buildXlsx({ sheets: { Fees: rows + total } })))
+    const before = editor.snapshot.workbook
+    editor.select({ active: { row: 1, column: 0 }, ranges: [parseA1Area('A2')!, parseA1Area('A4')!] })
+    await insertIntoLists(editor)
+    const { book, sheet } = editor
+    expect(book.formula(sheet, book.cell(sheet, { row: 5, column: 0 }).formula!)).toBe('SUM(A1:A5)')
+    editor.undo()
+    expect(editor.snapshot.workbook).toBe(before)
   } finally {
     await desk.dispose()
   }

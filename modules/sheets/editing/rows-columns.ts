@@ -5,6 +5,7 @@ import { columnNamesFor, pxToCharacters } from '../../../main/xlsx/package'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import type { SheetCells } from '../formula/cell-ranges'
 import { filteredOut, filtersOf } from '../book/filters-now'
 import { cellText, rowHeightFor, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
@@ -16,9 +17,11 @@ import { isWholeColumns } from '../model/selection'
 import { filteredRange } from '../model/features/tables'
 import { formulaNow } from '../model/steps'
 import type { Workbook } from '../model/workbook'
+import { commonPart, withCarriedRules } from './carried-rules'
 import { copiedContent } from './fill'
 import { sizeByHand } from './grown-lines'
 import type { Refusal } from './guard'
+import { lengthenSums } from './longer-sums'
 import { formulasWithout, withFormulas, withoutGoneSources } from './rewritten-formulas'
 
 /** Rows, unless whole columns are selected. */
@@ -56,6 +59,46 @@ export function insertSelected(editor: SheetsEditor, lines = selectedLines(edito
     }, workbook),
   )
   return undefined
+}
+
+/** The same in one step with what the lists around the new lines have. */
+export async function insertIntoLists(editor: SheetsEditor, lines = selectedLines(editor).lines): Promise<Refusal | undefined> {
+  const { sheetId } = editor.snapshot
+  const spans = spansOf(editor, lines)
+  const whole = {}
+  const refusal = await editor.editAsPart(whole, async () => {
+    const refused = insertSelected(editor, lines)
+    if (refused) return refused
+    let before = 0
+    for (const [from, to] of spans) {
+      await takeIntoLists(editor, { sheetId, area: areaOfLines(lines, from + before, to + before) })
+      before += to - from + 1
+    }
+    return undefined
+  })
+  editor.join(whole)
+  return refusal
+}
+
+/** New rows have the rules of the one above them, and the sums of a list count its new lines. */
+export async function takeIntoLists(editor: SheetsEditor, added: SheetCells): Promise<void> {
+  const { area } = added
+  if (!isWholeColumns(area)) {
+    const sheet = editor.book.sheet(added.sheetId)
+    const above = { ...area, startRow: area.startRow - 1, endRow: area.startRow - 1 }
+    const land = (range: CellArea): CellArea[] => {
+      const part = commonPart(range, above)
+      return part ? [{ ...part, startRow: area.startRow, endRow: area.endRow }] : []
+    }
+    editor.edit(workbook => withCarriedRules(editor.book, workbook, { source: sheet, target: sheet, land }))
+  }
+  await lengthenSums(editor, added)
+}
+
+function areaOfLines(lines: Lines, from: number, to: number): CellArea {
+  return lines === 'rows'
+    ? { startRow: from, endRow: to, startColumn: 0, endColumn: LAST_COLUMN }
+    : { startRow: 0, endRow: LAST_ROW, startColumn: from, endColumn: to }
 }
 
 /** New columns of a table are called as the file will call them. */
@@ -173,10 +216,7 @@ function levelAt({ book, sheet }: SheetsEditor, lines: Lines, place: number): nu
 export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, from: number, to: number): Promise<void> {
   const { book, sheet, format, snapshot } = editor
   const sizes = new Map<number, number>()
-  const area: CellArea =
-    lines === 'rows'
-      ? { startRow: from, endRow: to, startColumn: 0, endColumn: LAST_COLUMN }
-      : { startRow: 0, endRow: LAST_ROW, startColumn: from, endColumn: to }
+  const area = areaOfLines(lines, from, to)
   const { columns } = grid.linesOf(sheet)
   const merged = book.feature(sheet, 'merges')
   const headers = filtersOf(book, sheet).map(({ range }) => range)

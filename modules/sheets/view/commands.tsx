@@ -30,7 +30,7 @@ import { removeDuplicates } from '../editing/duplicates'
 import { fillFromEdge } from '../editing/fill'
 import { applyStyle, changeDecimals, clearFormats, toggleStyle } from '../editing/formats'
 import { refusalOf, sheetRefusal } from '../editing/guard'
-import { changeLevel, deleteSelected, fitLines, insertSelected, selectedLines, setHidden } from '../editing/rows-columns'
+import { changeLevel, deleteSelected, fitLines, insertIntoLists, selectedLines, setHidden } from '../editing/rows-columns'
 import { selectedAreas } from '../editing/selected-cells'
 import { insertSheet, isStructureLocked, showNeighbour } from '../editing/sheets'
 import { insertSum } from '../editing/sum'
@@ -90,8 +90,8 @@ export function sheetsCommands(desk: Desk) {
       icon,
       isOn: now => now.style.horizontalAlignment === horizontalAlignment,
     })
-  const insert = (which?: Lines): void => {
-    const refusal = insertSelected(editor, which)
+  const insert = async (which?: Lines): Promise<void> => {
+    const refusal = await insertIntoLists(editor, which)
     if (refusal) desk.refuse(refusal)
   }
   const setView = (text: SheetsKey, name: 'showGridlines' | 'showFormulas' | 'showHeadings', more: Partial<Row> = {}): Row => ({
