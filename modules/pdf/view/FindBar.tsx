@@ -20,6 +20,8 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
   const search = useRef<AbortController>(undefined)
   const [isSearching, setSearching] = useState(false)
   const lastQuery = useRef<FindQuery>(undefined)
+  /** How many hits further than those that have been found so far; missing once the search is over. */
+  const wanted = useRef<number>(undefined)
   useEffect(
     () => () => {
       search.current?.abort()
@@ -36,6 +38,22 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       if (view.snapshot.hit === index) view.change({ goal: { page: range.page, box } })
     },
     [texts, view],
+  )
+  const step = useCallback(
+    (by: number): void => {
+      const { hits: known, hit: at } = view.snapshot
+      if (wanted.current !== undefined && (at < 0 || !known[at + by])) wanted.current += by
+      else if (known.length > 0) void show((((at + by) % known.length) + known.length) % known.length)
+    },
+    [show, view],
+  )
+  const goOn = useCallback(
+    (isOver: boolean): void => {
+      const by = wanted.current
+      wanted.current = isOver ? undefined : 0
+      if (by) step(by)
+    },
+    [step],
   )
   /** Hits stand in the order of the pages, and the one in view stays the same. */
   const add = useCallback(
@@ -60,7 +78,8 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       const { signal } = (search.current = new AbortController())
       lastQuery.current = query
       view.change({ hits: [], hit: -1 })
-      if (!query.text.trim()) return setSearching(false)
+      wanted.current = query.text.trim() ? 0 : undefined
+      if (wanted.current === undefined) return setSearching(false)
       setSearching(true)
       const order = arrangedPages(desk).map(({ page }) => page)
       const here = Math.max(0, order.indexOf(view.snapshot.page))
@@ -68,10 +87,12 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
         const found = await findOn(reader, query, [from, to], signal)
         if (signal.aborted) return
         add(found)
+        goOn(false)
       }
+      goOn(true)
       setSearching(false)
     },
-    [add, desk, reader, view],
+    [add, desk, goOn, reader, view],
   )
   /** The page has been read since the search. */
   const searchPage = useCallback(
@@ -93,9 +114,6 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
     [scanned, searchPage],
   )
   const scans = useScans(desk)
-  const step = (by: number): void => {
-    if (hits.length > 0) void show((hit + by + hits.length) % hits.length)
-  }
   return (
     <SharedFindBar
       initialText=""
