@@ -185,7 +185,8 @@ function readAlignment(alignment: Element | undefined): Partial<CellStyle> {
   const steps = indexOf(indent)
   const rotation = indexOf(textRotation, 255)
   return {
-    ...(horizontal && { horizontalAlignment: horizontal }),
+    // Some programs write out what holds where nothing is said.
+    ...(horizontal && horizontal !== 'general' && { horizontalAlignment: horizontal }),
     ...(vertical && { verticalAlignment: vertical }),
     wrapText: flagAttribute(alignment, 'wrapText'),
     ...(flagAttribute(alignment, 'shrinkToFit') && { shrinkToFit: true }),

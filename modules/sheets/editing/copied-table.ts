@@ -65,8 +65,7 @@ const VERTICAL: Partial<Record<string, string>> = { top: 'vertical-align:top', c
 function cssOf(value: CellScalar | undefined, style: CellStyle): string {
   const { bold, italic, underline, fontColor, fillColor, borderTop, borderBottom, borderLeft, borderRight } = style
   // Documents would show amounts at the left.
-  const told = style.horizontalAlignment === 'general' ? undefined : style.horizontalAlignment
-  const horizontalAlignment = told ?? (typeof value === 'number' ? 'right' : undefined)
+  const horizontalAlignment = style.horizontalAlignment ?? (typeof value === 'number' ? 'right' : undefined)
   return [
     bold && 'font-weight:700',
     italic && 'font-style:italic',

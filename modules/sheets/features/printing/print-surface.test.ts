@@ -74,7 +74,7 @@ test('charts on paper show what their cells hold now, and take no more cells tha
 test('a text that runs on over empty cells is printed to its end', async () => {
   const text = (address: string, style = 0): string => `<c r="${address}" s="${style}" t="str"><v>Claims</v></c>`
   const styles =
-    '<fonts count="1"><font/></fonts><fills count="1"><fill/></fills><borders count="1"><border/></borders><cellXfs count="2"><xf/><xf applyAlignment="1"><alignment wrapText="1"/></xf></cellXfs>'
+    '<fonts count="1"><font/></fonts><fills count="1"><fill/></fills><borders count="1"><border/></borders><cellXfs count="2"><xf><alignment horizontal="general"/></xf><xf applyAlignment="1"><alignment wrapText="1"/></xf></cellXfs>'
   const reach = async (row: string): Promise<number> => {
     const editor = await openSheetsEditor(
       desk,
