@@ -137,6 +137,8 @@ export interface Page {
   wasGiven(path: string): boolean
   /** True when the user has just pressed a key or button on this page, as the browser saw it. Each press counts once. */
   takePress(): Promise<boolean>
+  /** How much larger than usual the user has made everything on it. */
+  readonly zoom: number
   /** The user is writing there: he has done nothing else since, and his last letter was a moment ago. */
   readonly isWrittenIn: boolean
   /** What the user has typed for it has not reached it yet. It does so only in sight. */
@@ -154,6 +156,7 @@ export interface Page {
   capture(): Promise<Uint8Array>
   readonly destroyed: Signal
   readonly fullScreenChanged: Signal<boolean>
+  readonly zoomChanged: Signal
   /** True when the page has stopped responding, false when it responds again. */
   readonly hungChanged: Signal<boolean>
   /** The page's process died; `restart` brings the page back. */

@@ -59,6 +59,10 @@ test('the view of the active tab alone is shown, below the tab bar', () => {
   expect([a, b].map(tab => (tab.view as FakePage).isVisible)).toEqual([false, false])
   tabs.activateTab(a.id)
   expect(bounds(a)).toEqual({ x: 0, y: 40, width: 1000, height: 660 })
+  // Who needs larger letters has a higher tab bar, too.
+  Object.assign(window.page, { zoom: 2 })
+  ;(window.page.zoomChanged as Emitter<void>).emit()
+  expect(bounds(a)).toEqual({ x: 0, y: 80, width: 1000, height: 620 })
 })
 
 test('a tab that opens behind has its room, and leaves the screen and the keyboard to the active one', () => {

@@ -8,7 +8,7 @@ import type { DocumentStart, EditorHost } from './editor-host'
 import { Tabs, type EditorTab, type PlaceOfTab, type TabEvents } from './tabs'
 
 export const HOME_ID = 'home'
-/** Pixels at the top of the window's page, where it draws the tab bar. */
+/** Pixels at the top of the window's page, where it draws the tab bar; more of the window's when the user has made the page larger. */
 const TAB_STRIP_HEIGHT = 40
 export function homeTab(active: boolean): TabInfo {
   return { id: HOME_ID, kind: 'home', title: brandProductName(getUiLang()), closable: false, active }
@@ -27,7 +27,7 @@ export class TabManager extends Tabs {
     events: TabEvents,
   ) {
     super(events)
-    window.resized.listen(() => this.#layout())
+    for (const changed of [window.resized, window.page.zoomChanged]) changed.listen(() => this.#layout())
   }
 
   list(): TabInfo[] {
@@ -67,7 +67,7 @@ export class TabManager extends Tabs {
   }
 
   override async expect(read: () => Promise<PageOptions>): Promise<void> {
-    await this.window.expectView(this.#boundsBelow(TAB_STRIP_HEIGHT), read)
+    await this.window.expectView(this.#boundsBelow(this.#tabStripHeight), read)
   }
 
   openTab(host: EditorHost, document: DocumentStart, untitled: string, { id, isBehind = false }: PlaceOfTab = {}): EditorTab {
@@ -149,7 +149,11 @@ export class TabManager extends Tabs {
   }
 
   #contentBounds(tab: EditorTab): Rectangle {
-    return this.#boundsBelow(tab.id === this.#fullScreenId || this.#bleeding.has(tab.view.id) ? 0 : TAB_STRIP_HEIGHT)
+    return this.#boundsBelow(tab.id === this.#fullScreenId || this.#bleeding.has(tab.view.id) ? 0 : this.#tabStripHeight)
+  }
+
+  get #tabStripHeight(): number {
+    return Math.round(TAB_STRIP_HEIGHT * this.window.page.zoom)
   }
 
   #boundsBelow(top: number): Rectangle {

@@ -146,6 +146,7 @@ export class LivePage implements View {
   readonly options: PageOptions
   readonly destroyed = emitter()
   readonly fullScreenChanged = emitter<boolean>()
+  readonly zoomChanged = emitter()
   readonly hungChanged = emitter<boolean>()
   readonly crashed = emitter()
   isDestroyed = false
@@ -295,12 +296,16 @@ export class LivePage implements View {
 
   run(action: PageAction): void {
     if (action === 'developerTools') return this.window.openDeveloperTools()
-    if (action === 'zoomReset') return this.#setPlace({ zoom: 1 })
-    if (action === 'zoomIn') return this.#setPlace({ zoom: Math.min(this.place.zoom * ZOOM_STEP, MOST_ZOOM) })
-    if (action === 'zoomOut') return this.#setPlace({ zoom: Math.max(this.place.zoom / ZOOM_STEP, LEAST_ZOOM) })
+    if (action === 'zoomReset') return this.#setZoom(1)
+    if (action === 'zoomIn') return this.#setZoom(Math.min(this.zoom * ZOOM_STEP, MOST_ZOOM))
+    if (action === 'zoomOut') return this.#setZoom(Math.max(this.zoom / ZOOM_STEP, LEAST_ZOOM))
     const press = KEYS[action]
     if (press) this.window.pressKeys(this, press)
     else void this.#evaluate(`document.execCommand('${action}')`)
+  }
+
+  get zoom(): number {
+    return this.place.zoom
   }
 
   async reload(): Promise<void> {
@@ -492,6 +497,11 @@ export class LivePage implements View {
 
   async #evaluate(expression: string): Promise<void> {
     await this.#session?.send('Runtime.evaluate', { expression, userGesture: true }).catch(ignoreGone)
+  }
+
+  #setZoom(zoom: number): void {
+    this.#setPlace({ zoom })
+    this.zoomChanged.emit()
   }
 
   #setPlace(change: Partial<FramedPage>): void {

@@ -284,6 +284,7 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     ran: [] as PageAction[],
     wasGiven: (path: string) => page.given.has(path),
     takePress: async () => page.isPressed,
+    zoom: 1,
     isWrittenIn: false,
     hasWaitingKeys: false,
     untilWritten: async () => undefined,
@@ -307,6 +308,7 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     },
     destroyed,
     fullScreenChanged: emitter<boolean>(),
+    zoomChanged: emitter(),
     hungChanged: emitter<boolean>(),
     crashed: emitter(),
   }
