@@ -3,9 +3,12 @@ import { openSheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, readXlsxPart } from '../../../test/fakes/xlsx'
 import { parseA1Area } from '../../../main/xlsx/package'
+import { filtersOf } from '../book/filters-now'
+import { filterColumn, toggleFilter } from '../features/filters/filtering'
 import { pageNow } from '../features/page-setup/page-now'
 import { definedNames } from '../formula/defined-names'
 import { withFeature } from '../model/edits/features'
+import { cellSelection } from '../model/selection'
 import { deleteSelected, insertIntoLists, insertSelected } from './rows-columns'
 
 test('new rows and columns are as large as the one before them, where somebody has set that', async () => {
@@ -108,6 +111,24 @@ test('what is written into new rows between a list and its total counts, and one
     expect(book.formula(sheet, book.cell(sheet, { row: 5, column: 0 }).formula!)).toBe('SUM(A1:A5)')
     editor.undo()
     expect(editor.snapshot.workbook).toBe(before)
+  } finally {
+    await desk.dispose()
+  }
+})
+
+test('nothing is typed into a row that a filter has just hidden, or that comes into the place of deleted ones', async () => {
+  const desk = await openSheetsDesk()
+  try {
+    const rows = ['Privileged', 'No', 'Yes', 'No', 'Yes'].map(
+      (text, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="inlineStr"><is><t>${text}</t></is></c></row>`,
+    )
+    const editor = await openSheetsEditor(desk, desk.file('mails.xlsx', await buildXlsx({ sheets: { Mails: rows.join('') } })))
+    editor.select(cellSelection({ row: 1, column: 0 }))
+    await toggleFilter(editor)
+    await filterColumn(editor, filtersOf(editor.book, editor.sheet)[0]!, 0, { colId: 0, values: ['Yes'] })
+    expect(editor.snapshot.selection.active.row).toBe(2)
+    await deleteSelected(editor, 'rows')
+    expect(editor.snapshot.selection.active.row).toBe(3)
   } finally {
     await desk.dispose()
   }

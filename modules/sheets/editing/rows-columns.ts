@@ -22,6 +22,7 @@ import { copiedContent } from './fill'
 import { sizeByHand } from './grown-lines'
 import type { Refusal } from './guard'
 import { lengthenSums } from './longer-sums'
+import { leaveFilteredRow } from './selected-cells'
 import { formulasWithout, withFormulas, withoutGoneSources } from './rewritten-formulas'
 
 /** Rows, unless whole columns are selected. */
@@ -154,6 +155,7 @@ const MOST_STYLED = 500
 /** Rows that a filter hides stay. */
 export async function deleteSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): Promise<void> {
   editor.edit(await deletionOf(editor, editor.snapshot.sheetId, lines, spansOf(editor, lines)))
+  leaveFilteredRow(editor)
 }
 
 /** Finds the formulas that lose their cells. Answers what then deletes the lines. `isAnywhere`: also rows that a filter hides. */

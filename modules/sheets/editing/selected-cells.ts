@@ -7,11 +7,11 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { namedCells } from '../formula/references'
 import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
-import { filteredOut } from '../book/filters-now'
+import { filteredOut, shownRowsFrom } from '../book/filters-now'
 import { filteredRange } from '../model/features/tables'
 import { filledCells } from '../book/filled-cells'
 import { dataBlock } from '../selection/moves'
-import { cellCount, contains, isOnlyCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../model/selection'
+import { cellCount, cellSelection, contains, isOnlyCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../model/selection'
 
 const MOST_LISTED = 200_000
 /** The total of a column. What a row adds up of its own cells is no total of the list. */
@@ -186,4 +186,11 @@ function areTotals(rows: readonly EndRow[]): boolean {
 export function selectedAreas({ book, sheet, snapshot }: SheetsEditor): CellArea[] {
   const merged = book.feature(sheet, 'merges')
   return snapshot.selection.ranges.map(range => withMergedCells(range, merged))
+}
+
+/** Whoever types next means a row that is still there for him to see. */
+export function leaveFilteredRow(editor: SheetsEditor): void {
+  const { row, column } = editor.snapshot.selection.active
+  const isHidden = filteredOut(editor.book, editor.sheet)
+  if (isHidden?.(row)) editor.select(cellSelection({ row: shownRowsFrom(row, isHidden)(0), column }), { isRevealed: false })
 }

@@ -11,7 +11,7 @@ import { formatValue } from '../../../../main/xlsx/number-format'
 import { matchesPattern, overlaps, readPattern } from '../../../../main/xlsx/package'
 import type { Cell } from '../../book/book'
 import { readEntered, readRows } from '../../book/read-cells'
-import { selectedList } from '../../editing/selected-cells'
+import { leaveFilteredRow, selectedList } from '../../editing/selected-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { withFeature } from '../../model/edits/features'
 import type { SheetTable } from '../../model/features/tables'
@@ -67,6 +67,7 @@ export async function filterColumn(
   const conditions = await conditionsWith(editor, filter, await otherColumns(editor, filter, colId), state)
   const withOthers = await filtersBeside(editor, filter.range, filter.table)
   editor.edit(workbook => withOthers(withConditions(workbook, book, sheet, filter, conditions)))
+  leaveFilteredRow(editor)
 }
 
 async function conditionsWith(
