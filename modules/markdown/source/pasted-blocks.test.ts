@@ -22,6 +22,9 @@ test('what is pasted keeps its headings, paragraphs, lists and tables, in their 
     // Lists inside of lists, as web pages and as word processors write them.
     ['<ol start="3"><li>a<ul><li>b</li></ul></li><li>c</li></ol>', '3. a\n    - b\n4. c'],
     ['<ol><li value="3">a</li><ol><li>b<p>more</p></li></ol></ol>', '3. a\n    1. b\n\n        more'],
+    // Further in than the first level, a list would be code.
+    ['<p>Buy:</p><ul><ul><li>a</li><ul><li>b</li></ul></ul><li>c</li></ul>', 'Buy:\n\n- a\n    - b\n- c'],
+    ['<p>Buy:</p><ul><li><ul><li>a</li></ul></li></ul>', 'Buy:\n\n- a'],
     // Pages lay out their text with tables, and some programs put all into an element of a line.
     ['<table><tr><td><table><tr><td><p>a</p>b</td></tr></table></td></tr></table>', 'a\n\nb'],
     ['<b style="font-weight:normal"><p>a</p><p>b</p></b>', 'a\n\nb'],

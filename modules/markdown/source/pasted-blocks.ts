@@ -71,18 +71,21 @@ function read(parent: Element, place: Place, pieces: Piece[]): void {
 function readBlock(element: HTMLElement, place: Place, pieces: Piece[]): void {
   const table = element.matches('table') ? tableLines(element as HTMLTableElement) : undefined
   if (table) pieces.push({ source: table, isItem: false })
-  else if (element.matches('ul, ol')) readList(element, place.depth + 1, pieces)
+  // An item without words of its own is no item of the note, and its list begins where it would.
+  else if (element.matches('ul, ol')) readList(element, place.marker === undefined ? place.depth + 1 : place.depth, pieces)
   // The marker goes to the first words in the item, however deep they are.
   else read(element, place, pieces)
 }
 
 function readList(list: HTMLElement, depth: number, pieces: Piece[]): void {
   let number = Number.parseInt(list.getAttribute('start') ?? '1', 10) || 1
+  let isBegun = false
   for (const child of list.children) {
     if (!child.matches('li')) {
-      readBlock(child as HTMLElement, { depth }, pieces)
+      readBlock(child as HTMLElement, { depth: isBegun ? depth : depth - 1 }, pieces)
       continue
     }
+    isBegun = true
     number = Number.parseInt(child.getAttribute('value') ?? '', 10) || number
     read(child, { depth, marker: list.matches('ol') ? `${number++}. ` : '- ' }, pieces)
   }
