@@ -208,6 +208,21 @@ test('files selected in the recent list move to a folder together', async () => 
   await waitFor(() => expect(move.mock.calls.map(([path]) => path.split('/').at(-1))).toEqual(moved))
 })
 
+test('the Delete key means the selected files, or the one in front of the keyboard when there are none', async () => {
+  await openShell(12)
+  const [first, second, third] = names() as [string, string, string]
+  const asked = async (): Promise<string> => {
+    fireEvent.keyDown(row(third), { key: 'Delete' })
+    const dialog = await screen.findByRole('dialog')
+    fireEvent.click(within(dialog).getByRole('button', { name: 'Cancel' }))
+    await waitFor(() => expect(screen.queryByRole('dialog')).toBe(null))
+    return dialog.textContent
+  }
+  expect(await asked()).toContain(`Move "${third}" to the Trash?`)
+  for (const name of [first, second]) fireEvent.click(screen.getByRole('checkbox', { name: `Select ${name}` }))
+  expect(await asked()).toContain(`Move these 2 files to the Trash?${first}${second}`)
+})
+
 test('deleting the shown project leads back to the list, whose question is still the same', async () => {
   const random = vi.spyOn(Math, 'random').mockReturnValue(0)
   await openShell(3)

@@ -19,7 +19,7 @@ export interface RowHandlers {
   startRename: (path: string) => void
   endRename: (entry: RecentEntry, base: string | undefined) => void
   /** Asks first. */
-  remove: (path: string) => void
+  remove: (paths: readonly string[]) => void
 }
 
 export interface FileRowProps {

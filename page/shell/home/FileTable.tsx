@@ -30,7 +30,8 @@ export interface FileTableProps {
 export function FileTable(props: FileTableProps) {
   const { label, entries, selected, onSelectAll, order, onOrder, renamingPath, menuPath, handlers, loadMore } = props
   const { t } = useI18n()
-  const selectedCount = entries.filter(entry => selected.has(entry.path)).length
+  const selectedPaths = entries.map(({ path }) => path).filter(path => selected.has(path))
+  const selectedCount = selectedPaths.length
   const isAllSelected = selectedCount === entries.length
   const [drawn, setDrawn] = useState(ROWS_AT_ONCE)
   const showMore = drawn < entries.length ? () => setDrawn(drawn + ROWS_AT_ONCE) : loadMore
@@ -45,10 +46,10 @@ export function FileTable(props: FileTableProps) {
     if (!row || path === undefined || event.ctrlKey || event.metaKey || event.altKey) return
     const isForward = event.key === (getComputedStyle(row).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight')
     if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') moveThrough(row, isForward ? 1 : -1)
+    else if (event.key === 'Delete') handlers.remove(selectedCount > 0 ? selectedPaths : [path])
     else if (event.target !== row) return
     else if (event.key === 'Enter') handlers.open(path)
     else if (event.key === 'F2') handlers.startRename(path)
-    else if (event.key === 'Delete') handlers.remove(path)
     else if (event.key === ' ') handlers.select(path, !selected.has(path))
     else if (!moveToRow(event.currentTarget, row, event.key)) return
     event.preventDefault()

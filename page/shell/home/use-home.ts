@@ -54,7 +54,7 @@ export function useHome() {
       select: (path, isSelected) => setSelected(known => withItem(known, path, isSelected)),
       openMenu: (entry, anchor, at) => setMenu(known => (known?.entry.path === entry.path && !at ? undefined : { entry, anchor, at })),
       startRename: setRenamingPath,
-      remove: path => setDeleting([path]),
+      remove: setDeleting,
       endRename: (entry, base) => {
         setRenamingPath(undefined)
         if (base !== undefined) commands.rename(entry, base)
