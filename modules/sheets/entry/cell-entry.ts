@@ -3,6 +3,7 @@
 import { redo, undo } from '@codemirror/commands'
 import { runScopeHandlers, type EditorView, type ViewUpdate } from '@codemirror/view'
 import type { CellArea, RichRun } from '../../../main/xlsx/contract'
+import { formatSheetQualifier } from '../../../main/xlsx/package'
 import { formatOfText } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells, type CellEdit } from '../model/edits/cells'
@@ -79,6 +80,8 @@ export class CellEntry implements Observed<EntryState> {
   #start: Home & Pick<Sheet, 'rows' | 'columns'>
   #check: EntryCheck = () => undefined
   #entered: (edits: readonly CellEdit[]) => void = () => undefined
+  /** The name of another sheet that is shown, before any of its cells is named. */
+  #turned: { from: number; to: number } | undefined
   /** Keys that have waited are carried out, and their user writes in another field by now. */
   #isLeft = false
 
@@ -173,6 +176,7 @@ export class CellEntry implements Observed<EntryState> {
   updated(view: EditorView, update: ViewUpdate): void {
     const isOwn = !update.transactions.some(transaction => transaction.annotation(MIRRORED))
     if (!isOwn) return
+    if (update.docChanged || update.selectionSet) this.#turned = undefined
     if (update.docChanged) {
       const other = view === this.#views.cell ? this.#views.bar : this.#views.cell
       if (!this.snapshot.isOpen) {
@@ -261,16 +265,28 @@ export class CellEntry implements Observed<EntryState> {
   /** Whether a click on a cell writes a reference. */
   get canPoint(): boolean {
     const { isOpen, text, caret, pointing } = this.snapshot
-    return isOpen && (pointing !== undefined || text === '+' || takesReference(text, caret))
+    return isOpen && (pointing !== undefined || this.#turned !== undefined || text === '+' || takesReference(text, caret))
+  }
+
+  /** Another sheet is shown: who types its cells instead of pointing at them means those too. */
+  turnToShown(): void {
+    const { caret, pointing, text } = this.snapshot
+    if (!this.canPoint || pointing || text === '+') return
+    const { book, snapshot } = this.#editor
+    const name = snapshot.sheetId === this.home.sheetId ? '' : `${formatSheetQualifier(book.sheet(snapshot.sheetId).name)}!`
+    const { from, to } = this.#turned ?? { from: caret, to: caret }
+    this.replace(from, to, name)
+    if (name) this.#turned = { from, to: from + name.length }
   }
 
   /** A click, or the first cell of a drag. */
   point(place: Place, area = areaOf(place, place)): void {
     if (this.snapshot.text === '+') this.replace(0, 1, '=+')
     const { caret, pointing } = this.snapshot
+    const { from, to } = pointing ?? this.#turned ?? { from: caret, to: caret }
     this.#writePointed({
-      from: pointing?.from ?? caret,
-      to: pointing?.to ?? caret,
+      from,
+      to,
       sheetId: this.#editor.snapshot.sheetId,
       anchor: place,
       area,
@@ -334,6 +350,7 @@ export class CellEntry implements Observed<EntryState> {
   #begin(isTyped: boolean): void {
     this.#editor.calculation.prepare()
     this.#start = this.#here()
+    this.#turned = undefined
     this.store.change({ ...CLOSED, isOpen: true, isTyped })
   }
 

@@ -33,7 +33,9 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
   const show = (id: string): void => {
     desk.turns.take(() => {
       // A formula in the making may point at other sheets.
-      if (entry.canPoint || entry.commit()) editor.showSheet(id)
+      if (!entry.canPoint && !entry.commit()) return
+      editor.showSheet(id)
+      entry.turnToShown()
     })
     entry.focus()
   }

@@ -120,7 +120,9 @@ export function sheetsCommands(desk: Desk) {
   const showSheet = (step: 1 | -1): void => {
     // A formula in the making may point at other sheets.
     turns.take(() => {
-      if (entry.canPoint || entry.commit()) showNeighbour(editor, step)
+      if (!entry.canPoint && !entry.commit()) return
+      showNeighbour(editor, step)
+      entry.turnToShown()
     })
   }
   const zoomTo = (step: 1 | -1): void => editor.setZoom(nextZoom(editor.snapshot.zoom, step, ZOOM_BOUNDS))
