@@ -25,7 +25,8 @@ export function chordsOf(event: KeyboardEvent, isMac: boolean): string[] {
   const place = /^(?:Key([A-Z])|Digit(\d))$/.exec(event.code)
   if (place?.[2] || (place && !/^[\x20-\x7E]$/.test(event.key))) names.push(place[1] ?? place[2]!)
   const chords = names.map((name, index) => {
-    const isSymbol = index === 0 && isCharacter && !isLetter && event.key !== ' '
+    // Digits that need Shift, as on French keyboards, are still told from those without it.
+    const isSymbol = index === 0 && isCharacter && !isLetter && !/^[ \d]$/.test(event.key)
     return [(isMac ? event.metaKey : event.ctrlKey) && 'Control', event.altKey && 'Alt', event.shiftKey && !isSymbol && 'Shift', name]
       .filter(Boolean)
       .join('+')

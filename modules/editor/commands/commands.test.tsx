@@ -21,3 +21,17 @@ test('undo is for the field while something is typed there, and for the document
   undo()
   expect(undone).toBe(1)
 })
+
+test('a digit that needs Shift is told from the one without it, on each keyboard', () => {
+  const ran: string[] = []
+  const command = (name: string, shortcut: string): unknown => ({ shortcuts: [shortcut], run: () => ran.push(name) })
+  const commands = { hide: command('hide', 'Control+9'), show: command('show', 'Control+Shift+9') } as unknown as Commands
+  const press = (key: string, shiftKey: boolean): boolean =>
+    runByKey(commands, new KeyboardEvent('keydown', { key, code: 'Digit9', ctrlKey: true, shiftKey }))
+  // A French keyboard has the digit above the letter.
+  for (const [plain, withShift] of ['9(', 'ç9']) {
+    press(plain!, false)
+    press(withShift!, true)
+  }
+  expect(ran).toEqual(['hide', 'show', 'hide', 'show'])
+})
