@@ -67,6 +67,14 @@ test('a file that could not go to the trash is named and stays on the list', asy
   expect(names()).toContain('Power of attorney.docx')
 })
 
+test('a double click on a card begins one document', async () => {
+  await openShell(1)
+  const begun = vi.spyOn(ruVadaze, 'newMarkdown').mockImplementation(async () => undefined as never)
+  const card = screen.getByRole('button', { name: /^Markdown.*\.md$/ })
+  for (const detail of [1, 2]) fireEvent.click(card, { detail })
+  expect(begun).toHaveBeenCalledOnce()
+})
+
 test('an empty list says why it is empty', async () => {
   await openShell(3)
   fireEvent.click(screen.getByRole('tab', { name: 'PDF' }))

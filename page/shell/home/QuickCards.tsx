@@ -44,7 +44,8 @@ interface QuickCardProps {
 function QuickCard({ picture, title, detail, tip, onPress }: QuickCardProps) {
   const { t } = useI18n()
   return (
-    <button type="button" className="quick-card" data-tip={tip} onClick={onPress}>
+    // Whoever clicks twice, as on a file, wants one document.
+    <button type="button" className="quick-card" data-tip={tip} onClick={event => event.detail < 2 && onPress()}>
       {picture}
       <span className="quick-title">{title}</span>
       <span className="quick-chip">{t('withAi')}</span>
