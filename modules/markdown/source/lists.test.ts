@@ -59,6 +59,12 @@ test('who writes the sign of the next item himself has it only once', () => {
     ['- a\n- -|', '- a\n- |'],
     ['- [x] a\n- [ ] -|', '- [x] a\n- |'],
     ['1. a\n   1. b\n   2. 2.|\n2. c', '1. a\n   1. b\n   2. |\n2. c'],
+    // Whole lines of an inner list, with the blanks before them.
+    ['1. a\n2.    -|', '1. a\n   - |'],
+    ['- a\n-   1.|', '- a\n  1. |'],
+    ['-   a\n-   -|', '-   a\n- |'],
+    ['1. a\n   - b\n   -    -|', '1. a\n   - b\n   - |'],
+    ['- a\n  - b\n    - c\n    -   -|', '- a\n  - b\n    - c\n  - |'],
     // Nobody put these there but he.
     ['- -|', undefined],
     ['- a\n- b -|', undefined],

@@ -36,21 +36,32 @@ function leaving(command: StateCommand): StateCommand {
     })
 }
 
-/** The sign of an empty item, and behind it the same once more. */
-const SIGN_TWICE = /^( *)(([-*+]|\d{1,9}[.)]) {1,4}(?:\[ \] )?)\3$/
+/** An empty item with one more sign behind it. */
+const TWO_SIGNS = /^( *)([-*+]|\d{1,9}[.)])( +)(\[ \] )?( *)([-*+]|\d{1,9}[.)])$/
 
 /** The space behind a sign. Enter has put the sign of the next item there; who writes it all the same has it only once. */
 export const endSign = whenRead(({ state, dispatch }) => {
   const { head, empty } = state.selection.main
   const line = state.doc.lineAt(head)
-  const found = empty && head === line.to && line.number > 1 && itemOf(state.doc.line(line.number - 1)) ? SIGN_TWICE.exec(line.text) : null
-  if (!found || isCode(state, line)) return false
-  const [, spaces = '', first = '', sign = ''] = found
-  const from = line.from + spaces.length
-  const changes = { from, to: from + first.length + sign.length, insert: `${sign} ` }
-  dispatch(state.update({ changes, selection: { anchor: from + sign.length + 1 }, userEvent: 'input.type', scrollIntoView: true }))
+  const start = empty && head === line.to && !isCode(state, line) ? writtenStart(state.doc, line) : undefined
+  if (start === undefined) return false
+  const changes = { from: line.from, to: line.to, insert: start }
+  dispatch(state.update({ changes, selection: { anchor: line.from + start.length }, userEvent: 'input.type', scrollIntoView: true }))
   return true
 })
+
+function writtenStart(doc: Text, line: Line): string | undefined {
+  const [, , , , , usual] = (line.number > 1 && ITEM.exec(doc.line(line.number - 1).text)) || []
+  const [, spaces = '', put, between = '', task, behindTask = '', sign] = TWO_SIGNS.exec(line.text) ?? []
+  if (usual === undefined || sign === undefined) return undefined
+  const written = task ? behindTask.length : between.length - usual.length
+  // One blank more or less is no other level.
+  if (written < 2) return sign === put ? `${spaces}${sign} ` : undefined
+  // Who writes whole lines begins those of an inner list with blanks.
+  const above = listAround(doc, line.number).filter(({ number }) => number < line.number)
+  const before = above.flatMap(one => itemOf(one) ?? []).findLast(({ indent }) => indent <= written)
+  return before && `${' '.repeat(written > before.indent + 1 ? before.textIndent : before.indent)}${sign} `
+}
 
 export const deleteSign = whenRead(leaving(deleteMarkupBackward))
 
