@@ -21,6 +21,8 @@ const INK_EMS = 0.9
 const PROSE_MIN_WORDS = 4
 const PROSE_MIN_LINES = 3
 const PROSE_MIN_ROWS = 3
+/** With a text of several lines. */
+const LONG_MIN_ROWS = 3
 /** Without other rows to prove it, only a few short lines side by side. */
 const SINGLE_MAX_LINES = 8
 const SINGLE_GAP_MIN_EMS = 3
@@ -33,7 +35,12 @@ const CONFIDENCE = 0.9
 /** What one row of the table has in each of its columns. */
 type Cells = TextUnit[][]
 
-export function detectParallelTexts(units: TextUnit[], claimedBoxes: readonly Rect[]): { tables: IrTable[]; remainingUnits: TextUnit[] } {
+/** With `isDrawnByCell` only texts that the page draws one cell after the other. */
+export function detectParallelTexts(
+  units: TextUnit[],
+  claimedBoxes: readonly Rect[],
+  { isDrawnByCell = false } = {},
+): { tables: IrTable[]; remainingUnits: TextUnit[] } {
   const taken = new Set<TextUnit>()
   const tables: IrTable[] = []
   const allRows = clusterUnitRows(units)
@@ -44,9 +51,11 @@ export function detectParallelTexts(units: TextUnit[], claimedBoxes: readonly Re
       gutters,
     )
     const pitch = usualPitch(columns)
-    const parted = tableRowsOf(rows, gutters, pitch)
+    const drawn = drawnRowsOf(columns)
+    if (isDrawnByCell && !drawn) continue
+    const parted = drawn ?? tableRowsOf(rows, gutters, pitch)
     const whole = columns.map((_, column) => parted.flatMap(row => row[column]!))
-    const found = areRows(parted, pitch) ? parted : isSingleRow(whole, gutters) ? [whole] : []
+    const found = drawn || areRows(parted, pitch) ? parted : isSingleRow(whole, gutters) ? [whole] : []
     const own = found.flat(2)
     const box = own.length > 0 ? lineBoxOf(own) : undefined
     if (!box || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0) || isCutOut(found, allRows, pitch)) continue
@@ -80,6 +89,29 @@ function usualPitch(columns: Cells): number {
 function pitchesOf(units: readonly TextUnit[]): number[] {
   const baselines = [...new Set(units.map(unit => unit.baseline))].toSorted((a, b) => b - a)
   return baselines.slice(1).map((baseline, index) => baselines[index]! - baseline)
+}
+
+/**
+ * A table is drawn cell by cell, and a page of columns column by column: where the pen comes back to the first column again and again, that
+ * is a row. Where it goes from line to line over all columns, that tells nothing.
+ */
+function drawnRowsOf(columns: Cells): Cells[] | undefined {
+  const units = columns.flatMap((cells, column) => cells.map(unit => ({ unit, column })))
+  const rows: Cells[] = []
+  let last = Infinity
+  for (const { unit, column } of units.toSorted((a, b) => a.unit.lineIndex - b.unit.lineIndex || a.column - b.column)) {
+    if (column < last) rows.push(columns.map(() => []))
+    rows.at(-1)![column]!.push(unit)
+    last = column
+  }
+  const own = rows.slice(0, rows.findLastIndex(isShared) + 1)
+  const areApart = own.slice(1).every((row, index) => {
+    const [above, below] = [own[index]!, row].map(cells => cells.flat().map(unit => unit.baseline)) as [number[], number[]]
+    return Math.max(...below) < Math.min(...above)
+  })
+  const isTable = own.filter(isShared).length >= Math.max(PROSE_MIN_ROWS, SHARED_STARTS_MIN * own.length)
+  const isLong = own.filter(row => isShared(row) && row.some(cell => cell.length > 1)).length >= LONG_MIN_ROWS
+  return areApart && isTable && isLong && columns.filter(isProse).length > 1 ? own : undefined
 }
 
 /** Without the rows at the end that have text on one side only: those are ordinary paragraphs. */

@@ -6,6 +6,9 @@ import { isItemLabel } from '../../labels'
 
 // Widths and heights in ems.
 const GUTTER_MIN_EMS = 0.9
+/** Enough between lines that the page draws one after the other, again and again at the same place: tables without rules are drawn so. */
+const DRAWN_GUTTER_MIN_EMS = 0.15
+const DRAWN_MIN_ROWS = 3
 /** A strip as wide as this is never an accident of justified text. */
 const GUTTER_FIRM_EMS = 3
 const ROW_GAP_MAX_EMS = 2.5
@@ -22,28 +25,42 @@ export interface Stretch {
 /** From the top. Rows with text on one side only belong to a stretch as long as they leave its strips free. */
 export function findStretches(rows: readonly UnitRow[]): Stretch[] {
   const stretches: Stretch[] = []
+  const leastEms = hasDrawnGutter(rows) ? DRAWN_GUTTER_MIN_EMS : GUTTER_MIN_EMS
   for (let from = 0, to = 1; from < rows.length; from = to++) {
-    let gutters = gapsOf(rows[from]!)
+    let gutters = gapsOf(rows[from]!, leastEms)
     if (gutters.length === 0) continue
     for (; to < rows.length && isNear(rows[to]!, rows[to - 1]!); to++) {
-      const left = narrowed(gutters, rows[to]!)
+      const left = narrowed(gutters, rows[to]!, leastEms)
       const isLost = (gutter: Interval) => !left.some(other => other.lo < gutter.hi && other.hi > gutter.lo)
       if (left.length === 0 || gutters.some(gutter => widthOf(gutter) >= GUTTER_FIRM_EMS * emOf(rows[to]!) && isLost(gutter))) break
       gutters = left
     }
     const end = stretches.at(-1)?.rows.at(-1)
-    const own = rows.slice(firstRow(rows, from, rows.indexOf(end!) + 1, gutters), to)
-    stretches.push({ rows: own, gutters: commonGaps(own) })
+    const own = rows.slice(firstRow(rows, from, rows.indexOf(end!) + 1, gutters, leastEms), to)
+    stretches.push({ rows: own, gutters: commonGaps(own, leastEms) })
   }
   return stretches
 }
 
+function hasDrawnGutter(rows: readonly UnitRow[]): boolean {
+  const gaps = rows.flatMap(row =>
+    row.units.slice(1).flatMap((unit, index) => {
+      const before = row.units[index]!
+      const gap = { lo: before.box.x1, hi: unit.box.x0 }
+      const isNarrow = widthOf(gap) >= DRAWN_GUTTER_MIN_EMS * emOf(row) && widthOf(gap) < GUTTER_MIN_EMS * emOf(row)
+      return isNarrow && before.lineIndex !== unit.lineIndex ? { ...gap, em: emOf(row) } : []
+    }),
+  )
+  const common = { lo: Math.max(...gaps.map(({ lo }) => lo)), hi: Math.min(...gaps.map(({ hi }) => hi)) }
+  return gaps.length >= DRAWN_MIN_ROWS && widthOf(common) >= DRAWN_GUTTER_MIN_EMS * gaps[0]!.em
+}
+
 /** Lines of different sizes side by side may have no baseline in common until further down. */
-function firstRow(rows: readonly UnitRow[], from: number, least: number, gutters: readonly Interval[]): number {
+function firstRow(rows: readonly UnitRow[], from: number, least: number, gutters: readonly Interval[], leastEms: number): number {
   let first = from
   let left = [...gutters]
   for (let at = from - 1; at >= least && rows[at]!.box.y0 - rows[at + 1]!.box.y1 <= LINE_GAP_MAX_EMS * emOf(rows[at + 1]!); at--) {
-    const free = narrowed(left, rows[at]!)
+    const free = narrowed(left, rows[at]!, leastEms)
     if (free.length < left.length) break
     left = free
     first = at
@@ -68,10 +85,10 @@ function goesOnBeside({ units }: UnitRow, below: UnitRow, gutters: readonly Inte
 }
 
 /** The first row may have had no text in some column. */
-function commonGaps(rows: readonly UnitRow[]): Interval[] {
+function commonGaps(rows: readonly UnitRow[], leastEms: number): Interval[] {
   const reached = mergeIntervals(rows.flatMap(({ units }) => units.map(({ box }) => ({ lo: box.x0, hi: box.x1 }))))
   const gaps = reached.slice(1).map(({ lo }, index) => ({ lo: reached[index]!.hi, hi: lo }))
-  return gaps.filter(gap => widthOf(gap) >= GUTTER_MIN_EMS * Math.max(...rows.map(emOf)))
+  return gaps.filter(gap => widthOf(gap) >= leastEms * Math.max(...rows.map(emOf)))
 }
 
 function isNear(row: UnitRow, above: UnitRow): boolean {
@@ -83,11 +100,11 @@ function emOf({ units }: UnitRow): number {
 }
 
 /** A label belongs to the text behind it. */
-function gapsOf(row: UnitRow): Interval[] {
+function gapsOf(row: UnitRow, leastEms: number): Interval[] {
   const { units } = row
   return units.slice(1).flatMap((unit, index) => {
     const gap = { lo: units[index]!.box.x1, hi: unit.box.x0 }
-    return widthOf(gap) < GUTTER_MIN_EMS * emOf(row) || isLabel(units[index]!) ? [] : gap
+    return widthOf(gap) < leastEms * emOf(row) || isLabel(units[index]!) ? [] : gap
   })
 }
 
@@ -99,10 +116,10 @@ function isLabel({ chars }: TextUnit): boolean {
   return text.length <= 1 || isItemLabel(text)
 }
 
-function narrowed(gutters: readonly Interval[], row: UnitRow): Interval[] {
+function narrowed(gutters: readonly Interval[], row: UnitRow, leastEms: number): Interval[] {
   const reached = mergeIntervals(row.units.map(({ box }) => ({ lo: box.x0, hi: box.x1 })))
   const free = complementIntervals(reached, gutters[0]!.lo, gutters.at(-1)!.hi)
-  return intersectIntervals(gutters, free).filter(gutter => widthOf(gutter) >= GUTTER_MIN_EMS * emOf(row))
+  return intersectIntervals(gutters, free).filter(gutter => widthOf(gutter) >= leastEms * emOf(row))
 }
 
 function widthOf({ lo, hi }: Interval): number {

@@ -8,6 +8,7 @@ import {
   dedupeDoubleDrawnChars,
   groupIntoBlocks,
   groupIntoLines,
+  settleStretchedLines,
   joinDrawnAccents,
   normalizeArabicForms,
   normalizeCjkDashes,
@@ -105,7 +106,7 @@ export function centered(blocks: readonly IrTextBlock[], x: number): IrTextBlock
 }
 
 export function splitIntoLines(work: PageWork): void {
-  work.rawLines = groupIntoLines(clusterCombiningMarks(normalizeArabicForms(work.chars)))
+  work.rawLines = settleStretchedLines(groupIntoLines(clusterCombiningMarks(normalizeArabicForms(work.chars))))
   const units = splitIntoUnits(work.rawLines, work.extracted)
   work.units = work.extracted.cellData ? units : splitBelowHeads(splitTightCells(splitAmounts(splitHeads(units))), work.shapes.strokes)
 }

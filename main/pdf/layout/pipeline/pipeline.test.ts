@@ -706,3 +706,16 @@ test('code keeps its lines and blanks, what somebody wrote on a typewriter is te
     '3.0: Cleaning',
   ])
 })
+
+test('the words of a line that is stretched to its column come together where the writer has ended it', async () => {
+  const full = lines(50, 700, Array<string>(3).fill('the rent is due in May of each year'))
+  const signed = text(50, 640, 'Ann') + text(117.5, 640, 'Lee') + text(184, 640, 'year') + text(50, 628, 'Lawyer')
+  expect((await shownPage(full + signed)).slice(1)).toEqual(['Ann Lee year', 'Lawyer'])
+})
+
+test('clauses in two languages are rows of a table when the page draws them cell by cell, however near their columns stand', async () => {
+  const clause = (y: number): string =>
+    lines(50, y, ['the rent is due in May', 'of each year again']) + lines(149, y, ['the rent is due in May', 'of each year again'])
+  const cell = 'the rent is due in May / of each year again'
+  expect(await shownPage([700, 676, 652].map(clause).join(''))).toEqual([`table: ${Array(3).fill(`${cell} | ${cell}`).join('; ')}`])
+})

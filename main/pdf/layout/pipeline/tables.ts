@@ -1,7 +1,7 @@
 // Passes that take text out of the flow and into tables.
 
 import { holdsCenterOf, intersectArea, rectCenterY, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
-import type { ExtractedChar, IrImageBlock, IrTable, ShapeStroke } from '../records'
+import type { ExtractedChar, IrImageBlock, IrTable, ShapeStroke, TextUnit } from '../records'
 import { detectStreamTables } from '../aligned-tables'
 import { codeInFrame } from '../code'
 import { detectTocRows } from '../contents'
@@ -87,13 +87,16 @@ export function takeAlignedTables(work: PageWork): void {
   const options = { relaxKeyValue: work.extracted.cellData === true, slideRegions: work.isLandscape }
   const { heightPt, widthPt } = work.extracted
   if (clusterUnitRows(work.units).every(row => row.units.length === 1)) return
+  // The clauses of a contract in two languages, with their numbers, would look like cells of one line each.
+  if (!work.isLandscape) takeTextsBeside(work, work.units, { isDrawnByCell: true })
   // A table in a column would be read as one with the text beside it.
   const [rest, ...columns] = splitByProseColumns(work.units, allTables(work), heightPt, widthPt)
   work.proseColumns = columns
   const found = [rest!, ...columns].map(units => detectStreamTables(units, work.shapes, boxesOfTables(work), options))
   const left = new Set(found.flatMap(({ remainingUnits }) => remainingUnits))
-  work.tables.aligned = found.flatMap(({ tables }) => tables)
-  for (const table of work.tables.aligned) {
+  const tables = found.flatMap(one => one.tables)
+  work.tables.aligned.push(...tables)
+  for (const table of tables) {
     takeRowRules(table, work)
     takeCellColours(table, work)
   }
@@ -104,18 +107,21 @@ export function takeAlignedTables(work: PageWork): void {
 export function takeParallelTexts(work: PageWork): void {
   if (work.isLandscape || clusterUnitRows(work.units).every(row => row.units.length === 1)) return
   takeMastheads(work)
-  for (const group of [work.units, ...work.proseColumns]) {
-    const left = new Set(work.units)
-    const { tables, remainingUnits } = detectParallelTexts(
-      group.filter(unit => left.has(unit)),
-      boxesOfTables(work),
-    )
-    if (tables.length === 0) continue
-    for (const unit of group) left.delete(unit)
-    for (const unit of remainingUnits) left.add(unit)
-    work.tables.aligned.push(...tables)
-    work.units = work.units.filter(unit => left.has(unit))
-  }
+  for (const group of [work.units, ...work.proseColumns]) takeTextsBeside(work, group)
+}
+
+function takeTextsBeside(work: PageWork, group: readonly TextUnit[], options?: { isDrawnByCell: boolean }): void {
+  const left = new Set(work.units)
+  const { tables, remainingUnits } = detectParallelTexts(
+    group.filter(unit => left.has(unit)),
+    boxesOfTables(work),
+    options,
+  )
+  if (tables.length === 0) return
+  for (const unit of group) left.delete(unit)
+  for (const unit of remainingUnits) left.add(unit)
+  work.tables.aligned.push(...tables)
+  work.units = work.units.filter(unit => left.has(unit))
 }
 
 /** What stands between two rules as wide as the page's text, such as the name of a gazette beside its date. */

@@ -10,6 +10,8 @@ export interface RawLine {
   baseline: number
   box: Rect
   endsWithHyphen: boolean
+  /** To the edge of its column: gaps part no cells there. */
+  isStretched?: true
 }
 
 /** A piece of a line that wide gaps separate from the rest. */

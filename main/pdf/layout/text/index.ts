@@ -14,5 +14,6 @@ export { lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak 
 export { areSentences, type BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'
 export { isVerseStack } from './verse'
+export { settleStretchedLines } from './stretched-lines'
 export { turnedBlocks } from './turned-blocks'
 export { partTurnedText, turnChars, type PageTurn } from './turned-text'

@@ -41,8 +41,8 @@ const SPACE_OVERLAP_TOL_PT = 0.1
 
 /** Line after line, from left to right. `cellData`: texts that the page draws apart are as good as cells. */
 export function splitIntoUnits(lines: readonly RawLine[], { cellData = false } = {}): TextUnit[] {
-  return lines.flatMap(({ chars }, lineIndex) => {
-    const units = splitLine(chars, cellData)
+  return lines.flatMap(({ chars, isStretched: isWhole }, lineIndex) => {
+    const units = isWhole ? [[...fromLeft(chars)]] : splitLine(chars, cellData)
     return (cellData ? units : withBullets(units)).map(unit => makeUnit(unit, lineIndex))
   })
 }
