@@ -47,7 +47,7 @@ import {
 } from 'lucide-react'
 import { redo, undo } from 'prosemirror-history'
 import type { Command as EditingStep } from 'prosemirror-state'
-import { deleteTable, mergeCells, splitCell } from 'prosemirror-tables'
+import { deleteTable, mergeCells } from 'prosemirror-tables'
 import type { ReactNode } from 'react'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
@@ -60,7 +60,7 @@ import { insertNote } from '../editing/notes'
 import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { insertSectionBreak } from '../editing/sections'
 import { settleChanges } from '../editing/tracking/settle-changes'
-import { addRow, addTableColumn, deleteTableColumn, deleteTableRow, toggleHeaderRow } from '../editing/tables'
+import { addRow, addTableColumn, deleteTableColumn, deleteTableRow, splitTableCell, toggleHeaderRow } from '../editing/tables'
 import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
 import { reshaping } from '../editing/tracking/tracked-changes'
 import { insertBibliography } from '../editing/contents/sources'
@@ -175,7 +175,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     'column-before': inTable('columnLeft', addTableColumn('before'), <ArrowLeftToLine />),
     'column-after': inTable('columnRight', addTableColumn('after'), <ArrowRightToLine />),
     'merge-cells': inTable('mergeCells', reshaping(mergeCells), <TableCellsMerge />, { isUsable: now => now.canEdit && now.canMerge }),
-    'split-cell': inTable('splitCell', reshaping(splitCell), <TableCellsSplit />, { isUsable: now => now.canEdit && now.canSplit }),
+    'split-cell': inTable('splitCell', reshaping(splitTableCell), <TableCellsSplit />, { isUsable: now => now.canEdit && now.canSplit }),
     'header-row': inTable('headerRow', toggleHeaderRow, undefined, { isOn: now => now.isHeaderRow }),
     'delete-row': inTable('deleteRow', deleteTableRow, <Rows3 />),
     'delete-column': inTable('deleteColumn', deleteTableColumn, <Columns3 />),

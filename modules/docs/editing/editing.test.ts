@@ -1,7 +1,7 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { deleteSelection } from 'prosemirror-commands'
 import { EditorState, NodeSelection, Selection, TextSelection, type Command, type Plugin, type Transaction } from 'prosemirror-state'
-import { CellSelection } from 'prosemirror-tables'
+import { CellSelection, mergeCells } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test, vi } from 'vitest'
 import type { StyleInfo } from '../../../main/docx'
@@ -24,7 +24,8 @@ import { keptSelections, runWhereAsked } from './kept-selection'
 import { addressOf, setLink, textBehindLinks } from './links'
 import { Lists, changeLevel, listsPlugin, outOfList, type ListSort } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
-import { addRow, insertTable, moveColumnLine } from './tables'
+import { addRow, insertTable, moveColumnLine, splitTableCell } from './tables'
+import { insertPicture } from './pictures'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
 import { recorded } from './tracking/tracked-changes'
 import { pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
@@ -266,6 +267,23 @@ test('a new row has the cells of its neighbour, and those that lie over both row
       [1, 1, false],
       [1, 1, false],
     ],
+  ])
+})
+
+test('cells that are split again have the look of their text, and what is written after putting in a picture stands below it', () => {
+  const table = after(state('|'), insertTable(1, 2, 3000))
+  const both: Command = ({ tr, doc }, dispatch) => (dispatch!(tr.setSelection(CellSelection.create(doc, 2, 6))), true)
+  const into: Command = ({ tr, doc }, dispatch) => (dispatch!(tr.setSelection(TextSelection.create(doc, 4))), true)
+  const [one, two] = after(table, both, mergeCells, into, splitTableCell).doc.firstChild!.firstChild!.children
+  expect(two!.firstChild!.attrs.format).toEqual(one!.firstChild!.attrs.format)
+  const type: Command = ({ tr }, dispatch) => (dispatch!(tr.insertText('x')), true)
+  const written = ['one|', 'one|\n', 'one|\ntwo'].map(text =>
+    after(state(text), insertPicture({ url: 'data:,', width: 10, height: 10 }), type).doc.children.map(node => node.textContent),
+  )
+  expect(written).toEqual([
+    ['one', '', 'x'],
+    ['one', '', 'x'],
+    ['onex', '', 'two'],
   ])
 })
 

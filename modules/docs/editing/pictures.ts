@@ -1,7 +1,7 @@
 // Pictures: put into the document as paragraphs of their own, and given another size.
 
 import { Fragment, Slice, type Node } from 'prosemirror-model'
-import type { Command } from 'prosemirror-state'
+import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { isInTable } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import type { ParagraphFormat } from '../../../main/docx'
@@ -45,10 +45,17 @@ export function insertPicture(...pictures: readonly ReadPicture[]): Command {
       dispatch?.(state.tr.replaceSelection(new Slice(Fragment.from(pieces), 0, 0)).scrollIntoView())
     } else {
       const fields = alignedLike(state.selection.$to.parent)
-      dispatch?.(withBlock(state, ...sized.map(attrs => state.schema.node('picture', { ...attrs, fields }))).tr.scrollIntoView())
+      const { tr, at } = withBlock(state, ...sized.map(attrs => state.schema.node('picture', { ...attrs, fields })))
+      dispatch?.(onEmptyLine(tr, at + sized.length).scrollIntoView())
     }
     return true
   }
+}
+
+/** Who writes on after putting in a picture does so below it. */
+function onEmptyLine(tr: Transaction, at: number): Transaction {
+  const below = tr.doc.nodeAt(at)
+  return below?.isTextblock && below.content.size === 0 ? tr.setSelection(TextSelection.create(tr.doc, at + 1)) : tr
 }
 
 /** Who centres an empty line and puts a picture there wants that in the middle. */

@@ -9,6 +9,7 @@ import {
   deleteRow as deletePlainRow,
   isInTable,
   selectedRect,
+  splitCell,
   TableMap,
   type Rect,
   type TableRect,
@@ -28,6 +29,7 @@ export const NO_BORDERS = { top: NO_LINE, left: NO_LINE, bottom: NO_LINE, right:
 /** The text of new cells stands in their middle, whatever the document wants between paragraphs. */
 export const CELL_TEXT: ParagraphFormat = { spaceBefore: 40, spaceAfter: 40, align: 'left' }
 const LEAST_COLUMN = 200
+const LOOK_OF_TEXT = ['styleId', 'list', 'format']
 
 /** From `indentTwips` to the end of the line. The cursor goes into the first cell. `tableIndent` is that of the document's look. */
 export function insertTable(rows: number, columns: number, lineTwips: number, indentTwips = 0, tableIndent = CELL_MARGIN): Command {
@@ -132,6 +134,19 @@ export const deleteTableColumn: Command = (state, dispatch) => {
     if (right - left < widths.length) setColumns(tr, rect, widths.toSpliced(left, right - left))
     const places = cells.map(at => tableStart + at)
     dispatch?.(takingOut(tr, places))
+  })
+}
+
+/** What was merged becomes single cells again. What is written in the new ones looks like the text of the first. */
+export const splitTableCell: Command = (state, dispatch) => {
+  if (!dispatch) return splitCell(state)
+  return splitCell(state, tr => {
+    const rect = selectedRect(state)
+    const table = tr.doc.nodeAt(rect.tableStart - 1)!
+    const [first, ...made] = TableMap.get(table).cellsInRect(rect)
+    const like = table.nodeAt(first!)!.firstChild!
+    if (like.isTextblock) for (const at of made) copyAttributes(tr, rect.tableStart + at + 1, like, LOOK_OF_TEXT)
+    dispatch(tr)
   })
 }
 
@@ -279,7 +294,7 @@ function copyLook(tr: Transaction, at: number, cell: Node, pattern: Node | null)
   copyAttributes(tr, at, pattern, ['source', 'fill', 'model'])
   const [text, like] = [cell.firstChild, pattern.firstChild]
   if (!text?.isTextblock || !like?.isTextblock) return
-  copyAttributes(tr, at + 1, like, ['styleId', 'list', 'format'])
+  copyAttributes(tr, at + 1, like, LOOK_OF_TEXT)
 }
 
 /** One by one: a tracked change is an attribute, too. */
