@@ -9,7 +9,7 @@ import type { DocsEditor } from '../editing/editor'
 import { PROTECTED } from '../editing/permissions'
 import { selectedParagraphs } from '../editing/paragraph-format'
 import { tableAt } from '../editing/tables'
-import { shownFormat } from '../editing/text-format'
+import { isAll, shownFormat } from '../editing/text-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { isInBox, isInHeader, storyAt } from '../model/stories'
 
@@ -50,10 +50,10 @@ function readFormat(editor: DocsEditor) {
     styleId: shownStyle(editor, paragraph ? paragraph.attrs.styleId : contentsStyle(state)),
     font: text.fontAscii ?? text.font ?? '',
     size: (text.sizeHalfPoints ?? 20) / 2,
-    bold: text.bold === true,
-    italic: text.italic === true,
-    underline: text.underline === true,
-    strike: text.strike === true,
+    bold: isAll(state, editor.look, 'bold'),
+    italic: isAll(state, editor.look, 'italic'),
+    underline: isAll(state, editor.look, 'underline'),
+    strike: isAll(state, editor.look, 'strike'),
     colour: text.color,
     raised: text.vertAlign,
     caps: text.caps ?? 'none',

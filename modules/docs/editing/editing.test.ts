@@ -68,6 +68,10 @@ test('formats go to the selected text and leave when they are switched off', () 
   const heading = after(state('o|n|e'), setStyle('Heading1'), bold)
   expect(formats(heading)).toEqual([['o'], ['n', { bold: false }], ['e']])
   expect(formats(after(heading, bold))).toEqual([['one']])
+  // Of a text that begins with it, the rest gets it too.
+  const mixed = after(after(selected, bold), ({ tr, doc }, dispatch) => (dispatch!(tr.setSelection(TextSelection.create(doc, 5, 14))), true))
+  expect(formats(after(mixed, bold))).toEqual([['one '], ['two three', { bold: true }]])
+  expect(formats(after(mixed, bold, bold))).toEqual([['one two three']])
 })
 
 test('what takes its time comes where it was asked for, and the user stays where he has gone', async () => {

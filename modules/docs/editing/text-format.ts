@@ -17,7 +17,7 @@ export function setTextFormat(change: TextChange): Command {
 /** On unless all of the selection has it. What the style has is switched off explicitly. */
 export function toggleText(field: Toggle, look: DocumentLook): Command {
   return (state, dispatch, view) => {
-    const isOn = !shownFormat(state, look)[field]
+    const isOn = !isAll(state, look, field)
     return changeText((format, paragraph) => {
       const isOfStyle = Boolean(look.styleText(paragraph.attrs.styleId)[field])
       return { ...format, [field]: isOn === isOfStyle ? undefined : isOn }
@@ -41,6 +41,20 @@ export function keepNextFormat(tr: Transaction, { storedMarks, selection: { $fro
   const { selection } = tr
   const isSamePlace = selection.empty && selection.$from.parentOffset === $from.parentOffset
   if (isSamePlace && selection.$from.parent.content.eq($from.parent.content)) tr.setStoredMarks(storedMarks)
+}
+
+/** Whether all of the selected text has it, or what is typed next will. */
+export function isAll(state: EditorState, look: DocumentLook, field: Toggle): boolean {
+  const { doc, selection } = state
+  let isOn = shownFormat(state, look)[field] === true
+  for (const { $from, $to } of selection.ranges) {
+    if (!isOn) return false
+    doc.nodesBetween($from.pos, $to.pos, (node, _, parent) => {
+      if (node.isText) isOn &&= (look.themed(formatOf(node.marks))[field] ?? look.styleText(parent!.attrs.styleId)[field]) === true
+      return isOn && !node.attrs.isLocked
+    })
+  }
+  return isOn
 }
 
 /** The format at the start of the selection, with that of the paragraph's style where it says nothing itself. */
