@@ -189,6 +189,8 @@ test('text, breaks, links, comments, changes and fields', () => {
       '<w:del w:id="1" w:author="A"><w:r><w:delInstrText>A</w:delInstrText><w:delText>x</w:delText></w:r></w:del>',
     ],
     [[{ text: 'Donau\u00addampf' }], `<w:r>${t('Donau')}<w:softHyphen/>${t('dampf')}</w:r>`],
+    // A telephone of the letterhead's own font.
+    [[{ text: '\uE001' }], `<w:r>${t('\uE001')}</w:r>`],
     [[{ text: 'constructor\ttoString' }], `<w:r>${t('constructor')}<w:tab/>${t('toString')}</w:r>`],
     [
       [

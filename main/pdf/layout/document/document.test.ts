@@ -223,7 +223,7 @@ test('what stands on nearly all pages becomes a header or footer, the rest stays
   ] as const) {
     const found = await analysed(document)
     expect(
-      found.furnitureHf.map(({ text: words, side = '' }) => `${words.replace('\uE001', '#')} ${side}`.trim()),
+      found.furnitureHf.map(({ text: words, side = '' }) => `${words.replace(PAGE_MARK, '#')} ${side}`.trim()),
       what,
     ).toEqual(headers)
     expect(pageTexts(found)[0], what).toEqual(firstPage)
