@@ -19,6 +19,9 @@ import type { CopiedText } from './copied-text'
 const INNER_LISTS = [undefined, { type: 'a', format: 'lowerLetter' }, { type: 'i', format: 'lowerRoman' }]
 const MOST_LETTERED = 50
 const TWIPS_PER_POINT = 20
+/** With which people place words; HTML leaves them out otherwise. */
+const HAS_SPACES = /^ | {2}/
+const KEEP_SPACES = 'white-space:pre-wrap'
 const NO_NOTES: CopiedNotes = new Map()
 const clauseLists = new WeakMap<CopiedText['markers'], ReadonlySet<string>>()
 
@@ -54,7 +57,8 @@ export class CopySerializer extends DOMSerializer {
           const { headingLevel: level, name: styleName } = shown.styles.get(attrs.styleId ?? '') ?? {}
           const shownLook = look.paragraph(attrs as ParagraphAttrs)
           const { align } = shownLook
-          const style = [align ? `text-align:${align}` : '', attrs.list ? '' : indentsCss(shownLook)].filter(Boolean).join(';') || null
+          const css = [align && `text-align:${align}`, !attrs.list && indentsCss(shownLook), HAS_SPACES.test(node.textContent) && KEEP_SPACES]
+          const style = css.filter(Boolean).join(';') || null
           const marker = copied()?.markers.get(node)
           const number = attrs.list && itemNumber(marker ?? '', attrs.list.ilvl)
           const sort = attrs.list && lists.sortOf(attrs.list)

@@ -134,6 +134,8 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ],
     ['<p>Sir</p><p><o:p>&nbsp;</o:p></p><p>We</p>', [['Sir'], [], ['We']]],
     ['plain\n text', [['plain text']]],
+    // Words that somebody has placed with spaces.
+    ['<p style="white-space:pre-wrap"><span>  </span>For  A</p> <p> For  B</p>', [['  For  A'], ['For B']]],
     // Lines to sign on, of our own documents and of word processors.
     ['<p><span style="white-space:pre">\t</span>For A<span style="white-space:pre">\t\t</span>For B</p>', [['\tFor A\t\tFor B']]],
     ["<p>For A<span style='mso-tab-count:2'>         \n </span>For B</p>", [['For A\t\tFor B']]],

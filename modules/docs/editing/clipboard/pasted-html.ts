@@ -229,8 +229,9 @@ class Reader {
 
   #text(text: string, to: HTMLElement, place: Place): void {
     const shown = place.isPre ? text : text.replace(/[ \t\r\n]+/g, ' ')
-    if (!this.#paragraph && shown.trim() === '') return
-    const clean = !this.#paragraph || (!place.isPre && endsWithBreak(this.#paragraph)) ? shown.trimStart() : shown
+    if (!this.#paragraph && shown.trim() === '' && !(place.isPre && /^ +$/.test(shown))) return
+    const isFirst = !this.#paragraph || (!place.isPre && endsWithBreak(this.#paragraph))
+    const clean = isFirst ? (place.isPre ? shown.replace(/^\s*\n/, '') : shown.trimStart()) : shown
     for (const part of clean.split(/([\t\n])/)) {
       if (part === '\n') this.#inline(this.#make('br'), to, place)
       else if (part === '\t') this.#tabs(1, to, place)
