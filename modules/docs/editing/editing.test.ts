@@ -69,7 +69,10 @@ test('formats go to the selected text and leave when they are switched off', () 
   expect(formats(heading)).toEqual([['o'], ['n', { bold: false }], ['e']])
   expect(formats(after(heading, bold))).toEqual([['one']])
   // Of a text that begins with it, the rest gets it too.
-  const mixed = after(after(selected, bold), ({ tr, doc }, dispatch) => (dispatch!(tr.setSelection(TextSelection.create(doc, 5, 14))), true))
+  const mixed = after(
+    after(selected, bold),
+    ({ tr, doc }, dispatch) => (dispatch!(tr.setSelection(TextSelection.create(doc, 5, 14))), true),
+  )
   expect(formats(after(mixed, bold))).toEqual([['one '], ['two three', { bold: true }]])
   expect(formats(after(mixed, bold, bold))).toEqual([['one two three']])
 })
@@ -537,6 +540,20 @@ test('a key that joins paragraphs selects the picture between them first, and on
     const selected = after(drawn, KEY_BINDINGS[key]!)
     expect([selected.doc.eq(drawn.doc), selected.selection instanceof NodeSelection]).toEqual([true, true])
     expect(after(selected, KEY_BINDINGS[key]!).doc.eq(start.doc)).toBe(true)
+  }
+})
+
+test('a key that joins paragraphs leaves the table between them alone, and so does what is written next', () => {
+  for (const [at, text, key] of [
+    [0, '|two', 'Backspace'],
+    [5, 'one|', 'Mod-Delete'],
+  ] as const) {
+    const start = state(text)
+    const table = after(state('|'), insertTable(1, 1, 3000), ({ tr }, dispatch) => (dispatch!(tr.insertText('c')), true)).doc.firstChild!
+    const beside = start.apply(start.tr.insert(at, start.schema.nodeFromJSON(table.toJSON())))
+    const next = after(beside, KEY_BINDINGS[key]!)
+    expect(next.selection.eq(beside.selection)).toBe(true)
+    expect(next.doc.eq(beside.doc)).toBe(true)
   }
 })
 

@@ -57,7 +57,11 @@ export class CopySerializer extends DOMSerializer {
           const { headingLevel: level, name: styleName } = shown.styles.get(attrs.styleId ?? '') ?? {}
           const shownLook = look.paragraph(attrs as ParagraphAttrs)
           const { align } = shownLook
-          const css = [align && `text-align:${align}`, !attrs.list && indentsCss(shownLook), HAS_SPACES.test(node.textContent) && KEEP_SPACES]
+          const css = [
+            align && `text-align:${align}`,
+            !attrs.list && indentsCss(shownLook),
+            HAS_SPACES.test(node.textContent) && KEEP_SPACES,
+          ]
           const style = css.filter(Boolean).join(';') || null
           const marker = copied()?.markers.get(node)
           const number = attrs.list && itemNumber(marker ?? '', attrs.list.ilvl)

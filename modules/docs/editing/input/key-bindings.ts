@@ -1,21 +1,11 @@
 // What keys do while somebody writes. The keys of commands stand with those (desk/commands.tsx).
 
-import { baseKeymap, chainCommands, createParagraphNear, deleteSelection, joinForward, selectNodeForward } from 'prosemirror-commands'
+import { baseKeymap, chainCommands, createParagraphNear } from 'prosemirror-commands'
 import type { Command } from 'prosemirror-state'
 import { enterSelectedBox } from '../objects/text-box'
 import { selectPart } from '../select-part'
 import { eraseCells } from '../tables'
-import {
-  eraseBackward,
-  goToEnd,
-  insertInline,
-  joinOverMarks,
-  newParagraph,
-  selectDrawing,
-  tabBackward,
-  tabForward,
-  writeBesideBlock,
-} from './keys'
+import { eraseBackward, eraseForward, goToEnd, insertInline, newParagraph, tabBackward, tabForward, writeBesideBlock } from './keys'
 
 export const KEY_BINDINGS: Record<string, Command> = {
   ...baseKeymap,
@@ -24,7 +14,8 @@ export const KEY_BINDINGS: Record<string, Command> = {
   'Shift-Enter': insertInline('break', { kind: 'line' }),
   Backspace: chainCommands(eraseCells, eraseBackward),
   'Mod-Backspace': chainCommands(eraseCells, eraseBackward),
-  Delete: chainCommands(eraseCells, deleteSelection, joinOverMarks('forward'), selectDrawing('forward'), joinForward, selectNodeForward),
+  Delete: chainCommands(eraseCells, eraseForward),
+  'Mod-Delete': chainCommands(eraseCells, eraseForward),
   'Mod-a': selectPart,
   Tab: tabForward,
   'Shift-Tab': tabBackward,

@@ -1,6 +1,14 @@
 // What the keys of a writer do: new paragraphs, list levels, tabs, breaks.
 
-import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
+import {
+  chainCommands,
+  deleteSelection,
+  joinBackward,
+  joinForward,
+  selectNodeBackward,
+  selectNodeForward,
+  splitBlockAs,
+} from 'prosemirror-commands'
 import type { ResolvedPos } from 'prosemirror-model'
 import { NodeSelection, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { cellAround, goToNextCell, isInTable } from 'prosemirror-tables'
@@ -79,7 +87,7 @@ const leaveLastLine: Command = ({ doc, selection: { $from, empty }, tr }, dispat
 }
 
 /** Who wants two paragraphs closer together must not lose the picture or chart between them at a single key. */
-export function selectDrawing(direction: 'backward' | 'forward'): Command {
+function selectDrawing(direction: 'backward' | 'forward'): Command {
   return ({ selection: { $from, empty }, doc, tr }, dispatch) => {
     const { parent, parentOffset } = $from
     const isBackward = direction === 'backward'
@@ -93,14 +101,35 @@ export function selectDrawing(direction: 'backward' | 'forward'): Command {
   }
 }
 
+/** A text and a table have nothing to join. The library would select all of its cells, and the next letter would take their place. */
+function stayBesideTable(direction: 'backward' | 'forward'): Command {
+  return ({ doc, selection: { $from, empty } }) => {
+    const { parent, parentOffset } = $from
+    const isBackward = direction === 'backward'
+    if (!empty || !parent.isTextblock || parent.content.size === 0 || parentOffset !== (isBackward ? 0 : parent.content.size)) return false
+    const $edge = doc.resolve(isBackward ? $from.before() : $from.after())
+    return (isBackward ? $edge.nodeBefore : $edge.nodeAfter)?.type.name === 'table'
+  }
+}
+
 export const eraseBackward = chainCommands(
   deleteSelection,
   unindent,
   leaveLastLine,
   joinOverMarks('backward'),
   selectDrawing('backward'),
+  stayBesideTable('backward'),
   joinBackward,
   selectNodeBackward,
+)
+
+export const eraseForward = chainCommands(
+  deleteSelection,
+  joinOverMarks('forward'),
+  selectDrawing('forward'),
+  stayBesideTable('forward'),
+  joinForward,
+  selectNodeForward,
 )
 
 /** Over the room that a row may leave before or behind its cells. */
