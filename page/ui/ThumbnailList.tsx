@@ -33,7 +33,7 @@ export interface ThumbnailListProps<Item> {
   onSelect: (keys: readonly string[], current: string) => void
   /** Double click, or Enter. */
   onOpen?: (key: string) => void
-  onMove?: (arrange: Arrange) => void
+  onMove?: (arrange: Arrange, moved: readonly string[]) => void
   /** A right click or its key; what it was given on is selected by then. */
   onMenu?: (at: { x: number; y: number }, anchor: Element) => void
   /** For keys of the editor's own. */
@@ -141,7 +141,7 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
       const others = listed.filter(key => !selected.includes(key))
       const place = listed.findIndex(key => selected.includes(key)) + step
       return place < 0 || place > others.length ? order : arranged(order, selected, others[place])
-    })
+    }, selected)
   const press = (event: PointerEvent, index: number): void => {
     if (event.button !== 0) return
     const key = keys[index]!
@@ -151,7 +151,7 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
     const moved = isOneOfSeveral ? keys.filter(other => selected.includes(other)) : [key]
     const drop = (place: number): void => {
       const next = keys.slice(place).find(other => !moved.includes(other))
-      onMove(order => arranged(order, moved, next))
+      onMove(order => arranged(order, moved, next), moved)
     }
     dragThumbnails(event, { list: list.current!, isGrid, showLine: setDropLine, drop })
   }

@@ -29,6 +29,9 @@ test('sections and slides keep together', async () => {
     [opened => removeSection(opened, idOf(opened, 'B')), 'Default Section:01 C:23 D:4', '12345'],
     [opened => moveSlide(opened, 0, 9), 'Default Section:0 C:12 D:34', '23451'],
     [opened => moveSlide(opened, 4, 3), 'Default Section:0 C:12 D:34', '23415'],
+    // To the end of its own section, and back.
+    [opened => moveSlide(opened, 1, 2), 'Default Section:0 C:12 D:34', '24315'],
+    [opened => moveSlide(opened, 2, 1), 'Default Section:0 C:12 D:34', '23415'],
     [opened => moveSection(opened, idOf(opened, 'D'), 'up'), 'Default Section:0 D:12 C:34', '21534'],
     [opened => removeSection(opened, idOf(opened, 'Default Section')), 'D:012 C:34', '21534'],
   ]

@@ -89,7 +89,7 @@ export function removeSection(opened: OpenedDeck, id: string): SectionInfo[] | n
   return stored(opened, sections)
 }
 
-/** The slide joins the section of the one that it now stands before. */
+/** The slide stays in its section behind the last one of that; else it joins the section of the one that it now stands before. */
 export function moveSlide(opened: OpenedDeck, fromIndex: number, toIndex: number): boolean {
   const { deck, archive } = opened
   const total = deck.slides.length
@@ -102,8 +102,8 @@ export function moveSlide(opened: OpenedDeck, fromIndex: number, toIndex: number
   if (!reorderSlides(archive, order)) return false
   deck.slides = order.map(index => deck.slides[index]!)
   if (sections.length === 0) return true
-  sectionAt.splice(fromIndex, 1)
-  sectionAt.splice(to, 0, sectionAt[to] ?? sectionAt.at(-1)!)
+  const [own] = sectionAt.splice(fromIndex, 1)
+  sectionAt.splice(to, 0, sectionAt[to - 1] === own ? own! : (sectionAt[to] ?? sectionAt.at(-1)!))
   stored(
     opened,
     sections.map((section, ordinal) => ({ ...section, slideIndices: range(0, total).filter(index => sectionAt[index] === ordinal) })),

@@ -200,14 +200,14 @@ test('slides are pasted in another look only as long as nothing was written sinc
 
 test('a slide that is moved behind another move comes to its place in the new order', async () => {
   let order = ['a', 'b', 'c', 'd']
-  let moves = 0
+  const moved: string[] = []
   const deck = () => ({ slides: order.map(id => ({ id, version: 1 })) }) as DeckState
   const { editor, tell } = playDeck(deck(), {
     readSlides: async ids => ids.map(id => ({ id, version: 1, drawing: '{"nodes":[]}' })),
     edit: async ({ ops }) => {
-      moves += ops.length
       for (const { target, to } of ops) {
         const { slide } = target as { slide: string }
+        moved.push(slide)
         order = order.filter(id => id !== slide).toSpliced(to as number, 0, slide)
       }
       tell(deck())
@@ -219,6 +219,16 @@ test('a slide that is moved behind another move comes to its place in the new or
     return others.toSpliced(slides.indexOf(moved) + 1, 0, moved)
   }
   const toEnd = (slides: readonly string[]) => [...slides.slice(1), slides[0]!]
-  await Promise.all([moveSlides(editor, down('b')), moveSlides(editor, down('b')), moveSlides(editor, toEnd)])
-  expect([order, moves]).toEqual([['c', 'd', 'b', 'a'], 3])
+  await Promise.all([moveSlides(editor, down('b'), ['b']), moveSlides(editor, down('b'), ['b']), moveSlides(editor, toEnd, ['a'])])
+  expect([order, moved]).toEqual([
+    ['c', 'd', 'b', 'a'],
+    ['b', 'b', 'a'],
+  ])
+  // Only what was moved is, and not what it changes places with: that stays in its section.
+  await moveSlides(editor, () => ['d', 'c', 'b', 'a'], ['c'])
+  await moveSlides(editor, () => ['c', 'b', 'd', 'a'], ['c', 'b'])
+  expect([order, moved]).toEqual([
+    ['c', 'b', 'd', 'a'],
+    ['b', 'b', 'a', 'c', 'b', 'c'],
+  ])
 })

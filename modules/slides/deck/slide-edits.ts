@@ -67,27 +67,26 @@ export async function cutSlides(editor: DeckEditor, slideIds: readonly string[])
 }
 
 /** `arrange` answers the slides in their new order, from the one that they have by then. Keys behind it are meant for that, too. */
-export async function moveSlides(editor: DeckEditor, arrange: (order: readonly string[]) => readonly string[]): Promise<void> {
+export async function moveSlides(
+  editor: DeckEditor,
+  arrange: (order: readonly string[]) => readonly string[],
+  moved: readonly string[],
+): Promise<void> {
   const move = (slides: readonly { id: string }[]): EditOp[] => {
     const order = slides.map(({ id }) => id)
     const next = arrange(order)
-    const places = [...next.keys()]
-    // One that goes far down takes its place at once when the last places are filled first.
-    const [up, down] = [places, places.toReversed()].map(inTurn => movesTo(next, order, inTurn))
-    return up!.length < down!.length ? up! : down!
+    // No other slide may change its place: it would change its section.
+    return next.toReversed().flatMap((slide): EditOp | [] => {
+      if (!moved.includes(slide)) return []
+      const from = order.indexOf(slide)
+      order.splice(from, 1)
+      const behind = next[next.indexOf(slide) + 1]
+      const to = behind === undefined ? order.length : order.indexOf(behind)
+      order.splice(to, 0, slide)
+      return to === from ? [] : { op: 'moveSlide', target: { slide }, to }
+    })
   }
   await editor.bring(() => editor.editOrder(move))
-}
-
-function movesTo(next: readonly string[], before: readonly string[], places: readonly number[]): EditOp[] {
-  const order = [...before]
-  return places.flatMap((to): EditOp | [] => {
-    const slide = next[to]!
-    if (order[to] === slide) return []
-    order.splice(order.indexOf(slide), 1)
-    order.splice(to, 0, slide)
-    return { op: 'moveSlide', target: { slide }, to }
-  })
 }
 
 export async function toggleHidden(editor: DeckEditor): Promise<void> {

@@ -65,7 +65,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
           editor.showSlide(current, ids)
         }}
         onOpen={() => void addSlide(editor)}
-        onMove={arrange => void moveSlides(editor, arrange)}
+        onMove={(arrange, moved) => void moveSlides(editor, arrange, moved)}
         onMenu={(at, anchor) => setMenu({ at, anchor })}
         onKeyDown={onKeyDown}
         headingOf={namesBefore}
