@@ -5,6 +5,7 @@ import type { DeckEditor } from '../deck/deck-editor'
 import { boxOnSlide, findNode, targetOf } from '../deck/nodes'
 import { turned } from '../deck/places'
 import { placingOps } from '../deck/scripts'
+import { editSelectedTexts, restyleSelected } from '../deck/selected'
 import { createCanvasState, type SlidesDesk } from '../desk/desk'
 import { applyCrop, startCrop } from './cropping'
 import { groupTransform, inGroup, nodeAt } from './frames'
@@ -63,6 +64,24 @@ test('an element in a group of a group is framed and moved where it is seen', ()
   ])
   const { x, y } = inGroup({ x: 0, y: 10 }, found)
   expect([x, y].map(Math.round)).toEqual([-10, -0])
+})
+
+test('a selected group is written in as its texts are', async () => {
+  const text = { lines: [{ runs: [{ text: 'Silva' }] }] }
+  const of = (sourceId: string, more: object) => ({ type: 'shape', sourceId, box, ...more })
+  const inner = of('inner', { type: 'group', children: [of('b', { text })] })
+  const nodes = [of('outer', { type: 'group', children: [of('a', { text }), of('empty', {}), inner] })]
+  const edits: EditOp[][] = []
+  const editor = {
+    shown: { id: 's_1', slide: { nodes, widthPx: 1280 } },
+    selection: [{ node: nodes[0] }],
+    snapshot: { deck: { size: { cx: 1280 } } },
+    edit: async (ops: EditOp[]) => void edits.push(ops),
+  } as unknown as DeckEditor
+  await restyleSelected(editor, { kind: 'style', style: { bold: true } })
+  await editSelectedTexts(editor, { op: 'setParagraphFormat', format: { align: 'left' } })
+  const places = ['a', 'b'].map(el => ({ target: { slide: 's_1', el }, group: 'outer' }))
+  expect(edits.map(ops => ops.map(({ target, group }) => ({ target, group })))).toEqual([places, places])
 })
 
 test('turning holds on to right angles', () => {

@@ -50,6 +50,15 @@ function findChild({ children }: GroupNode, name: string): { node: RenderNode; b
   return undefined
 }
 
+/** A group stands for the texts that it holds, also in its groups. */
+export function textsIn(found: FoundNode): FoundNode[] {
+  const { node } = found
+  if (node.type !== 'group') return [found]
+  const [group, ...between] = [...groupsAround(found), node]
+  const held = node.children.filter(child => child.type === 'group' || (hasText(child) && !isEmpty(child)))
+  return held.flatMap(child => textsIn({ node: child, group, ...(between.length > 0 && { between }) }))
+}
+
 /** From the outer to the inner one. */
 export function groupsAround({ group, between = [] }: FoundNode): readonly RenderNode[] {
   return group ? [group, ...between] : []

@@ -2,7 +2,7 @@
 
 import type { EditOp, EditResult, ShownSlide } from '../../../main/hosts/slides/channels'
 import type { DeckEditor } from './deck-editor'
-import { findNode, nameOf, targetOf, type FoundNode } from './nodes'
+import { findNode, nameOf, targetOf, textsIn, type FoundNode } from './nodes'
 import { changingOps, placingOps, type Change, type Placed } from './scripts'
 
 /** What is selected when the user wants something. Whoever has to wait for more takes it along: the hand goes on to other elements and slides. */
@@ -26,10 +26,20 @@ export function changeSelected(
   return editSelection(editor, (selection, shown) => selection.flatMap(found => make(found, shown)), step, chosen)
 }
 
+/** The same for each text. */
+export async function editSelectedTexts(editor: DeckEditor, op: EditOp): Promise<void> {
+  const { shown, selection } = editor
+  if (!shown || selection.length === 0) return
+  const ops = selection.flatMap(textsIn).map(found => ({ ...op, ...targetOf(shown.id, found) }))
+  await editor.edit(ops, undefined, 'per_op')
+}
+
 /** The same text or look for each element that can take it. */
 export async function restyleSelected(editor: DeckEditor, change: Change): Promise<void> {
   const { shown, selection } = editor
-  if (shown && selection.length > 0) await editor.edit(changingOps(editor, shown, selection, change), undefined, 'per_op')
+  if (!shown || selection.length === 0) return
+  const changed = change.kind === 'style' ? selection.flatMap(textsIn) : selection
+  await editor.edit(changingOps(editor, shown, changed, change), undefined, 'per_op')
 }
 
 /** `place` tells where each element goes, from where it is once all earlier edits are there. */

@@ -4,7 +4,7 @@ import { compare, formatParagraphs, formatText, textOf, type EditedParagraph, ty
 import { indenting, paragraphFormat, textFormat } from '../text/text-keys'
 import type { TextEdit } from '../text/text-editing'
 import { editSelectedCells, type RangeDesk } from '../text/cell-range'
-import { editSelected, restyleSelected } from '../deck/selected'
+import { editSelectedTexts, restyleSelected } from '../deck/selected'
 
 export function setLook(desk: RangeDesk, look: TextLook): void {
   const { editor, text } = desk
@@ -32,10 +32,10 @@ export function setParagraphs(desk: RangeDesk, format: ParagraphLook): void {
   const { editor, text } = desk
   if (text.focus) text.edit(paragraphFormat(() => format))
   else if (!editSelectedCells(desk, (paragraphs, all) => formatParagraphs(paragraphs, all, () => format)))
-    void editSelected(editor, { op: 'setParagraphFormat', format })
+    void editSelectedTexts(editor, { op: 'setParagraphFormat', format })
 }
 
 export function indent({ editor, text }: RangeDesk, by: 1 | -1): void {
   if (text.focus) text.edit(indenting(by))
-  else void editSelected(editor, { op: 'setParagraphFormat', format: { indentDelta: by } })
+  else void editSelectedTexts(editor, { op: 'setParagraphFormat', format: { indentDelta: by } })
 }
