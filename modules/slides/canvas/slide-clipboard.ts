@@ -23,7 +23,7 @@ interface CopiedSlides {
 /** Answers what ends it. */
 export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement): () => void {
   /** The slide that stands where others were cut: they come back before it, as long as nobody goes elsewhere. */
-  let gap: string | undefined
+  let gap: Awaited<ReturnType<typeof cutSlides>>
   // Without selected words the events go to the whole page, whatever has the focus.
   const isOurs = (): boolean => list.contains(document.activeElement) && !(document.activeElement instanceof HTMLInputElement)
 
@@ -49,12 +49,12 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
     const slides = event.clipboardData!.getData(SLIDES)
     if (!slides || isOtherTextField(event.target) || document.querySelector('.ui-dialog')) return
     event.preventDefault()
-    const isGap = gap !== undefined && gap === editor.snapshot.slideId
-    void pasteSlides(editor, JSON.parse(slides), 'deck', isGap ? 'before' : 'behind').then(pasted => view.change({ pasted }))
+    const side = gap?.slideId === editor.snapshot.slideId ? gap?.side : 'behind'
+    void pasteSlides(editor, JSON.parse(slides), 'deck', side).then(pasted => view.change({ pasted }))
   }
   const endWatch = editor.store.watch(
     ({ slideId }) => slideId,
-    slideId => slideId !== gap && (gap = undefined),
+    slideId => slideId !== gap?.slideId && (gap = undefined),
   )
   const ending = new AbortController()
   const { signal } = ending

@@ -8,7 +8,7 @@ import { fillSelected } from '../editing/fills'
 import { replaceSelectedPicture } from '../editing/media'
 import { targetOf } from './nodes'
 import { changeSelected, moveSelected } from './selected'
-import { addSection, moveSlides, pasteAgain, pasteSlides } from './slide-edits'
+import { addSection, cutSlides, moveSlides, pasteAgain, pasteSlides } from './slide-edits'
 
 test('a new slide does not look like one that is gone, whose id it got', async () => {
   const deckOf = (...slides: [id: string, version: number][]) => ({ slides: slides.map(([id, version]) => ({ id, version })) }) as DeckState
@@ -196,6 +196,30 @@ test('slides are pasted in another look only as long as nothing was written sinc
   const last = await pasteSlides(editor, [{} as SlideBundle])
   const again = await pasteAgain(editor, last!, 'source')
   expect([again?.mode, steps]).toEqual(['source', [pasted!.step, undefined, again?.step]])
+})
+
+test('the first slide of a section that is cut comes back into it, and the last one of another into that', async () => {
+  const slides = ['a', 'b', 'c', 'd'].map(id => ({ id, version: 1 }))
+  const sections = [
+    { id: '1', slideIds: ['a', 'b'] },
+    { id: '2', slideIds: ['c', 'd'] },
+  ]
+  const { editor } = playDeck({ slides, sections } as DeckState, {
+    edit: async ({ ops }) => {
+      sent.push(...ops)
+      return { applied: true }
+    },
+  })
+  const sent: EditOp[] = []
+  expect(await cutSlides(editor, ['b'])).toEqual({ slideId: 'c', side: 'before' })
+  expect(await cutSlides(editor, ['c'])).toEqual({ slideId: 'd', side: 'first' })
+  sent.length = 0
+  editor.showSlide('d')
+  await pasteSlides(editor, [{} as SlideBundle], 'deck', 'first')
+  expect(sent).toMatchObject([
+    { op: 'pasteSlide', afterIndex: 3 },
+    { op: 'moveSlide', target: { slide: 'd' }, to: 4 },
+  ])
 })
 
 test('a slide that is moved behind another move comes to its place in the new order', async () => {

@@ -58,12 +58,17 @@ export async function deleteSlides(editor: DeckEditor, slideIds = editor.snapsho
   await editor.edit(slideIds.map(slide => ({ op: 'deleteSlide', target: { slide } })))
 }
 
-/** Answers the slide that took their place; nothing where none follows. */
-export async function cutSlides(editor: DeckEditor, slideIds: readonly string[]): Promise<string | undefined> {
-  const ids = editor.snapshot.deck.slides.map(({ id }) => id)
-  const next = ids.slice(ids.findLastIndex(id => slideIds.includes(id)) + 1)[0]
+/** Beside the slide that is shown; `first` is before it, in its section. */
+type Side = 'behind' | 'before' | 'first'
+
+/** Answers the slide that took their place, and on which side of it they come back. Nothing where none follows. */
+export async function cutSlides(editor: DeckEditor, slideIds: readonly string[]): Promise<{ slideId: string; side: Side } | undefined> {
+  const { slides, sections } = editor.snapshot.deck
+  const last = slides.findLastIndex(({ id }) => slideIds.includes(id))
+  const [cut, next] = [slides[last]?.id, slides[last + 1]?.id]
+  const areTogether = sections.some(section => [cut, next].every(id => id !== undefined && section.slideIds.includes(id)))
   await deleteSlides(editor, slideIds)
-  return next
+  return next === undefined ? undefined : { slideId: next, side: areTogether ? 'first' : 'before' }
 }
 
 /** `arrange` answers the slides in their new order, from the one that they have by then. Keys behind it are meant for that, too. */
@@ -104,7 +109,7 @@ export interface PastedSlides {
   bundles: readonly SlideBundle[]
   /** The slide that was shown. */
   beside: string | undefined
-  side: 'behind' | 'before'
+  side: Side
   mode: PasteMode
   step: string
   /** The state of the deck right after it. */
@@ -116,7 +121,7 @@ export async function pasteSlides(
   editor: DeckEditor,
   bundles: readonly SlideBundle[],
   mode: PasteMode = 'deck',
-  side: 'behind' | 'before' = 'behind',
+  side: Side = 'behind',
 ): Promise<PastedSlides | undefined> {
   const { slideId } = editor.snapshot
   const areSlides = mode !== 'picture' || bundles.length > 1
@@ -128,8 +133,13 @@ export async function pasteSlides(
     // One that was just deleted has given way to another.
     if (!slides.some(({ id }) => id === slideId)) beside = editor.snapshot.slideId
     const shownAt = slides.findIndex(({ id }) => id === beside)
-    at = Math.max(shownAt - Number(side === 'before'), mode === 'picture' ? 0 : -1)
-    if (mode !== 'picture') return bundles.map((bundle, index) => ({ op: 'pasteSlide', afterIndex: at + index, mode, bundle }))
+    at = Math.max(shownAt - Number(side !== 'behind'), mode === 'picture' ? 0 : -1)
+    if (mode !== 'picture') {
+      // They get into the section of the slide behind which they are pasted. That one then goes behind them.
+      const isFirst = side === 'first' && beside !== undefined
+      const pasting = bundles.map((bundle, index) => ({ op: 'pasteSlide', afterIndex: at + Number(isFirst) + index, mode, bundle }))
+      return isFirst ? [...pasting, { op: 'moveSlide', target: { slide: beside! }, to: shownAt + bundles.length }] : pasting
+    }
     const ops = pictures.map((png): EditOp[] => {
       const picture = { op: 'pasteSlide', mode, png }
       // One lies on the slide that is shown; several would hide each other there.
