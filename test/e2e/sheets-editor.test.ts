@@ -94,7 +94,7 @@ test('typed values and formulas are calculated at once, follow inserted rows, an
   await program.press('Home')
   await expect.poll(() => activeCell(page)).toBe('30, A5, formula')
   await program.save()
-  expect(await savedCells(path)).toEqual(['A1 Hours', 'A3 8', 'B3 A3*200 1600', 'A4 22', 'A5 SUM(A3:A4) 30'])
+  expect(await savedCells(path)).toEqual(['A1 Hours', 'A3 8', 'B3 A3*200 1600', 'A4 22', 'A5 SUM(A2:A4) 30'])
 })
 
 test('the key for menus opens that of the selected cells', async () => {
