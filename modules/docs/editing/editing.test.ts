@@ -208,6 +208,11 @@ test('who goes to the start of a document, where its logo is, and writes there k
   expect(kinds(written)).toEqual(['Lisbon', 'picture', 'Dear Sir'])
   const alone = EditorState.create({ doc: start.schema.node('doc', null, logo) })
   expect(kinds(after(alone, goToEnd('end', false), writeBesideBlock('Yours')))).toEqual(['picture', 'Yours'])
+  // Not between the lines of contents.
+  const line = start.schema.node('kept', { block: { fieldDisplay: { kind: 'tocLine' } } })
+  const contents = start.apply(start.tr.insert(start.doc.child(0).nodeSize, [line, line]))
+  const selected = contents.apply(contents.tr.setSelection(NodeSelection.create(contents.doc, start.doc.child(0).nodeSize)))
+  expect(kinds(after(selected, writeBesideBlock('Parties'))).slice(1, 4)).toEqual(['kept', 'kept', 'Parties'])
 })
 
 test('a new line looks like the text before it, also when the cursor comes back to it, and an emptied one like its text', () => {

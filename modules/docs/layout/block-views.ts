@@ -76,13 +76,11 @@ function nearView(node: Node, isNear: (decorations: readonly Decoration[]) => bo
 
 /**
  * The browser keeps no selection between two blocks that cannot be written in, such as pictures below each other: the cursor would go to the
- * start of the document, and the next key would delete a letter there. So the selected one may be written in, though not in what it shows,
- * and no key gets to do it.
+ * start of the document, and the next key would delete a letter there. So the selected one may be written in, which no key gets to do.
  */
 function selectedView(dom: HTMLElement, isDraggable: boolean): Pick<NodeView, 'selectNode' | 'deselectNode'> {
   const select = (isSelected: boolean) => (): void => {
     dom.classList.toggle('ProseMirror-selectednode', isSelected)
-    for (const child of dom.children) child.setAttribute('contenteditable', 'false')
     dom.contentEditable = String(isSelected)
     if (!isDraggable) dom.draggable = isSelected
   }

@@ -21,6 +21,7 @@ import { changeLevel, listsOf, outOfList } from '../lists'
 import { changeParagraphs, withChange, withoutIndents } from '../paragraph-format'
 import { addRow } from '../tables'
 import { isRangeMark, rangeMarksAt } from '../tracking/take-out'
+import { contentsAt } from './select-contents'
 
 /**
  * A new paragraph goes on like the old one, also in how its text looks, unless the file wants another after it. After a heading, and after
@@ -201,9 +202,12 @@ function behindDeleted($at: ResolvedPos): number {
  * the first block of a text, which could have none there otherwise, and below all others.
  */
 export function writeBesideBlock(text: string): Command {
-  return ({ selection, schema, tr }, dispatch) => {
+  return (state, dispatch) => {
+    const { doc, selection, schema, tr } = state
     if (!(selection instanceof NodeSelection) || !/^(?:picture|kept)$/.test(selection.node.type.name)) return false
-    const { $from, $to } = selection
+    const { $from } = selection
+    // Of a table of contents only the first line is selected.
+    const $to = doc.resolve(contentsAt(state)?.to ?? selection.to)
     const isFirst = $from.index() === 0 && $to.nodeAfter !== null && $to.nodeAfter.type.name !== 'stories'
     const at = isFirst ? $from.pos : $to.pos
     tr.insert(at, schema.node('paragraph'))
