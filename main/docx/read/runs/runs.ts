@@ -3,6 +3,7 @@
 import {
   attrsOf,
   childrenOf,
+  childrenThroughSdt,
   decodeXmlEntities,
   findChild,
   findChildren,
@@ -313,6 +314,21 @@ function linkOf(hyperlink: XNode, { rels }: RunContext): RunLink {
 function controlOf(sdt: XNode): InlineControl {
   const properties = childrenOf(sdt).filter(child => nameOf(child) !== 'w:sdtContent')
   return { xml: properties.map(serializeXNode).join(''), text: '' }
+}
+
+/** What is filled in, and not text of any length. Without a number nobody could tell later that it has moved into the line. */
+const FILLED_IN = ['w14:checkbox', 'w:date', 'w:dropDownList', 'w:comboBox', 'w:showingPlcHdr', 'w:text']
+
+/** Controls that hold one of these parts alone, such as a cell of a form, by that part. */
+export function controlsAround(parent: XNode, names: string | readonly string[]): ReadonlyMap<XNode, InlineControl> {
+  const found = new Map<XNode, InlineControl>()
+  for (const sdt of findChildren(parent, 'w:sdt')) {
+    const properties = findChild(sdt, 'w:sdtPr')
+    const [part, ...others] = childrenThroughSdt(findChild(sdt, 'w:sdtContent') ?? {}, names)
+    const isField = properties && findChild(properties, 'w:id') && FILLED_IN.some(name => findChild(properties, name))
+    if (part && others.length === 0 && isField) found.set(part, controlOf(sdt))
+  }
+  return found
 }
 
 function rubyPartText(ruby: XNode, part: 'w:rubyBase' | 'w:rt'): string {

@@ -18,6 +18,7 @@ import {
   type BuildContext,
   type CellParagraph,
   type DocTextbox,
+  type InlineControl,
   type RevisionRecord,
   type TableCellModel,
   type TableModel,
@@ -34,7 +35,7 @@ import { boolProp, valOf } from '../formats/property-values'
 import { changeAmong, revisionAmong } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
 import { cellMarginsOf, diagonalsOf, mergedBorderLinesOf } from '../formats/table-properties'
-import { extractRuns } from '../runs/runs'
+import { controlsAround, extractRuns } from '../runs/runs'
 import { parseFragment } from '../text/parse-fragment'
 import { spanOf } from './column-grid'
 
@@ -54,8 +55,13 @@ const TEXT_DIRECTIONS = new Map([
   ['btLrV', 'btLr'],
 ] as const)
 
-/** Tables inside the cell are read by `readTable`; it may find nothing to show in one. */
-export function extractCell(cell: XNode, context: BuildContext, readTable: (table: XNode) => TableModel | undefined): TableCellModel {
+/** Tables inside the cell are read by `readTable`; it may find nothing to show in one. `around` is the control that holds the cell alone. */
+export function extractCell(
+  cell: XNode,
+  context: BuildContext,
+  readTable: (table: XNode) => TableModel | undefined,
+  around?: InlineControl,
+): TableCellModel {
   const paras: string[] = []
   const richParas: CellParagraph[] = []
   const boxes: DocTextbox[] = []
@@ -63,7 +69,9 @@ export function extractCell(cell: XNode, context: BuildContext, readTable: (tabl
   const tables: TableModel[] = []
   const tableAnchors: number[] = []
   const paragraphs: XNode[] = []
-  for (const child of childrenThroughSdt(cell, ['w:p', 'w:tbl'])) {
+  const parts = childrenThroughSdt(cell, ['w:p', 'w:tbl'])
+  const controls = controlsAround(cell, ['w:p', 'w:tbl'])
+  for (const child of parts) {
     if ('w:tbl' in child) {
       const table = readTable(child)
       if (!table) continue
@@ -78,7 +86,7 @@ export function extractCell(cell: XNode, context: BuildContext, readTable: (tabl
     }
     paragraphs.push(paragraph)
     paras.push(textOf(paragraph))
-    richParas.push(cellParagraphOf(whole, context))
+    richParas.push(withControl(cellParagraphOf(whole, context), controls.get(child) ?? (parts.length === 1 ? around : undefined)))
   }
   const properties = propertiesOf(findChild(cell, 'w:tcPr'))
   return joined<TableCellModel>(
@@ -188,6 +196,13 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
     pPrChangeInfo: paragraphChangeOf(properties, context),
     runs,
   })
+}
+
+/** What is filled in is one thing in a line and around all of it. */
+function withControl(paragraph: CellParagraph, control: InlineControl | undefined): CellParagraph {
+  if (!control || !paragraph.runs) return paragraph
+  control.text = paragraph.runs.map(({ text }) => text).join('')
+  return { ...paragraph, runs: paragraph.runs.map(run => ({ ...run, controls: [control, ...(run.controls ?? [])] })) }
 }
 
 /** The alignment of all paragraphs with text. */

@@ -6,6 +6,7 @@ import { boolProp, positive, valOf } from '../formats/property-values'
 import { rowRevisionOf } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
 import { cellMarginsOf, mergedBorderLinesOf, tableLookOf } from '../formats/table-properties'
+import { controlsAround } from '../runs/runs'
 import { extractCell } from './cell'
 import {
   cellWidthOf,
@@ -107,8 +108,9 @@ function extractTableModel(table: XNode, context: BuildContext, depth: number): 
 function readRow(row: XNode, context: BuildContext, readTable: (table: XNode) => TableModel | undefined): TableRow | undefined {
   const cells: TableCellModel[] = []
   const widths: (number | undefined)[] = []
+  const controls = controlsAround(row, 'w:tc')
   for (const node of childrenThroughSdt(row, 'w:tc')) {
-    const cell = extractCell(node, context, readTable)
+    const cell = extractCell(node, context, readTable, controls.get(node))
     const width = cellWidthOf(node)
     const previous = cells.at(-1)
     if (cell.hMerge === 'continue' && previous) {

@@ -11,10 +11,13 @@ import {
   childEntries,
   editChild,
   element,
+  firstTag,
   listElements,
   openTag,
+  rawAttr,
   setAttrs,
   startTagOf,
+  startTags,
   type ElementEntry,
   type MarkupElement,
 } from '../../../office-graphics/markup'
@@ -132,13 +135,23 @@ export function withTableParts(xml: string, wanted: readonly TablePart[]): strin
     const isFilled =
       parts.slice(first, end).some((_, index) => kept.has(first + index)) ||
       splices.some(({ from, insert }) => insert && from >= content.contentFrom && from <= content.contentTo)
+    const isInLine = wanted.some(
+      ({ place = -1, xml: partXml }) =>
+        first === place && end === first + 1 && hasControl(partXml, xml.slice(control.contentFrom, content.from)),
+    )
     // What else stands in it, such as the end of a bookmark, has its other half elsewhere.
-    if (!isFilled)
+    if (!isFilled || isInLine)
       splices.push({ from: control.from, to: content.contentFrom, insert: '' }, { from: content.contentTo, to: control.to, insert: '' })
     else if (parts.slice(first, end).some((_, index) => rewritten.has(first + index)))
       splices.push({ from: control.contentFrom, to: content.from, insert: withNewWords(xml.slice(control.contentFrom, content.from)) })
   }
   return applySplices(xml, splices)
+}
+
+/** The reader gives what is filled in to the text of its paragraph. */
+function hasControl(xml: string, properties: string): boolean {
+  const id = rawAttr(firstTag(properties, 'w:id'), 'w:val')
+  return id !== undefined && startTags(xml, 'w:id').some(tag => rawAttr(tag, 'w:val') === id)
 }
 
 function wordsIn(xml: string): string {

@@ -31,11 +31,17 @@ function controlOf({ state }: OpenedFile, words: string): ControlHere {
   return controlAt(state.doc, place!)!
 }
 
-test('lists, dates and boxes are filled in, in a line and as a paragraph of their own', async () => {
-  const questions = [question(LIST), question(DATE), BOX]
+test('lists, dates and boxes are filled in, in a line, as a paragraph of their own, in a cell and around it', async () => {
+  const questions = [question(LIST), question(DATE), BOX].map((content, index) =>
+    content.replace('<w:sdtPr>', `<w:sdtPr><w:id w:val="${index + 5}"/>`),
+  )
+  const around = (start: string, end: string): string[] => questions.map(one => one.replace(/<w:r>.*<\/w:r>/, text => start + text + end))
+  const table = (cells: readonly string[]): string[] => [`<w:tbl><w:tblPr/><w:tblGrid/><w:tr>${cells.join('')}</w:tr></w:tbl><w:p/>`]
   for (const paragraphs of [
     questions.map(content => `<w:p>${run('To: ')}${content}</w:p>`),
-    questions.map(content => content.replace(/<w:r>.*<\/w:r>/, text => `<w:p>${text}</w:p>`)),
+    around('<w:p>', '</w:p>'),
+    table(around('<w:p>', '</w:p>').map(content => `<w:tc><w:tcPr/>${content}</w:tc>`)),
+    table(around('<w:tc><w:tcPr/><w:p>', '</w:p></w:tc>')),
   ]) {
     const file = await openFile(await docxBytes(paragraphs.join('')))
     const list = controlOf(file, 'Choose.')
