@@ -57,7 +57,11 @@ export function ProjectPage({ entry, onBack }: { entry: ServiceProjectEntry; onB
       subtitle={[entry.cmNumber, entry.ownerName && t('ktProjectOwner', { name: entry.ownerName })].filter(Boolean).join(' · ')}
       back={<BackButton onBack={onBack}>{t('ktProjectsBack')}</BackButton>}
       actions={
-        <Button look="primary" data-tip={t('ktProjectNewDocumentHint')} onClick={() => void kestroProjects.newDocument(entry.uuid)}>
+        <Button
+          look="primary"
+          data-tip={t('ktProjectNewDocumentHint')}
+          onClick={event => event.detail < 2 && void kestroProjects.newDocument(entry.uuid)}
+        >
           {t('ktProjectNewDocument')}
         </Button>
       }

@@ -224,6 +224,21 @@ test('projects that nobody can list are not told as none', async () => {
   expect(kestroProjects.list).toHaveBeenCalledTimes(3)
 })
 
+test('a double click begins one document in the project', async () => {
+  const page = { projects: [{ uuid: 'a', name: 'Lease', filesCount: 0, chatsCount: 0, updatedAt: '' }], syncedAt: 1 }
+  const newDocument = vi.fn(async () => undefined)
+  Object.assign(kestroProjects, {
+    list: async () => page,
+    listCached: async () => page,
+    context: () => new Promise(() => undefined),
+    newDocument,
+  })
+  show(<ProjectsView />)
+  fireEvent.click(await screen.findByRole('button', { name: /^Lease/ }))
+  for (const detail of [1, 2]) fireEvent.click(screen.getByRole('button', { name: 'New document in this project' }), { detail })
+  expect(newDocument).toHaveBeenCalledOnce()
+})
+
 test('the keyboard goes into a project and back to its row', async () => {
   const [lease, claim] = ['Lease', 'Claim'].map(name => ({ uuid: name, name, filesCount: 0, chatsCount: 0, updatedAt: '' }))
   const page = { projects: [lease, claim], syncedAt: 1 } as unknown as ServiceProjectPage
