@@ -3,6 +3,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { isStateFileDamaged, writeAppSettings } from '../files'
 import { KNOWN_UNSUPPORTED_DOC_RE, OPENABLE_DOC_RE } from './channels'
 import { rememberThisCopy, takeLockFromStaleCopy } from './development'
@@ -39,9 +40,18 @@ export async function launch(shell: Shell): Promise<boolean> {
  * one, so that the user is told.
  */
 export function documentOfCommandLine(words: readonly string[], workingFolder: string): string | undefined {
-  const paths = words.filter(word => word !== '' && !word.startsWith('-')).map(word => resolve(workingFolder, word))
+  const paths = words.filter(word => word !== '' && !word.startsWith('-')).map(word => resolve(workingFolder, pathIn(word)))
   const existing = paths.filter(path => existsSync(path))
   return existing.find(path => OPENABLE_DOC_RE.test(path)) ?? existing.find(path => KNOWN_UNSUPPORTED_DOC_RE.test(path)) ?? paths[0]
+}
+
+/** Some file managers name files by their addresses. */
+function pathIn(word: string): string {
+  try {
+    return word.startsWith('file://') ? fileURLToPath(word) : word
+  } catch {
+    return word
+  }
 }
 
 async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<void> {

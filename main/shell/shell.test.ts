@@ -1,6 +1,7 @@
 import { existsSync, linkSync, mkdirSync, readFileSync, readdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { KnownFiles } from '../files'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUiLang, setUiLang } from '../../common'
 import type { MenuItem, MessageOptions, SecondStart } from '../../runtime/types'
@@ -555,6 +556,7 @@ test('the command line names a document from where the user stands', () => {
     [['c.xyz', 'old.doc'], 'old.doc'],
     [['gone.docx', 'a.docx'], 'a.docx'],
     [['gone.docx'], 'gone.docx'],
+    [[pathToFileURL(file('n.º 1 de maio.docx')).href], 'n.º 1 de maio.docx'],
     [['--flag'], undefined],
   ] as const)
     expect(documentOfCommandLine(words, folder()), words.join()).toBe(document && join(folder(), document))
