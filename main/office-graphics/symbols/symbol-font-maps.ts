@@ -42,11 +42,20 @@ const WINGDINGS: Rows = [
   [251, '✗✓☒☑'],
 ]
 
+/** The marks that people put into tables. */
+const WEBDINGS: Rows = [
+  [97, '✔'],
+  [99, '□'],
+  [103, '■'],
+  [110, '●'],
+  [114, '✖'],
+]
+
 const WINGDINGS_2: Rows = [[149, '•●●●◦○○○◉◉▪■■■□□□□']]
 
-/** Keys are font names in lower case. The last two are known as symbol fonts only. */
+/** Keys are font names in lower case. "Wingdings 3" is known as a symbol font only. */
 export const SYMBOL_FONT_MAPS: ReadonlyMap<string, ReadonlyMap<number, string>> = new Map(
-  Object.entries({ symbol: SYMBOL, wingdings: WINGDINGS, 'wingdings 2': WINGDINGS_2, 'wingdings 3': [], webdings: [] }).map(
+  Object.entries({ symbol: SYMBOL, wingdings: WINGDINGS, 'wingdings 2': WINGDINGS_2, 'wingdings 3': [], webdings: WEBDINGS }).map(
     ([font, rows]) => [
       font,
       new Map(rows.flatMap(([code, characters]) => Array.from(characters, (character, index) => [code + index, character] as const))),
