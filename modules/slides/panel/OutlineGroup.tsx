@@ -7,7 +7,7 @@ import { changingOps, type Change } from '../deck/scripts'
 import { changeSelected, restyleSelected } from '../deck/selected'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
-import { common } from './common'
+import { common } from '../desk/common'
 import { isDrawn } from './EffectsGroup'
 import { SlideColour } from './SlideColour'
 

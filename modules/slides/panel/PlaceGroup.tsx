@@ -10,7 +10,7 @@ import { moveSelected } from '../deck/selected'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../commands/commands'
 import type { SlidesDesk } from '../desk/desk'
-import { common } from './common'
+import { common } from '../desk/common'
 
 const CM_PER_PX = 2.54 / 96
 

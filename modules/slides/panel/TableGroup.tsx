@@ -15,7 +15,7 @@ import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { Cell } from '../text/text-editing'
 import type { SlidesDesk } from '../desk/desk'
 import { AnchorField } from './AnchorField'
-import { common } from './common'
+import { common } from '../desk/common'
 import { SlideColour } from './SlideColour'
 
 type StyleName = 'none' | 'lightGrid' | 'zebraBlue' | 'zebraGray' | 'headerDarkBlue' | 'headerOrange' | 'noBorder' | 'fullBorder'

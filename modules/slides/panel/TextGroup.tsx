@@ -17,7 +17,7 @@ import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesCommands } from '../commands/commands'
 import type { SlidesDesk } from '../desk/desk'
 import { AnchorField } from './AnchorField'
-import { common } from './common'
+import { common } from '../desk/common'
 
 const WHEN_TOO_LONG: [string, SlidesKey][] = [
   ['none', 'keepSize'],
