@@ -151,10 +151,14 @@ export function isOnlyMoved(change: TextChange): boolean {
   return change.downPt !== undefined && textEditsOf(change).every(({ translate }) => translate)
 }
 
+/** Of a font's size. */
+const MOST_LEADING = 1.4
+
 /** From one line's top to the next. */
 export function leadingOf({ lines, looks, newLooks }: TextChange): number {
   const [first, second] = lines as [TextLine, TextLine?]
-  const leading = second ? second.box[1] - first.box[1] : first.box[3] - first.box[1]
+  // A sign of another font, such as a box to tick, may be much higher than the letters.
+  const leading = second ? second.box[1] - first.box[1] : Math.min(first.box[3] - first.box[1], MOST_LEADING * looks.sizePt)
   return newLooks.sizePt === undefined ? leading : (leading * newLooks.sizePt) / looks.sizePt
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { roomBelow } from './make-room'
+import { riseInCell, roomBelow } from './make-room'
 import { reasonText } from './reasons'
 import { textBlocks } from './text-blocks'
 import { writingPlace } from './writing-place'
@@ -449,6 +449,18 @@ test('clauses in two languages stay beside each other when one of them grows', (
   const foot = { box: [300, 780, 350, 790] as const }
   const moves = roomBelow([100, 100, 150, 122], 110, [...clauses, foot], 800)!
   expect([...clauses, foot].map(text => moves.get(text) ?? 0)).toEqual([12, 12, 12, 12, 12, 12, 12, 12, 0, 0, 0, 0, 0])
+})
+
+test('a text that gets a second line moves up in its cell, if that has room', () => {
+  const rise = (...lines: number[]) =>
+    riseInCell(
+      [10, 110, 90, 134],
+      122,
+      12,
+      lines.map(y => [0, y, 100, y + 1]),
+    )
+  expect(rise(100, 128)).toBeCloseTo(3.6)
+  expect([rise(), rise(100, 140), rise(109, 128), rise(128)]).toEqual([0, 0, undefined, undefined])
 })
 
 test('the words of a line that is stretched to its column are one text, and what the writer has put on the next line is another', () => {

@@ -22,6 +22,8 @@ const FOOT_GAP_PT = 18
 const TABLE_GAP_PT = 3
 const LEAST_CELLS = 3
 const SAME_TOP_PT = 1
+/** A share of a line's height. */
+const LETTERS_FREE = 0.2
 const LEAST_ROWS = 3
 /** A share of the texts in a column. */
 const LEAST_PAIRED = 0.6
@@ -112,6 +114,20 @@ function coversOthersBelow<Text extends Placed>(moves: ReadonlyMap<Text, number>
     const [left, top, right, bottom] = box
     return others.some(other => !isOver(box, other.box) && isOver([left, top + down, right, bottom + down], other.box))
   })
+}
+
+/**
+ * How far up a text has to go that ended at `end` and has reached the line below its cell since. Nothing when that is too far, or when it
+ * stands in no cell.
+ */
+export function riseInCell([left, top, right, bottom]: Box, end: number, lineHeight: number, rules: readonly Box[]): number | undefined {
+  const across = rules.filter(rule => isAcross(rule, [left, top, right, bottom]))
+  // Most letters leave that much free, above as well as below.
+  const free = LETTERS_FREE * lineHeight
+  const floor = Math.min(...across.map(rule => rule[1]).filter(y => y > end - SAME_TOP_PT))
+  const ceiling = Math.max(...across.map(rule => rule[3]).filter(y => y < top + SAME_TOP_PT))
+  const up = Math.max(0, bottom - free - floor)
+  return top - up >= ceiling - free && (up === 0 || ceiling > -Infinity) ? up : undefined
 }
 
 /** In the column of `text`, which ends at `end`. */

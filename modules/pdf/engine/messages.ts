@@ -157,6 +157,7 @@ export interface Answers {
   readLinks: PageLink[]
   find: TextRange[]
   readFields: FormField[]
+  readRules: Box[]
   readNotes: SavedNote[]
   findInk: SavedNote | undefined
   listScans: number[]
@@ -175,6 +176,8 @@ export type PdfRequest =
   | { do: 'keepChanged'; page: number; text?: PlacedText }
   | { do: 'readLinks'; page: number }
   | { do: 'readFields'; page: number }
+  /** The horizontal lines that the page has drawn. */
+  | { do: 'readRules'; page: number }
   /** Reads the notes of all pages from `from` up to `to`. */
   | { do: 'readNotes'; from: number; to: number }
   /** A drawing of the pen that fills this part of the page's own space. */

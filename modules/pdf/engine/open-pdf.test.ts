@@ -10,9 +10,9 @@ import { OpenPdf } from './open-pdf'
 const pdfium = await testPdfium()
 const YELLOW = '/C[1 0.5 0]'
 
-function opened<Result>(objects: readonly string[], read: (pdf: OpenPdf) => Result, catalog = ''): Result {
+function opened<Result>(objects: readonly string[], read: (pdf: OpenPdf) => Result, catalog = '', drawn = ''): Result {
   const annotations = objects.map((_, index) => `${6 + index} 0 R`).join(' ')
-  const page = { content: text(60, 700, 'The tenant pays', 20), entries: `/Annots[${annotations}]` }
+  const page = { content: text(60, 700, 'The tenant pays', 20) + drawn, entries: `/Annots[${annotations}]` }
   const pdf = new OpenPdf(pdfium, pdfBytes([page], { objects, catalog }), undefined)
   try {
     return read(pdf)
@@ -98,6 +98,15 @@ test('a field tells what goes into it', () => {
   const form = '/AcroForm<</Fields[6 0 R 7 0 R 8 0 R 9 0 R 10 0 R]>>'
   const told = ({ maxLength, hasLines, takesOthers }: FormField): unknown => maxLength ?? takesOthers ?? hasLines
   expect(opened(fields, pdf => pdf.readFields(0).map(told), form)).toEqual([4, false, true, false, true])
+})
+
+test('the lines that a page has drawn below its cells are found, and neither areas nor the sides of cells', () => {
+  const drawn = '0.5 w 50 700 m 250 700 l S 50 700 m 50 740 l S 300 600 100 40 re f 60 650 90 1 re f'
+  const rules = opened([], pdf => pdf.readRules(0).map(box => box.map(Math.round)), '', drawn)
+  expect(rules).toEqual([
+    [50, 100, 251, 101],
+    [60, 149, 150, 150],
+  ])
 })
 
 test('a field that only shows something says so, whatever else is set', () => {

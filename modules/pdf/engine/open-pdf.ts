@@ -34,6 +34,7 @@ import { findInText } from './find-in-text'
 import { readFormFields } from './form-fields'
 import { findInk, hideNotes, readSavedNotes } from './saved-notes'
 import { isScanned, scanScale } from './scans'
+import { readPageRules } from './page-rules'
 import { mapBox } from './places'
 
 /** Loaded pages keep their pictures and fonts at hand. */
@@ -234,6 +235,11 @@ export class OpenPdf {
   readFields(index: number): FormField[] {
     const page = this.#page(index)
     return page === 0 ? [] : readFormFields(this.pdfium, this.#form, { page: index, handle: page, toView: this.#toView(index) })
+  }
+
+  readRules(index: number): Box[] {
+    const page = this.#page(index)
+    return page === 0 ? [] : readPageRules(this.pdfium, page, this.#toView(index))
   }
 
   readNotes(from: number, to: number): SavedNote[] {

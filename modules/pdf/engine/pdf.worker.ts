@@ -81,6 +81,8 @@ function read(pdf: OpenPdf, request: Exclude<PdfRequest, { do: 'open' | 'draw' |
       return pdf.readLinks(request.page)
     case 'readFields':
       return pdf.readFields(request.page)
+    case 'readRules':
+      return pdf.readRules(request.page)
     case 'readNotes':
       return pdf.readNotes(request.from, request.to)
     case 'findInk':

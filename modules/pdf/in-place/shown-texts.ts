@@ -6,9 +6,9 @@ import type { Box, PageText } from '../engine/messages'
 import { mapBox } from '../engine/places'
 import type { PdfDesk } from '../desk/desk'
 import { boxOfText, lowered, newBoxesOf, type TextChange } from '../content/content-changes'
-import { isBelow, isOver, roomBelow } from '../content/make-room'
+import { isBelow, isOver, riseInCell, roomBelow } from '../content/make-room'
 import { placeNear } from '../reading/selected-text'
-import { editableText, keepWritten, textId } from './edit-text'
+import { editableText, keepText, keepWritten, textId } from './edit-text'
 import type { DividedPage } from '../content/page-blocks'
 import type { TextBlock } from '../content/text-blocks'
 import { joinLines, shownLine } from '../content/wrap-text'
@@ -78,13 +78,28 @@ export function crowdsOthers(change: TextChange, { all }: ShownTexts): boolean {
   })
 }
 
-/** A text that has grown moves the one below down by itself. Whoever takes this back has what he wrote, and the text below where it was. */
+/**
+ * A text that has grown moves up in its cell, or the one below down, by itself. Whoever takes this back has what he wrote, and the text below
+ * where it was.
+ */
 export async function giveRoom(desk: PdfDesk, grown: TextChange): Promise<void> {
-  const { page, lines, downPt } = grown
+  const { page, lines, downPt = 0 } = grown
   const shown = shownTexts(page, await desk.blocks.read(page), desk.marking.changes.texts)
-  const hasGrown = boxOfText(grown)[3] > lowered(lines.at(-1)!.box, downPt)[3]
-  if (!hasGrown || !crowdsOthers(grown, shown) || (await makeRoom(desk, grown, shown))) return
-  if (coversOthers(grown, shown)) desk.view.change({ failure: { text: 'noRoomBelow', error: '' } })
+  const [, , , end] = lowered(lines.at(-1)!.box, downPt)
+  const box = boxOfText(grown)
+  // Short again, it is back in the middle of its cell.
+  if (box[3] <= end) return downPt < 0 ? keepMoved(desk, { ...grown, downPt: 0 }) : undefined
+  const up = riseInCell(box, end, (box[3] - box[1]) / grown.newLines.length, await desk.reader.ask<'readRules'>({ do: 'readRules', page }))
+  const risen = { ...grown, downPt: downPt - (up ?? 0) }
+  if (up && !coversOthers(risen, shown)) return keepMoved(desk, risen)
+  const hasRoom = !crowdsOthers(grown, shown) || (await makeRoom(desk, grown, shown))
+  if (up !== 0 || (!hasRoom && coversOthers(grown, shown))) desk.view.change({ failure: { text: 'noRoomBelow', error: '' } })
+}
+
+function keepMoved(desk: PdfDesk, change: TextChange): void {
+  keepText(desk, change)
+  const { editing } = desk.view.snapshot
+  if (editing?.kind === 'text' && editing.text.id === change.id) desk.view.change({ editing: { ...editing, text: change } })
 }
 
 /** What is being written counts as it stands, also for the text below it. */
