@@ -18,7 +18,7 @@ test('a list is on where all selected paragraphs are of one', () => {
   const paragraphs = ['char', 'char', 'none'].map(type => ({ bullet: { type }, runs: [{ text: 'Fees' }] }))
   const bulletTo = (para: number): string | undefined => {
     const text = { paragraphs, range: { anchor: { para: 0, offset: 0 }, head: { para, offset: 1 } } }
-    return formatHere({ editor: {}, text: { text }, canvas: { snapshot: {} } } as unknown as RangeDesk).snapshot.bullet
+    return formatHere({ editor: { snapshot: {} }, text: { text }, canvas: { snapshot: {} } } as unknown as RangeDesk).snapshot.bullet
   }
   expect([bulletTo(1), bulletTo(2)]).toEqual(['char', undefined])
 })
