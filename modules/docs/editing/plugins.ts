@@ -28,6 +28,7 @@ import { KEY_BINDINGS } from './input/key-bindings'
 import { lineEnds } from './input/line-ends'
 import { lineKeys } from './input/line-keys'
 import { navigation } from './input/navigation'
+import { passDeleted } from './input/pass-deleted'
 import { pictureHandle } from './input/picture-handle'
 import { selectContents } from './input/select-contents'
 import { selectOnPress } from './input/select-on-press'
@@ -78,6 +79,7 @@ export function editorPlugins(parts: PluginParts): readonly Plugin[] {
     // Enter at the end of a numbered heading, before Enter anywhere else.
     keymap({ Enter: lists.endHeading }),
     formSteps(parts),
+    passDeleted(parts.clipboard.isRecording),
     keymap(KEY_BINDINGS),
     // What the keys above leave to the browser, and it would do wrongly.
     lineKeys(),

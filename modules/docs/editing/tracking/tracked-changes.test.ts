@@ -1,12 +1,13 @@
 import { deleteSelection, joinBackward, splitBlock } from 'prosemirror-commands'
 import { Fragment, Slice, type Node } from 'prosemirror-model'
-import { Selection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
+import { Selection, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { Mapping, type Mappable } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../../test/fakes/docs-document'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { insertInline, insertPageBreak, newParagraph, tabForward } from '../input/keys'
+import { passDeleted } from '../input/pass-deleted'
 import { changeLevel } from '../lists'
 import { changeParagraphs, setStyle } from '../paragraph-format'
 import { insertPicture } from '../pictures'
@@ -78,6 +79,18 @@ test('a picture that is pasted before a paragraph leaves it whole, with the curs
 test('a paragraph that is begun behind an inserted one, and not recorded, stays apart when that is rejected', () => {
   const written = after(state('one\n[+two+]|¶+\nfour'), newParagraph, type('mine'))
   expect(shownText({ doc: after(written, settleChanges(false, true)).doc })).toBe('one\nmine\nfour')
+})
+
+test('keys that delete go on behind what is deleted already', () => {
+  const pressed = (before: string, key: string, isRecording = true): string => {
+    const plugin = passDeleted(() => isRecording)
+    const view = { state: state(before), dispatch: (tr: Transaction) => (view.state = view.state.apply(tr)) }
+    plugin.props.handleKeyDown!.call(plugin, view as unknown as EditorView, { key } as KeyboardEvent)
+    return shownText(view.state)
+  }
+  expect(pressed('a |[-long -]way', 'Delete')).toBe('a [-long -]|way')
+  expect(pressed('a [-long-]|', 'Backspace')).toBe('a [-|long-]')
+  expect(pressed('a |[-long -]way', 'Delete', false)).toBe('a |[-long -]way')
 })
 
 test('whoever replaces all of the text leaves no empty line when that is rejected', () => {
