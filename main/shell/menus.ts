@@ -60,7 +60,7 @@ function menuWithoutDocument(actions: MenuActions, ...close: readonly MenuItem[]
         openItem(actions),
         SEPARATOR,
         ...close,
-        ...zoomItems().map(item => ({ ...item, isHidden: true })),
+        ...[...zoomItems(), fullScreenItem()].map(item => ({ ...item, isHidden: true })),
       ],
     },
     editMenu(),
@@ -152,7 +152,7 @@ function viewMenu(actions: MenuActions, more: readonly MenuItem[]): MenuItem {
       SEPARATOR,
       ...zoomItems(),
       SEPARATOR,
-      { label: tm('fullscreen'), role: 'fullScreen' },
+      fullScreenItem(),
     ],
   }
 }
@@ -163,6 +163,10 @@ function zoomItems(): MenuItem[] {
     { label: tm('zoomIn'), role: 'zoomIn' },
     { label: tm('zoomOut'), role: 'zoomOut' },
   ]
+}
+
+function fullScreenItem(): MenuItem {
+  return { label: tm('fullscreen'), role: 'fullScreen' }
 }
 
 function developerToolsItem(): MenuItem {

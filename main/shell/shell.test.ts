@@ -285,6 +285,8 @@ test('the menu follows the active tab and the language', async () => {
     '-',
     'Close',
   ])
+  // A full screen that was begun in a document ends here, too.
+  expect(runtime.applicationMenu[0]!.items).toContainEqual(expect.objectContaining({ role: 'fullScreen' }))
   await shell.documents.open(file('a.docx'))
   await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['File of docs']))
   await ask('setLanguage', 'de')
