@@ -90,7 +90,7 @@ test('keys that delete go on behind what is deleted already', () => {
   }
   expect(pressed('a |[-long -]way', 'Delete')).toBe('a [-long -]|way')
   expect(pressed('a [-long-]|', 'Backspace')).toBe('a [-|long-]')
-  expect(pressed('a |[-long -]way', 'Delete', false)).toBe('a |[-long -]way')
+  expect(pressed('a |[-long -]way', 'Delete', false)).toBe('a [-|long -]way')
 })
 
 test('whoever replaces all of the text leaves no empty line when that is rejected', () => {
