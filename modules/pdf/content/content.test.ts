@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { riseInCell, roomBelow } from './make-room'
+import { endOfCell, riseInCell, roomBelow } from './make-room'
 import { reasonText } from './reasons'
 import { textBlocks } from './text-blocks'
 import { writingPlace } from './writing-place'
@@ -461,6 +461,8 @@ test('a text that gets a second line moves up in its cell, if that has room', ()
     )
   expect(rise(100, 128)).toBeCloseTo(3.6)
   expect([rise(), rise(100, 140), rise(109, 128), rise(128)]).toEqual([0, 0, undefined, undefined])
+  const side = (x: number, top: number) => [x, top, x + 1, top + 20] as const
+  expect(endOfCell([10, 110, 90, 122], [side(5, 105), side(200, 105), side(120, 105), side(100, 130), [5, 115, 300, 116]])).toBe(118)
 })
 
 test('the words of a line that is stretched to its column are one text, and what the writer has put on the next line is another', () => {

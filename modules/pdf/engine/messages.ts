@@ -176,7 +176,7 @@ export type PdfRequest =
   | { do: 'keepChanged'; page: number; text?: PlacedText }
   | { do: 'readLinks'; page: number }
   | { do: 'readFields'; page: number }
-  /** The horizontal lines that the page has drawn. */
+  /** The horizontal and vertical lines that the page has drawn. */
   | { do: 'readRules'; page: number }
   /** Reads the notes of all pages from `from` up to `to`. */
   | { do: 'readNotes'; from: number; to: number }

@@ -100,11 +100,12 @@ test('a field tells what goes into it', () => {
   expect(opened(fields, pdf => pdf.readFields(0).map(told), form)).toEqual([4, false, true, false, true])
 })
 
-test('the lines that a page has drawn below its cells are found, and neither areas nor the sides of cells', () => {
+test('the lines that a page has drawn around its cells are found, and no areas', () => {
   const drawn = '0.5 w 50 700 m 250 700 l S 50 700 m 50 740 l S 300 600 100 40 re f 60 650 90 1 re f'
   const rules = opened([], pdf => pdf.readRules(0).map(box => box.map(Math.round)), '', drawn)
   expect(rules).toEqual([
     [50, 100, 251, 101],
+    [50, 60, 51, 101],
     [60, 149, 150, 150],
   ])
 })

@@ -7,6 +7,7 @@ import type { PageText } from '../engine/messages'
 import { reasonText } from '../content/reasons'
 import { bodyLeft, isOnlyMoved, textEditsOf, type EditableText, type TextChange, type TextLooks } from '../content/content-changes'
 import type { TextBlock, TextLine } from '../content/text-blocks'
+import { endOfCell } from '../content/make-room'
 import { writingPlace } from '../content/writing-place'
 import { joinLines, shownLine, wrapAnew, wrapText, type LineRoom } from '../content/wrap-text'
 
@@ -43,7 +44,8 @@ export async function openText(
   keepKeysUntilActive()
   try {
     // Nobody knows the looks yet of a text that has only made room.
-    const found = known && !isOnlyMoved(known) ? known : await readText(desk, editableText(page, text, block), known?.downPt)
+    const found =
+      known && !isOnlyMoved(known) ? known : await readText(desk, await inItsCell(desk, editableText(page, text, block)), known?.downPt)
     if (awaited !== own) return
     if (!found) return refuseKeys()
     const selected = places.map(at => writingPlace(text, found, at)) as [number, number]
@@ -57,6 +59,13 @@ export async function openText(
   } finally {
     if (awaited === own) awaited = undefined
   }
+}
+
+async function inItsCell({ reader }: PdfDesk, text: EditableText): Promise<EditableText> {
+  const { page, lines, roomTo = Infinity } = text
+  if (lines.length > 1) return text
+  const end = endOfCell(lines[0]!.box, await reader.ask<'readRules'>({ do: 'readRules', page }))
+  return end === undefined ? text : { ...text, roomTo: Math.min(roomTo, end) }
 }
 
 export function editableText(page: number, { toView }: PageText, block: TextBlock): EditableText {
