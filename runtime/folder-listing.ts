@@ -3,6 +3,7 @@
 
 import { mkdir, readFile, readdir, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
+import { hasForeignSigns } from './name-signs'
 
 export interface FolderEntry {
   name: string
@@ -104,7 +105,7 @@ export async function lookUp(from: string, typed: string, home: string): Promise
 
 export async function createFolder(parent: string, name: string): Promise<CreatedFolder> {
   const path = join(parent, name)
-  if (dirname(path) !== resolve(parent)) return { failure: 'signsInName' }
+  if (hasForeignSigns(name) || dirname(path) !== resolve(parent)) return { failure: 'signsInName' }
   try {
     await mkdir(path)
     return { path }

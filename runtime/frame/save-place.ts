@@ -1,5 +1,6 @@
 // What a name that somebody types to save under leads to.
 
+import { hasForeignSigns } from '../name-signs'
 import type { FileFilter } from '../types'
 import { hasExtensionOf, isMatch } from './file-extensions'
 import type { FolderVisits } from './folder-visits'
@@ -22,6 +23,8 @@ export async function savePlace(
   if (found.kind === 'folder') return { complaint: 'nameTaken' }
   // "Case 1873/26" is meant as a name, though it reads as a folder with a file.
   if (!found.isFolderThere) return { complaint: /^([/~]|\w:)/.test(typed) ? 'noSuchFolder' : 'signsInName' }
+  // A file that is there has its name already.
+  if (found.kind === 'nothing' && hasForeignSigns(found.name)) return { complaint: 'signsInName' }
   return found.kind === 'nothing' || (await mayReplace(found.name)) ? { path: found.path } : undefined
 }
 

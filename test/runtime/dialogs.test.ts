@@ -134,7 +134,7 @@ test('a folder is chosen, and made where it is missing', async () => {
   await name.fill('Cases')
   await name.press('Enter')
   await document.getByText(ENGLISH.nameTaken).waitFor()
-  await name.fill('Case 1873/26')
+  await name.fill('Re: Case 1873')
   await name.press('Enter')
   await document.getByText(ENGLISH.signsInName).waitFor()
   await name.fill('2026')
@@ -154,16 +154,16 @@ test('Enter goes into a folder, and then chooses it', async () => {
 })
 
 test('saving adds the extension and asks before it replaces a file', async () => {
-  for (const [typed, isThere, saved] of [
-    ['brief 2', true, 'brief 2.docx'],
-    ['Contract 12.03.2026', false, 'Contract 12.03.2026.docx'],
-    ['as.pdf', false, 'as.pdf'],
-    ['Cases/new', false, 'Cases/new.docx'],
+  for (const [refused, typed, isThere, saved] of [
+    ['Case 1873/26', 'brief 2', true, 'brief 2.docx'],
+    ['Re: Case', 'Contract 12.03.2026', false, 'Contract 12.03.2026.docx'],
+    ['Cases/Re: Case', 'as.pdf', false, 'as.pdf'],
+    ['Case 1873/26', 'Cases/new', false, 'Cases/new.docx'],
   ] as const) {
     const picked = dialogs.save(window, { startPath: 'proposed.docx', filters: [WORD, PDF] })
     const name = document.getByRole('textbox', { name: 'File name' })
     await expect.poll(() => name.inputValue()).toBe('proposed.docx')
-    await name.fill('Case 1873/26')
+    await name.fill(refused)
     await name.press('Enter')
     await document.getByText(ENGLISH.signsInName).waitFor()
     await name.fill(typed)
