@@ -18,8 +18,9 @@ svg { display: block; width: 100%; height: 100% }
 figure { margin: 0; border: 1px solid #bbb }
 .full figure { height: 100% }
 .full.plain figure { border: 0 }
-.notes { display: flex; flex-direction: column; gap: 0.3in; padding: 0.5in }
-.notes.landscape figure { height: 55%; align-self: center }
+.notes { overflow: visible; padding: 0.5in; box-decoration-break: clone }
+.notes figure { margin: 0 auto 0.3in }
+.notes.landscape figure { height: 4in }
 .notes p { margin: 0; font-size: 11pt; line-height: 1.5; white-space: pre-wrap }
 .handout { display: grid; gap: 0.24in; padding: 0.4in }
 .handout div { display: flex; align-items: center; justify-content: center; gap: 0.2in; min-height: 0; container-type: size }
@@ -62,7 +63,9 @@ export function sheetMarkup(slides: readonly PaperSlide[], ratio: number, option
   const isHandout = layout !== 'full' && layout !== 'notes'
   const names = [isHandout ? `handout ${layout}` : layout, layout !== 'full' && isLandscape && 'landscape', !hasFrame && 'plain']
   const cells = slides.map(slide => cellOf(slide, ratio, layout)).join('')
-  return `<section class="${names.filter(Boolean).join(' ')}" style="width: ${width}in; height: ${height}in">${cells}</section>`
+  // Long notes go on on the next sheet.
+  const size = `width: ${width}in; ${layout === 'notes' ? 'min-height' : 'height'}: ${height}in`
+  return `<section class="${names.filter(Boolean).join(' ')}" style="${size}">${cells}</section>`
 }
 
 function cellOf({ svg, notes }: PaperSlide, ratio: number, layout: PrintOptions['layout']): string {

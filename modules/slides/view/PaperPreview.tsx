@@ -64,5 +64,5 @@ function Sheet({ desk: { api }, slideIds, ratio, options, label }: SheetProps) {
     return whenNear(host, () => void draw())
     // oxlint-disable-next-line exhaustive-deps
   }, [])
-  return <div ref={place} role="img" aria-label={label} style={{ width: `${width}in`, height: `${height}in`, zoom }} />
+  return <div ref={place} role="img" aria-label={label} style={{ width: `${width}in`, minHeight: `${height}in`, zoom }} />
 }
