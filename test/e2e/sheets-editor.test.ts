@@ -249,6 +249,17 @@ test('a key waits for the cells that the one before it selects', async () => {
   await page.getByRole('menuitem', { name: 'Sort from Z to A' }).click()
   await program.press('Control+z', 'Control+Home', 'Control+End', 'Home')
   await expect.poll(() => activeCell(page)).toMatch(/^799980000, .*A40001, formula/)
+  // A double click opens the cell that was hit, and not the one that is still being sorted.
+  await program.press('Control+Home')
+  const { x, y } = await boxOf(page.locator('.grid canvas').first())
+  await page.getByRole('button', { name: 'Sort and filter' }).click()
+  await page.getByRole('menuitem', { name: 'Sort from Z to A' }).click()
+  await program.window.mouse.dblclick(x + 300, y + 55)
+  await program.type('x')
+  await program.press('Enter', 'ArrowUp')
+  await expect.poll(() => activeCell(page)).toMatch(/^x, .*2/)
+  await program.press('Control+Home')
+  await expect.poll(() => activeCell(page)).toBe('39999, A1')
 })
 
 test('a click right behind Enter is for the cell that was written, not for its field', async () => {

@@ -63,8 +63,11 @@ export class GridPointer {
     surface.addEventListener('pointermove', event => this.#hover(event))
     surface.addEventListener('pointerleave', () => this.#tellHovered(undefined))
     surface.addEventListener('scroll', () => this.#tellHovered(undefined))
-    surface.addEventListener('dblclick', event => this.#pressTwice(event))
-    surface.addEventListener('contextmenu', event => this.#openMenu(event))
+    surface.addEventListener('dblclick', event => options.turns.take(() => this.#pressTwice(event)))
+    surface.addEventListener('contextmenu', event => {
+      event.preventDefault()
+      options.turns.take(() => this.#openMenu(event))
+    })
   }
 
   /** What is shown while something is dragged. */
@@ -273,7 +276,6 @@ export class GridPointer {
   }
 
   #openMenu(event: MouseEvent): void {
-    event.preventDefault()
     const { editor, entry, openMenu } = this.#options
     if (!entry.commit()) return
     const hit = this.#hit(event)
