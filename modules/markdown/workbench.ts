@@ -2,7 +2,7 @@
 
 import { redoDepth, undoDepth } from '@codemirror/commands'
 import { closeSearchPanel, openSearchPanel } from '@codemirror/search'
-import type { StateCommand } from '@codemirror/state'
+import { MapMode, type StateCommand } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { failureText } from '../../page/strings'
 import { showMessage } from '../../page/ui'
@@ -67,6 +67,13 @@ export function newWorkbenchState(): Store<WorkbenchState> {
   })
 }
 
+interface Place {
+  from: number
+  to: number
+  /** The text before it has been deleted, such as by Undo right after the paste. */
+  isGone?: boolean
+}
+
 export class Workbench {
   readonly view: EditorView
   readonly store: Store<WorkbenchState>
@@ -79,6 +86,8 @@ export class Workbench {
   readonly #endings: (() => void)[]
   /** Part of the pictures' addresses: a file may be another one under the same name. */
   #pictureVersion = 0
+  /** Where pictures go that are not there yet. */
+  #awaited: Place[] = []
   #isOpen = false
 
   constructor(options: WorkbenchOptions) {
@@ -111,6 +120,11 @@ export class Workbench {
       placeholder: texts()('placeholder'),
       updated: ({ docChanged, changes, state }) => {
         if (!docChanged) return
+        for (const place of this.#awaited) {
+          place.isGone ||= changes.mapPos(place.from, -1, MapMode.TrackBefore) === null
+          place.from = changes.mapPos(place.from, -1)
+          place.to = changes.mapPos(place.to, -1)
+        }
         this.#renderer.change(changes, state.doc)
         this.#session.work.changed(state.doc)
         this.store.change({
@@ -292,13 +306,23 @@ export class Workbench {
 
   /** The text's pictures come to their places as files, if the document gets one. */
   async #insertText(source: string): Promise<void> {
-    const parts = withoutPictures(source)
-    const takesPictures = parts.length > 1 && (await this.#session.hasFile(this.#options.texts()('untitled')).catch(() => false))
-    for (const part of parts) {
-      if (typeof part === 'string')
-        this.view.dispatch(this.view.state.replaceSelection(part), { userEvent: 'input.paste', scrollIntoView: true })
-      else if (takesPictures) await this.addPictures([part])
+    const { from } = this.view.state.selection.main
+    const pictures: File[] = []
+    const places: Place[] = []
+    let text = ''
+    for (const part of withoutPictures(source)) {
+      if (typeof part === 'string') text += part
+      else {
+        pictures.push(part)
+        places.push({ from: from + text.length, to: from + text.length })
+      }
     }
+    this.view.dispatch(this.view.state.replaceSelection(text), { userEvent: 'input.paste', scrollIntoView: true })
+    if (pictures.length > 0)
+      await this.#insertPictures(
+        pictures.map(file => () => this.#savePicture(file)),
+        places,
+      )
   }
 
   /** Pictures come behind the paragraph; documents open in a tab. */
@@ -323,20 +347,39 @@ export class Workbench {
     return true
   }
 
-  /** Each becomes a file beside the document, and a line of the text names it. */
-  async #insertPictures(makeSources: readonly (() => Promise<string | null>)[]): Promise<void> {
+  /** Each becomes a file beside the document, and a line of the text names it. What the user writes meanwhile is behind them. */
+  async #insertPictures(
+    makeSources: readonly (() => Promise<string | null>)[],
+    places: readonly Place[] = [placeOf(this.view.state.selection.main)],
+  ): Promise<void> {
+    this.#awaited.push(...places)
+    const markup = places.map(() => '')
     try {
       if (!(await this.#session.hasFile(this.#options.texts()('untitled')))) return
-      for (const makeSource of makeSources) {
-        const source = await makeSource()
-        if (source === null) continue
-        this.#pictureVersion++
-        this.view.dispatch(this.view.state.replaceSelection(pictureMarkup(source)), { userEvent: 'input.paste', scrollIntoView: true })
+      for (const [index, makeSource] of makeSources.entries()) {
+        const source = await makeSource().catch((error: unknown) => this.#fail('pictureFailed', pictureFailureText(error)))
+        if (source) markup[Math.min(index, places.length - 1)] += pictureMarkup(source)
       }
+      this.#insertAt(places, markup)
     } catch (error) {
       this.#fail('pictureFailed', pictureFailureText(error))
+    } finally {
+      this.#awaited = this.#awaited.filter(place => !places.includes(place))
     }
     this.view.focus()
+  }
+
+  #insertAt(places: readonly Place[], markup: readonly string[]): void {
+    const changes = places.flatMap(({ from, to, isGone }, index) => (markup[index] && !isGone ? { from, to, insert: markup[index] } : []))
+    if (changes.length === 0) return
+    this.#pictureVersion++
+    const { state } = this.view
+    const { main } = state.selection
+    const [{ from, to, insert }] = changes as [(typeof changes)[number]]
+    const set = state.changes(changes)
+    const isStill = from < to && main.from === from && main.to === to
+    const selection = isStill ? { anchor: from + insert.length } : state.selection.map(set, 1)
+    this.view.dispatch({ changes: set, selection, userEvent: 'input.paste', scrollIntoView: true })
   }
 
   #showPicturesAgain(): void {
@@ -386,4 +429,8 @@ function leaveDocumentsToPage(event: DragEvent, source: HTMLElement): void {
   event.stopPropagation()
   event.preventDefault()
   source.parentElement!.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+}
+
+function placeOf({ from, to }: Place): Place {
+  return { from, to }
 }

@@ -253,6 +253,24 @@ test('a picture that is dropped on the preview stands behind that paragraph', as
   expect(await page.locator('.cm-line').allTextContents()).toEqual(['# Photos', '', 'The wall', '', picture, '', 'The door'])
 })
 
+test('who writes on while the pictures of a pasted text still come writes behind it', async () => {
+  writeFileSync(join(folder, 'pasted.md'), '')
+  const page = await open('pasted.md')
+  await page.locator('.cm-content').click()
+  await page.locator('.cm-content').evaluate(text => {
+    const canvas = document.createElement('canvas')
+    const picture = `<p><img src="${canvas.toDataURL()}"></p>`
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', `<p>North</p>${picture.repeat(2)}<p>South</p>${picture}`)
+    text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    document.execCommand('insertText', false, '!')
+  })
+  await expect.poll(() => shownPictures(page)).toHaveLength(3)
+  const lines = await page.locator('.cm-line').allTextContents()
+  const picture = expect.stringMatching(/^!\[\]\(assets\/[^()]*\)$/)
+  expect(lines.filter(Boolean)).toEqual(['North', picture, picture, 'South', expect.stringMatching(/^!\[\]\(assets\/[^()]*\)!$/)])
+})
+
 test('a damaged picture stays out of the text, and the user is told', async () => {
   writeFileSync(join(folder, 'damaged.md'), 'Photo: ')
   const page = await open('damaged.md')
