@@ -664,6 +664,15 @@ test('the head of a gazette stands over all of its columns, between its rules', 
   ])
 })
 
+test('the head of a letter keeps its two sides and the rule below it', async () => {
+  const head = lines(50, 770, ['Reed & Lee', 'Lawyers']) + lines(400, 770, ['12 Long Street', '4050 Porto']) + rule(50, 745, 550, 745)
+  const letter = head + lines(50, 720, ['Ann Smith', '3 Mill Road', '1250 Lisbon']) + text(50, 660, PROSE.slice(0, 100))
+  expect((await shownPage(letter)).slice(0, 2)).toEqual([
+    'table: Reed & Lee ¶ Lawyers | 12 Long Street ¶ 4050 Porto',
+    'border top: Ann Smith',
+  ])
+})
+
 test('code keeps its lines and blanks, what somebody wrote on a typewriter is text', async () => {
   const courier = { objects: ['<</Type/Font/Subtype/Type1/BaseFont/Courier>>'], resources: '/Font<</F3 6 0 R>>' }
   const typed = (y: number, rows: readonly string[]) => rows.map((row, at) => text(50, y - 12 * at, row, 10, 'F3')).join('')

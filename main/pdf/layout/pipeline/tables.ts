@@ -17,6 +17,8 @@ import { allTables, type CardCandidate, type PageWork } from './page-work'
 
 /** A share of the width of the page's text. */
 const WIDE_RULE_RATIO = 0.9
+/** A share of the page's height, at its top. */
+const HEAD_RATIO = 0.25
 /** More than a rule of the table itself may stand out. */
 const RULE_ROOM_PT = 3
 /** A share of a cell's width. */
@@ -124,11 +126,16 @@ function takeTextsBeside(work: PageWork, group: readonly TextUnit[], options?: {
   work.units = work.units.filter(unit => left.has(unit))
 }
 
-/** What stands between two rules as wide as the page's text, such as the name of a gazette beside its date. */
+/**
+ * What stands between two rules as wide as the page's text, such as the name of a gazette beside its date, or above the first one, as in the
+ * head of a letter.
+ */
 function takeMastheads(work: PageWork): void {
   const { x0, x1 } = rectUnionAll(work.units.map(unit => unit.box))
   const isWide = ({ box, orientation }: ShapeStroke) => orientation === 'h' && rectWidth(box) >= WIDE_RULE_RATIO * (x1 - x0)
-  const ys = work.shapes.strokes.filter(isWide).map(({ box }) => rectCenterY(box))
+  const rules = work.shapes.strokes.filter(isWide).map(({ box }) => rectCenterY(box))
+  const { heightPt } = work.extracted
+  const ys = Math.max(...rules) > (1 - HEAD_RATIO) * heightPt ? [heightPt, ...rules] : rules
   const claimed = boxesOfTables(work)
   for (const [index, top] of ys.toSorted((a, b) => b - a).entries()) {
     const bottom = Math.max(...ys.filter(y => y < top))
