@@ -33,6 +33,9 @@ export interface CellParagraph extends ParagraphFormat {
   /** Only its end was: it was split, or joined with the next one. */
   markRevision?: RevisionRecord
   pPrChangeInfo?: ParagraphChange
+  /** Comments that begin, or end, in another paragraph. */
+  commentStarts?: string[]
+  commentEnds?: string[]
   runs: DrawnRun[]
 }
 

@@ -5,7 +5,7 @@ import { Selection, type Command, type EditorState, type Transaction } from 'pro
 import type { CommentRecord, RevisionInfo } from '../../../main/docx'
 import { commentIdsOf } from '../model/comment-ranges'
 import { isDeleted, PIECE } from '../model/live-text'
-import { isInBox, isInHeader } from '../model/stories'
+import { isInBox, isInHeader, storyAt } from '../model/stories'
 
 const MOST_INITIALS = 3
 
@@ -20,11 +20,20 @@ export function commentsOf(doc: Node, stored: readonly CommentRecord[]): readonl
   return (doc.attrs.comments as CommentRecord[] | null) ?? stored
 }
 
-/** The selected text, else the word at the cursor, else its paragraph; nothing where there is no text. */
-export function commentPlace({ selection }: EditorState): { from: number; to: number } | undefined {
-  const { from, to, empty, $from } = selection
+interface Place {
+  from: number
+  to: number
+}
+
+/**
+ * The selected text, else the word at the cursor, else its paragraph; nothing where there is no text. What stands alone between paragraphs,
+ * such as a photograph, has its words beside it.
+ */
+export function commentPlace({ doc, selection }: EditorState): Place | undefined {
+  const { empty, $from, ranges } = selection
   if (isInHeader($from) || isInBox($from)) return undefined
-  if (!empty) return { from, to }
+  const place = { from: Math.min(...ranges.map(range => range.$from.pos)), to: Math.max(...ranges.map(range => range.$to.pos)) }
+  if (!empty) return takesComment(doc, place) ? place : wordsBeside(doc, place)
   const { parent, parentOffset } = $from
   if (!parent.isTextblock || parent.content.size === 0 || parent.attrs.isLocked) return undefined
   const text = parent.textBetween(0, parent.content.size, undefined, PIECE)
@@ -33,6 +42,29 @@ export function commentPlace({ selection }: EditorState): { from: number; to: nu
     if (index <= parentOffset && index + word.length >= parentOffset) return { from: start + index, to: start + index + word.length }
   }
   return { from: start, to: start + parent.content.size }
+}
+
+function takesComment(doc: Node, { from, to }: Place): boolean {
+  let takes = false
+  doc.nodesBetween(from, to, node => {
+    takes ||= node.isInline
+    return !takes && !node.attrs.isLocked
+  })
+  return takes
+}
+
+/** Of the next paragraph, or of the one before. */
+function wordsBeside(doc: Node, { from, to }: Place): Place | undefined {
+  for (const [at, direction] of [
+    [to, 1],
+    [from, -1],
+  ] as const) {
+    const $near = Selection.findFrom(doc.resolve(at), direction, true)?.$from
+    if (!$near || storyAt($near)?.key !== storyAt(doc.resolve(from))?.key) continue
+    const place = { from: $near.start(), to: $near.end() }
+    if (takesComment(doc, place)) return place
+  }
+  return undefined
 }
 
 export function addComment(text: string, comments: Comments): Command {

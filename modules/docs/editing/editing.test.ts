@@ -24,6 +24,7 @@ import { keptSelections, runWhereAsked } from './kept-selection'
 import { addressOf, setLink, textBehindLinks } from './links'
 import { Lists, changeLevel, listsPlugin, outOfList, type ListSort } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
+import { commentIdsOf } from '../model/comment-ranges'
 import { addRow, insertTable, moveColumnLine, splitTableCell } from './tables'
 import { insertPicture } from './pictures'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
@@ -687,6 +688,32 @@ test('comments are answered and go with their answers', () => {
   const slice = answered.doc.slice(1, 4)
   const commented = (doc: EditorState['doc']): boolean => withoutComments(slice, doc).content.firstChild!.marks.length > 0
   expect([commented(answered.doc), commented(state('').doc)]).toEqual([false, true])
+})
+
+test('a comment on a picture lies on the words beside it, and one on cells on all of them', () => {
+  const comments = { stored: [], author: () => ({ author: 'Ana' }) }
+  const commented = (start: EditorState): string[] => {
+    const words: string[] = []
+    after(start, addComment('why?', comments)).doc.descendants(node => {
+      if (commentIdsOf(node).length > 0) words.push(node.text!)
+    })
+    return words
+  }
+  const text = state('Before|\nCaption')
+  const place = text.doc.child(0).nodeSize
+  const withPicture = text.apply(text.tr.insert(place, text.schema.node('picture', { url: 'data:,' })))
+  expect(commented(withPicture.apply(withPicture.tr.setSelection(NodeSelection.create(withPicture.doc, place))))).toEqual(['Caption'])
+
+  const table = after(text, insertTable(1, 2, 9000))
+  const cells: number[] = []
+  table.doc.descendants((node, at) => {
+    if (node.type.name === 'table_cell') cells.push(at)
+  })
+  const filled = table.apply(table.tr.insertText('two', cells[1]! + 2).insertText('one', cells[0]! + 2))
+  expect(commented(filled.apply(filled.tr.setSelection(CellSelection.create(filled.doc, cells[0]!, cells[1]! + 3))))).toEqual([
+    'one',
+    'two',
+  ])
 })
 
 test('who writes on after a comment does not write over the words that it is on', () => {

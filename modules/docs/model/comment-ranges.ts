@@ -2,7 +2,7 @@
 // one paragraph and end in another.
 
 import type { Node } from 'prosemirror-model'
-import type { CommentRecord, DocRun } from '../../../main/docx'
+import type { CellParagraph, CommentRecord, DocRun, TableModel } from '../../../main/docx'
 import type { ShownBlock } from '../records/messages'
 import { oncePerNode } from './once-per-node'
 
@@ -57,21 +57,36 @@ export function commentElementId(id: string): string {
   return `comment-${id}`
 }
 
-/** By the index of the block. */
-export function wideComments(blocks: readonly ShownBlock[]): Map<number, ReadCommentEnds> {
-  const ended = new Set(blocks.flatMap(block => ('runs' in block && block.commentEnds) || []))
+type ReadParagraph = Extract<ShownBlock, { runs: unknown }> | CellParagraph
+
+/** By their paragraphs, also those of tables. */
+export function wideComments(blocks: readonly ShownBlock[]): Map<unknown, ReadCommentEnds> {
+  const paragraphs = blocks.flatMap(paragraphsIn)
+  const ended = new Set(paragraphs.flatMap(({ commentEnds = [] }) => commentEnds))
   const open = new Set<string>()
-  const found = new Map<number, ReadCommentEnds>()
-  for (const block of blocks) {
-    if (!('runs' in block)) continue
-    const { commentStarts = [], commentEnds: ends = [], docxIndex } = block
+  const found = new Map<unknown, ReadCommentEnds>()
+  for (const paragraph of paragraphs) {
+    const { commentStarts = [], commentEnds: ends = [] } = paragraph
     // A paragraph that only names a comment seems to begin it, too.
     const starts = commentStarts.filter(id => !open.has(id))
     for (const id of starts) if (ended.has(id)) open.add(id)
-    if (open.size + starts.length + ends.length > 0) found.set(docxIndex, { starts, ends, over: [...open] })
+    if (open.size + starts.length + ends.length > 0) found.set(paragraph, { starts, ends, over: [...open] })
     for (const id of ends) open.delete(id)
   }
   return found
+}
+
+function paragraphsIn(block: ShownBlock): readonly ReadParagraph[] {
+  return 'runs' in block ? [block] : block.type === 'table' && block.table ? cellParagraphs(block.table) : []
+}
+
+function cellParagraphs({ rows }: TableModel): CellParagraph[] {
+  return rows.flat().flatMap(({ richParas = [], nestedTables = [], nestedTableAnchors = [] }) => {
+    const tablesAt = (isHere: (anchor: number) => boolean): CellParagraph[] =>
+      nestedTables.flatMap((table, index) => (isHere(nestedTableAnchors[index] ?? richParas.length) ? cellParagraphs(table) : []))
+    const before = richParas.flatMap((paragraph, index) => [...tablesAt(anchor => anchor === index), paragraph])
+    return [...before, ...tablesAt(anchor => anchor >= richParas.length)]
+  })
 }
 
 /** Those that go through the whole paragraph. Where they begin and end, the runs say it themselves. */

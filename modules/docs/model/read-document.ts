@@ -45,7 +45,7 @@ export function readDocument(
   const read = (content: readonly ShownBlock[], story: Source): Node[] => {
     const comments = wideComments(content)
     const nodes = content.map(block => {
-      const node = new BlockReader(block, schema, keep, story, comments.get(block.docxIndex)).read()
+      const node = new BlockReader(block, schema, keep, story, comments).read()
       const endsSection = story === '' && node.isTextblock && sectionEnds.has(block.docxIndex)
       return keep(endsSection ? node.type.create({ ...node.attrs, sectionEnd: block.docxIndex }, node.content) : node)
     })
@@ -72,7 +72,7 @@ function oldLooksOf({ blocks, stories, sections }: ShownContent & Pick<ShownDocu
   for (const [index, content] of [blocks, ...stories.values()].entries()) {
     for (const block of content) {
       if (block.type !== 'table' || !block.oldTable) continue
-      keep(new BlockReader({ ...block, table: block.oldTable }, schema, keep, index === 0 ? '' : `${index - 1}:`, undefined).read())
+      keep(new BlockReader({ ...block, table: block.oldTable }, schema, keep, index === 0 ? '' : `${index - 1}:`, new Map()).read())
     }
   }
   const edits = sections.flatMap(({ lastBlockIndex, old }): [number, SectionEdit][] => {
@@ -88,11 +88,17 @@ class BlockReader {
   readonly #schema: DocsSchema
   readonly #keep: (node: Node) => Node
   readonly #story: Source
-  readonly #comments: ReadCommentEnds | undefined
+  readonly #comments: ReadonlyMap<unknown, ReadCommentEnds>
   readonly #locked: ReadonlySet<Source>
 
-  /** `comments` are those that reach into other paragraphs. */
-  constructor(block: ShownBlock, schema: DocsSchema, keep: (node: Node) => Node, story: Source, comments: ReadCommentEnds | undefined) {
+  /** `comments` are those that reach into other paragraphs, by these. */
+  constructor(
+    block: ShownBlock,
+    schema: DocsSchema,
+    keep: (node: Node) => Node,
+    story: Source,
+    comments: ReadonlyMap<unknown, ReadCommentEnds>,
+  ) {
     this.#block = block
     this.#story = story
     this.#schema = schema
@@ -109,7 +115,7 @@ class BlockReader {
       case 'heading':
       case 'listItem': {
         const { styleId, list, format = {}, blockRevision, markRevision } = block
-        const comments = this.#comments
+        const comments = this.#comments.get(block)
         const attrs = {
           source,
           styleId: styleId ?? null,
@@ -226,11 +232,10 @@ class BlockReader {
     return content.length > 0 ? content : [this.#schema.node('paragraph')]
   }
 
-  #cellParagraph(
-    { runs, styleId, list, blockRevision, markRevision, pPrChangeInfo, ...format }: CellParagraph,
-    source: Source,
-    change = blockRevision,
-  ): Node {
+  #cellParagraph(paragraph: CellParagraph, source: Source, ofTable?: RevisionRecord): Node {
+    const { runs, styleId, list, blockRevision, markRevision, pPrChangeInfo, commentStarts: _, commentEnds: __, ...format } = paragraph
+    const change = ofTable ?? blockRevision
+    const comments = this.#comments.get(paragraph)
     const attrs = {
       source,
       styleId: styleId ?? null,
@@ -239,8 +244,10 @@ class BlockReader {
       change: change ?? markRevision ?? null,
       formatChange: formatChangeOf(pPrChangeInfo),
       isLocked: this.#locked.has(source),
+      commentEnds: comments ?? null,
     }
-    return this.#schema.node('paragraph', attrs, contentOf(withRevision(runs, change), this.#schema))
+    const shown = withRevision(runs, change)
+    return this.#schema.node('paragraph', attrs, contentOf(comments ? withComments(shown, comments) : shown, this.#schema))
   }
 }
 

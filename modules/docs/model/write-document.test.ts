@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { buildAnchoredTextboxParagraphXml, parseDocx } from '../../../main/docx'
 import { loadDocxZip } from '../../../main/docx/package'
 import { after } from '../../../test/fakes/docs-document'
-import { openFile } from '../../../test/fakes/docs-file'
+import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
 import { EditorState as State } from 'prosemirror-state'
 import { addComment, deleteComment } from '../editing/comments'
@@ -22,6 +22,7 @@ import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
 import { savedBytes } from '../engine/saved-document'
 import { shownDocument } from '../engine/shown-document'
 import { documentLook } from '../look/document-look'
+import { commentIdsOf } from './comment-ranges'
 import { readDocument } from './read-document'
 import { documentSchema } from './schema'
 import { savedDocument } from './write-document'
@@ -336,6 +337,29 @@ test('a link in a table needs no relationship', async () => {
     { text: 'https://a.example/', link: { href: 'https://a.example/' } },
     { text: '@' },
   ])
+})
+
+test('a comment over several cells lies on all of their words, and stays so when one of them changes', async () => {
+  const [start, end] = ['<w:commentRangeStart w:id="0"/>', '<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>']
+  const cells = [start + t('one'), t('two'), t('three') + end].map(content => cell(`<w:p>${content}</w:p>`))
+  const file = await openFile(await docxBytes(table(row(...cells)) + p('End')))
+  const commented = ({ state }: OpenedFile): string[] => {
+    const words: string[] = []
+    state.doc.descendants(node => {
+      if (commentIdsOf(node).length > 0) words.push(node.text!)
+    })
+    return words
+  }
+  expect(commented(file)).toEqual(['one', 'two', 'three'])
+  for (const word of ['one', 'three']) {
+    file.run(({ doc, tr }, dispatch) => {
+      doc.descendants((node, at) => {
+        if (node.text === word) dispatch!(tr.insertText('!', at + 1))
+      })
+      return true
+    })
+  }
+  expect(commented(await file.reopened())).toEqual(['o!ne', 'two', 't!hree'])
 })
 
 test('a comment goes on from its first paragraph to its last, whatever becomes of them', async () => {

@@ -48,9 +48,19 @@ export function coverRun(comments: CommentsOverRuns, run: DocRun): void {
 }
 
 function completeIn(paragraph: XNode): Set<string> {
-  const idsOf = (name: string): string[] => collectNodes([paragraph], name).flatMap(mark => attrsOf(mark)['w:id'] ?? [])
-  const ends = new Set(idsOf('w:commentRangeEnd'))
-  return new Set(idsOf('w:commentRangeStart').filter(id => ends.has(id)))
+  const ends = new Set(idsOf(paragraph, 'w:commentRangeEnd'))
+  return new Set(idsOf(paragraph, 'w:commentRangeStart').filter(id => ends.has(id)))
+}
+
+/** Those that begin, or end, in another paragraph. */
+export function wideCommentsIn(paragraph: XNode): { commentStarts?: string[]; commentEnds?: string[] } {
+  const [starts, ends] = [idsOf(paragraph, 'w:commentRangeStart'), idsOf(paragraph, 'w:commentRangeEnd')]
+  const [commentStarts, commentEnds] = [starts.filter(id => !ends.includes(id)), ends.filter(id => !starts.includes(id))]
+  return { ...(commentStarts.length > 0 && { commentStarts }), ...(commentEnds.length > 0 && { commentEnds }) }
+}
+
+function idsOf(paragraph: XNode, name: string): string[] {
+  return collectNodes([paragraph], name).flatMap(mark => attrsOf(mark)['w:id'] ?? [])
 }
 
 function withIds(ids: readonly string[] | undefined, added: readonly string[]): string[] {

@@ -35,6 +35,7 @@ import { boolProp, valOf } from '../formats/property-values'
 import { changeAmong, revisionAmong } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
 import { cellMarginsOf, diagonalsOf, mergedBorderLinesOf } from '../formats/table-properties'
+import { wideCommentsIn } from '../runs/comments-over-runs'
 import { controlsAround, extractRuns } from '../runs/runs'
 import { parseFragment } from '../text/parse-fragment'
 import { spanOf } from './column-grid'
@@ -180,7 +181,7 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
   const properties = findChild(paragraph, 'w:pPr')
   const styleId = valOf(properties ?? {}, 'w:pStyle')
   const list = listRefOf(context, properties, styleId)
-  const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true, withFields: true })
+  const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true, withFields: true, withWideComments: true })
   const markRevision = changeAmong(findChild(properties ?? {}, 'w:rPr') ?? {})
   const blockRevision = cellParagraphRevision(markRevision, runs)
   return present<CellParagraph>({
@@ -194,6 +195,7 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
     blockRevision,
     markRevision: blockRevision ? undefined : markRevision,
     pPrChangeInfo: paragraphChangeOf(properties, context),
+    ...wideCommentsIn(paragraph),
     runs,
   })
 }
