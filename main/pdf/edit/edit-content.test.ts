@@ -197,6 +197,17 @@ test('lines are stretched to the edge of their column, whether their words are n
   }
 })
 
+test('a chosen size is what the user sees, also where the page makes all that it draws smaller, as browsers do', () => {
+  const ends = [text(60, 700, 'Rent'), `q 0.5 0 0 0.5 0 0 cm ${text(120, 1400, 'Rent', 20)} Q`].map(content => {
+    const textEdit = edit('Rent', 'Rent', { rect: [58, 698, 85, 709], newFontSize: 20 })
+    const { text: shown } = inDocument(pdfBytes([content]), document =>
+      drawChangedPage(document, tools.fonts, { pageIndex: 0, scale: 1, textEdits: [textEdit] }),
+    )
+    return Math.round(shown.boxes[(shown.text.indexOf('Rent') + 3) * 4 + 2]!)
+  })
+  expect(ends).toEqual([102, 102])
+})
+
 test('the gaps of a stretched line are alike, also when the page draws it as one text with signs for several letters, or letter by letter', async () => {
   const letters = 'begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <21> <00660066> endbfchar endcmap'
   const line = `BT /F1 10 Tf 60 700 Td [(The st) 30 (a)] TJ /F3 10 Tf (!) Tj /F1 10 Tf [( of the ten) 20 (ant pays)] TJ ET`

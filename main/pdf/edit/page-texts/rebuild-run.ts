@@ -39,19 +39,15 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   const places = placesOf(texts, matches)
   const model = modelOf(drawn, newText)
   const seen = uppermost(page, drawnBy(match, [model]))
-  const looks = looksOf(page, edit, seen)
   const matrix = matrixOf(page, edit, drawn, places, objectMatrix(page.pdfium, model.obj)!)
+  // It enlarges sizes and heights, and the user sees what comes of them.
+  const scale = Math.hypot(matrix.c, matrix.d)
+  const looks = looksOf(page, edit, seen, scale)
   const face = { font: edit.newFont, bold: edit.newBold, italic: edit.newItalic }
   const hasNewLooks = [edit.newFontSize, ...Object.values(face)].some(Boolean)
   const hasNewFace = Object.values(face).some(Boolean)
-  const given = inOwnLooks(
-    stylesOf(page, edit, drawn, newText),
-    hasNewFace || edit.newFontSize ? [] : sources,
-    model,
-    Math.hypot(matrix.c, matrix.d),
-  )
-  // The matrix enlarges the one, and the user sees the other.
-  const height = edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / Math.hypot(matrix.c, matrix.d)
+  const given = inOwnLooks(stylesOf(page, edit, drawn, newText), hasNewFace || edit.newFontSize ? [] : sources, model, scale)
+  const height = edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / scale
 
   const spacing = isUpright(matrix) && !hasNewLooks ? letterSpacing(texts, matches) : undefined
   const layBeside = (kept: readonly KeepEntry[]): LaidRun | undefined => {
@@ -118,10 +114,10 @@ function uppermost({ pdfium, page }: EditedPage, objects: readonly number[]): nu
   return topObjects(pdfium, page).findLast(object => objects.includes(object))!
 }
 
-function looksOf({ pdfium }: EditedPage, edit: PdfTextEdit, model: number): TextLooks {
+function looksOf({ pdfium }: EditedPage, edit: PdfTextEdit, model: number, scale: number): TextLooks {
   const { red, green, blue, alpha } = fillColor(pdfium, model) ?? BLACK
   return {
-    size: edit.newFontSize || (edit.origin ? edit.fontSize : fontSizeOf(pdfium, model) || edit.fontSize),
+    size: edit.newFontSize ? edit.newFontSize / scale : edit.origin ? edit.fontSize : fontSizeOf(pdfium, model) || edit.fontSize,
     color: edit.newColor ? [...edit.newColor, 255] : [red, green, blue, alpha || 255],
     // The text behind a scanned page stays behind it, and letters with an outline stay thick.
     mode: Math.max(0, pdfium.FPDFTextObj_GetTextRenderMode(model)),
