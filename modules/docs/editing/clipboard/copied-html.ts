@@ -106,10 +106,18 @@ export class CopySerializer extends DOMSerializer {
     const known = clauseLists.get(markers)
     if (known) return known
     const lists = new Set<string>()
-    for (const [{ attrs }, marker] of markers) {
-      if (!attrs.list || !/[\p{L}\p{N}]/u.test(marker)) continue
-      const isHeading = this.#shown.styles.get(attrs.styleId ?? '')?.headingLevel !== undefined
-      if (isHeading || !itemNumber(marker, attrs.list.ilvl)) lists.add(attrs.list.numId)
+    const items = Array.from(markers, ([{ attrs }, marker]) => ({
+      ...(attrs as ParagraphAttrs),
+      marker,
+      isBullet: !/[\p{L}\p{N}]/u.test(marker),
+    }))
+    const withBullets = new Set(items.flatMap(({ list, isBullet }) => (list && isBullet ? list.numId : [])))
+    for (const { list, styleId, marker, isBullet } of items) {
+      if (!list || isBullet) continue
+      const isHeading = this.#shown.styles.get(styleId ?? '')?.headingLevel !== undefined
+      // Documents of ours would count a, b, c there.
+      const isPlainInside = list.ilvl % INNER_LISTS.length > 0 && /^\d/.test(marker) && !withBullets.has(list.numId)
+      if (isHeading || isPlainInside || !itemNumber(marker, list.ilvl)) lists.add(list.numId)
     }
     clauseLists.set(markers, lists)
     return lists

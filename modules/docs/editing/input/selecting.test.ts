@@ -240,26 +240,34 @@ test('clauses in two columns still count for themselves in another document', as
   })
 })
 
-test('a list of letters still counts in another document when numbers stand below them', async () => {
+test('lists that count in other ways than new ones still do so in another document', async () => {
+  const rows = [
+    { looks: { letters: 'lowerLetter' as const }, levels: [0, 1, 2, 0], expected: ['a)', 'i.', '1.', 'b)'] },
+    { looks: { forms: [undefined, { numFmt: 'decimal', lvlText: '%2.' }] }, levels: [0, 1, 1, 0], expected: ['1.', '1.', '2.', '2.'] },
+  ]
   await inDocsPage(async page => {
     const numbers = (): Promise<string[]> =>
       page.locator('.text [data-marker]').evaluateAll(all => all.map(one => (one as HTMLElement).dataset.marker!))
-    await show(page, p('Rent') + p('Monthly') + p('In advance') + p('Costs') + p('End'))
-    await page.evaluate(() => {
-      const { view, lists } = globalThis.shown
-      const numId = lists.make('ordered', { letters: 'lowerLetter' })
-      const { tr, doc } = view.state
-      const levels = [0, 1, 2, 0]
-      doc.forEach((_, at, index) => {
-        if (levels[index] !== undefined) tr.setNodeAttribute(at, 'list', { numId, ilvl: levels[index] })
-      })
-      view.dispatch(tr)
-    })
-    await expect.poll(numbers).toEqual(['a)', 'i.', '1.', 'b)'])
-    const html = await copyAbove(page)
-    await show(page, p(''))
-    expect(await paste(page, html)).toEqual(['Rent', 'Monthly', 'In advance', 'Costs'])
-    await expect.poll(numbers).toEqual(['a)', 'i.', '1.', 'b)'])
+    for (const { looks, levels, expected } of rows) {
+      await show(page, p('Rent') + p('Monthly') + p('In advance') + p('Costs') + p('End'))
+      await page.evaluate(
+        ([look, ilvls]) => {
+          const { view, lists } = globalThis.shown
+          const numId = lists.make('ordered', look)
+          const { tr, doc } = view.state
+          doc.forEach((_, at, index) => {
+            if (ilvls[index] !== undefined) tr.setNodeAttribute(at, 'list', { numId, ilvl: ilvls[index] })
+          })
+          view.dispatch(tr)
+        },
+        [looks, levels] as const,
+      )
+      await expect.poll(numbers).toEqual(expected)
+      const html = await copyAbove(page)
+      await show(page, p(''))
+      expect(await paste(page, html)).toEqual(['Rent', 'Monthly', 'In advance', 'Costs'])
+      await expect.poll(numbers).toEqual(expected)
+    }
   })
 })
 
