@@ -29,8 +29,6 @@ export interface ClipboardOptions extends CopyParts {
   markersOf: (doc: DocNode) => BlockMarkers
   copyImage: DocsApi['copyImage']
   isRecording: () => boolean
-  /** Where the cursor is. */
-  textTwips: () => number
 }
 
 export function clipboardPlugin(options: ClipboardOptions): Plugin {

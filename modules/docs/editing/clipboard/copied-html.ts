@@ -1,6 +1,6 @@
 // The HTML that other programs get of a copy, and other documents of ours. What comes from them is read in pasted-html.ts.
 
-import { DOMSerializer, type Fragment, type Node } from 'prosemirror-model'
+import { DOMSerializer, type DOMOutputSpec, type Fragment, type Node } from 'prosemirror-model'
 import { copiedChartHtml } from '../../../../main/charts/edit'
 import type { ParagraphFormat, PassthroughBlock } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
@@ -22,6 +22,7 @@ const TWIPS_PER_POINT = 20
 /** With which people place words; HTML leaves them out otherwise. */
 const HAS_SPACES = /^ | {2}/
 const KEEP_SPACES = 'white-space:pre-wrap'
+const TAB = ['span', { style: 'white-space:pre' }, '\t'] as const
 const NO_NOTES: CopiedNotes = new Map()
 const clauseLists = new WeakMap<CopiedText['markers'], ReadonlySet<string>>()
 
@@ -39,6 +40,8 @@ export interface CopyParts {
   look: DocumentLook
   shown: ShownDocument
   lists: Lists
+  /** Where the cursor is. */
+  textTwips: () => number
 }
 
 /** Plain HTML with the formats written out, as word processors and mail programs read it. */
@@ -46,7 +49,7 @@ export class CopySerializer extends DOMSerializer {
   readonly #copied: () => Copy | undefined
   readonly #shown: ShownDocument
 
-  constructor({ schema, look, shown, lists }: CopyParts, copied: () => Copy | undefined) {
+  constructor({ schema, look, shown, lists, textTwips }: CopyParts, copied: () => Copy | undefined) {
     const nodes = DOMSerializer.nodesFromSchema(schema)
     const marks = DOMSerializer.marksFromSchema(schema)
     super(
@@ -84,9 +87,9 @@ export class CopySerializer extends DOMSerializer {
             return marker ? [name, clause, ['span', { 'data-number': '' }, `${marker}\u00a0`], ['span', {}, 0]] : [name, given, 0]
           return [name, { ...given, ...number, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
         },
-        kept: node => chartTable(node, shown) ?? nodes.kept!(node),
+        kept: node => chartTable(node, shown) ?? contentsLine(node, textTwips) ?? nodes.kept!(node),
         piece: node => noteLink(node, copied()?.notes ?? NO_NOTES) ?? referenceSpan(node) ?? nodes.piece!(node),
-        tab: () => ['span', { style: 'white-space:pre' }, '\t'],
+        tab: () => TAB,
         // As word processors write it.
         break: ({ attrs }) => ['br', attrs.kind === 'page' ? { style: 'page-break-before:always' } : {}],
       },
@@ -149,6 +152,14 @@ export class CopySerializer extends DOMSerializer {
     dom.append(...noteBodies(this.#copied()?.notes ?? NO_NOTES, write))
     return dom
   }
+}
+
+/** A heading and, at the end of the line, its page. */
+function contentsLine({ attrs }: Node, textTwips: () => number): DOMOutputSpec | undefined {
+  const { fieldDisplay: line } = (attrs.block ?? {}) as Partial<PassthroughBlock>
+  if (line?.kind !== 'tocLine') return undefined
+  const style = line.indentLeft ? `margin-left:${line.indentLeft / TWIPS_PER_POINT}pt` : null
+  return ['p', { style, 'data-tabs': `${Math.round(textTwips())},right,dot` }, line.num ? `${line.num} ` : '', line.left, TAB, line.right]
 }
 
 /** Undefined for all else that the page only shows. */

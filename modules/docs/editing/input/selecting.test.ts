@@ -240,6 +240,26 @@ test('clauses in two columns still count for themselves in another document', as
   })
 })
 
+test('lines of contents keep their pages apart in another document', async () => {
+  await inDocsPage(async page => {
+    await show(page, p('Contents') + p('End'))
+    await page.evaluate(() => {
+      const { view } = globalThis.shown
+      const { doc, schema, tr } = view.state
+      const fieldDisplay = { kind: 'tocLine', left: 'Rent', right: '3', level: 1, num: '1.' }
+      view.dispatch(tr.insert(doc.firstChild!.nodeSize, schema.node('kept', { block: { fieldDisplay } })))
+    })
+    const html = await copyAbove(page)
+    await show(page, p(''))
+    await paste(page, html)
+    const [text, stops] = await page.evaluate(() => {
+      const { textContent, attrs } = globalThis.shown.view.state.doc.child(1)
+      return [textContent, attrs.format.tabStops]
+    })
+    expect([text, stops]).toEqual(['1. Rent\t3', [{ pos: expect.any(Number), val: 'right', leader: 'dot' }]])
+  })
+})
+
 test('lists that count in other ways than new ones still do so in another document', async () => {
   const rows = [
     { looks: { letters: 'lowerLetter' as const }, levels: [0, 1, 2, 0], expected: ['a)', 'i.', '1.', 'b)'] },
