@@ -3,7 +3,7 @@
 import { closeHistory } from 'prosemirror-history'
 import type { Node } from 'prosemirror-model'
 import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from 'prosemirror-state'
-import { EditorView, type EditorProps, type NodeViewConstructor } from 'prosemirror-view'
+import type { EditorProps, EditorView, NodeViewConstructor } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
 import type { ParsedDocx, RevisionInfo, SectionEdit } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
@@ -38,6 +38,7 @@ import { prepareComposing } from './input/composing'
 import { writeBesideBlock } from './input/keys'
 import { hearPresses } from './input/press-beside-text'
 import { screenKeys } from './input/screen-keys'
+import { TextView, readByKeys } from './input/text-view'
 import { readCursor, trustCursor } from './input/trust-cursor'
 import { keepDrawn } from './keep-drawn'
 import { Lists } from './lists'
@@ -45,6 +46,7 @@ import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { editorPlugins } from './plugins'
 import { NO_STYLE_EDITS, putStyling, stylingOf, themedFormats } from './restyling'
 import { setSection } from './sections'
+import { PartSelection } from './select-part'
 import { writeInCells } from './tables'
 import { keepNextFormat } from './text-format'
 import { recorded, suggested } from './tracking/tracked-changes'
@@ -179,7 +181,7 @@ export class DocsEditor {
     const mustRecord = freedomOf(protection) === 'tracked'
     this.#isOnlyRead = writeProtection !== null || isCutOff || isSigned
     this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1, isRecording: trackRevisions || mustRecord }
-    this.view = new EditorView(
+    this.view = new TextView(
       { mount: book.text },
       {
         state,
@@ -189,6 +191,7 @@ export class DocsEditor {
         attributes: () => ({
           class: 'text',
           role: 'textbox',
+          tabindex: '0',
           'aria-multiline': 'true',
           'aria-label': title(),
           lang: this.shown.docDefaults?.lang ?? '',
@@ -233,6 +236,7 @@ export class DocsEditor {
           // Composed letters cannot go on in another line than the one that they have begun in.
           if (/^(?:Dead|Process)$/.test(event.key)) this.run(writeBesideBlock(''))
           if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) pages()?.bringSelectionNear()
+          readByKeys(view, event)
         },
         beforeinput: view => {
           readCursor(view)
@@ -262,15 +266,17 @@ export class DocsEditor {
       this.#beginsStep = isPaste
     }
     const { state: applied, transactions } = before.applyTransaction(tr)
+    // Where everything is selected, the user stays where he is.
+    const isScrolled = tr.scrolledIntoView && !(tr.selection instanceof PartSelection)
     // While the pointer selects, the browser needs the elements that it began with.
-    const followsSelection = tr.scrolledIntoView || (tr.selectionSet && !tr.getMeta('pointer'))
+    const followsSelection = isScrolled || (tr.selectionSet && !tr.getMeta('pointer') && !(tr.selection instanceof PartSelection))
     const next = paged && followsSelection ? paged.withNearSelection(applied) : applied
     paged?.prepareSelection(next)
     keepDrawn(this.view, next.doc)
     this.view.updateState(next)
     paged?.update(transactions, before)
     this.#followAttributes(before.doc)
-    if (tr.scrolledIntoView) paged?.sight.showCursor(tr.getMeta('pointer') === true)
+    if (isScrolled) paged?.sight.showCursor(tr.getMeta('pointer') === true)
     this.#changed({ state: this.view.state })
   }
 

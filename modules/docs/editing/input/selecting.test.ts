@@ -240,6 +240,22 @@ test('clauses in two columns still count for themselves in another document', as
   })
 })
 
+test('who selects everything goes on seeing his page, and has all of a text that can only be read, too', async () => {
+  const settings = '<w:settings><w:documentProtection w:edit="readOnly" w:enforcement="1"/></w:settings>'
+  await inDocsPage(async page => {
+    const inSight = (): Promise<string | undefined> =>
+      page.evaluate(() => document.elementFromPoint(innerWidth / 2, 200)?.closest('.text p')?.textContent ?? undefined)
+    for (const parts of [{}, { 'word/settings.xml': settings }] as Record<string, string>[]) {
+      await show(page, p('landlord') + p('tenant').repeat(400) + p('signed'), false, parts)
+      await page.keyboard.press('Control+a')
+      await expect.poll(inSight).toBe('tenant')
+      expect(await page.evaluate(() => globalThis.shown.view.state.selection.content().content.childCount)).toBe(402)
+      await page.keyboard.press('Control+End')
+      await page.getByText('signed').waitFor()
+    }
+  })
+})
+
 test('lines of contents keep their pages apart in another document', async () => {
   await inDocsPage(async page => {
     await show(page, p('Contents') + p('End'))
