@@ -210,6 +210,14 @@ test('what is typed right after a click into a text of the page gets into that t
   }
   await program.save()
   expect(linesOfPdf(await testPdfium(), readFileSync(file))).toEqual(['thetenantpays', 'theownerrepairs'])
+  // A word that is selected before the page shows the change above it stays selected.
+  await program.window.mouse.click(x + 62 * scale, y + 95 * scale)
+  await program.type('Now ')
+  await program.press('Escape', 'Escape', 'Escape')
+  await program.window.mouse.dblclick(x + 110 * scale, y + 295 * scale)
+  await page.locator('.pdf-sheet-text', { hasText: 'Now the tenant pays' }).waitFor({ state: 'attached' })
+  await program.press('Control+u')
+  await expect.poll(() => page.locator('mark').allTextContents()).toEqual(['owner'])
 })
 
 test('a click right behind F2 takes its text, however long the page takes to be read', async () => {

@@ -12,6 +12,7 @@ import { cssColor } from '../desk/css-color'
 import { imageEditOf, isOnlyMoved, newBoxesOf, textEditsOf, type PictureChange, type TextChange } from '../content/content-changes'
 import { fontOf, spacingOf } from './edit-text'
 import { reasonText } from '../content/reasons'
+import { placeAfter, type TextPlace } from '../reading/selected-text'
 
 /** Zooming and dragging ask many times. */
 const PATIENCE_MS = 60
@@ -59,7 +60,14 @@ function DrawnChanges({ desk, index, scale, onText, texts, pictures }: DrawnChan
       canvas.current.height = picture.height
       canvas.current.getContext('bitmaprenderer')!.transferFromImageBitmap(picture)
       setDrawn({ page, texts })
-      if (onText && texts.length > 0) onText(await desk.texts.keepChanged(index, page.text))
+      if (!onText || texts.length === 0) return
+      const { before, after } = await desk.texts.keepChanged(index, page.text)
+      onText(after)
+      const { selection } = desk.view.snapshot
+      if (!selection || !before) return
+      // A hand may be quicker than the page is drawn.
+      const move = (place: TextPlace): TextPlace => (place.page === index ? placeAfter(before.text, after.text, place) : place)
+      desk.view.change({ selection: { anchor: move(selection.anchor), head: move(selection.head) } })
     }
     const timer = setTimeout(() => {
       draw().catch(error => {

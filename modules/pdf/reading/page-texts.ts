@@ -23,10 +23,12 @@ export class PageTexts {
     return this.keep(page, this.#texts.get(page) ?? (await this.reader.ask<'readText'>({ do: 'readText', page }, urgency)))
   }
 
-  /** What is found and selected on the page from now on. */
-  async keepChanged(page: number, text: PlacedText): Promise<PageText> {
+  /** What is found and selected on the page from now on, and until now. */
+  async keepChanged(page: number, text: PlacedText): Promise<{ before: PageText | undefined; after: PageText }> {
     this.#changed.add(page)
-    return this.keep(page, await this.reader.ask<'keepChanged'>({ do: 'keepChanged', page, text }))
+    const after = await this.reader.ask<'keepChanged'>({ do: 'keepChanged', page, text })
+    const before = this.known(page)
+    return { before, after: this.keep(page, after) }
   }
 
   /** The words of all other pages are those of the document again. */

@@ -13,6 +13,15 @@ export interface TextSelection {
   head: TextPlace
 }
 
+/** The same letters once the user's changes to a page are among its words. */
+export function placeAfter(before: string, after: string, { page, at }: TextPlace): TextPlace {
+  const most = Math.min(before.length, after.length)
+  let same = 0
+  while (same < most && before.at(-1 - same) === after.at(-1 - same)) same++
+  const isBehind = at >= before.length - same
+  return { page, at: isBehind ? at + after.length - before.length : Math.min(at, after.length) }
+}
+
 /** Farther off, nothing tells that a point belongs to the same column. */
 const NEXT_LINE_PT = 18
 const LINE_END = /[\r\n]/
