@@ -164,3 +164,18 @@ test('what a pasted slide can look like is asked below the list, and not in fron
   }
   await expect.poll(isCovered).toBe(false)
 })
+
+test('copied words are pasted onto a layout, for all slides that use it', async () => {
+  const marked = join(userData, 'marked.pptx')
+  writeFileSync(marked, await pptxBytes({ slides: [box('Draft')] }))
+  const deck = await program.open(marked)
+  const words = () => deck.locator('.slide-canvas [data-text] text').allTextContents()
+  await expect.poll(words).toEqual(['Draft'])
+  await program.press('Tab', 'Control+c', 'Escape')
+  await deck.getByRole('button', { name: 'Edit layouts' }).click()
+  await expect.poll(words).toEqual([])
+  await deck.locator('.slide-canvas').click()
+  await program.press('Control+v')
+  await expect.poll(words).toEqual(['Draft'])
+  expect(await deck.getByText('That is not possible here.').count()).toBe(0)
+})

@@ -102,7 +102,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     const [plain, html, copy] = [data.getData('text/plain'), htmlWithPictures(data), data.getData(ELEMENTS)]
     const picture = [...data.files].find(({ type }) => type.startsWith('image/'))
     if (text.focus || selectedCells(desk)) return pasteIntoText(desk, { plain, html, own: data.getData(TEXT) })
-    if (editor.snapshot.parts) return void pastePicture(desk, html, picture)
+    if (editor.snapshot.parts) return void pasteOnLayout(desk, html, plain, picture)
     if (!copy) return void pasteForeign(desk, html, plain, picture)
     const copied = JSON.parse(copy) as CopiedElements
     const { slideId } = editor.snapshot
@@ -179,11 +179,14 @@ function withBlanksOf(plain: string, paragraphs: readonly PastedParagraph[]): Pa
   return padded
 }
 
-/** Layouts take the logo that all their slides show. */
-async function pastePicture(desk: SlidesDesk, html: string, picture: File | undefined): Promise<void> {
-  const [url] = readPasted(html).pictures
+/** Layouts take the logo or the words that all their slides show. */
+async function pasteOnLayout(desk: SlidesDesk, html: string, plain: string, picture: File | undefined): Promise<void> {
+  const { paragraphs, pictures } = readPasted(html)
+  const [url] = pictures
   const file = picture ?? (url && fileOfDataUrl(url))
-  if (file) await insertPicture(desk, file)
+  if (paragraphs.length === 0 && file) return insertPicture(desk, file)
+  const words = paragraphs.length > 0 ? paragraphs : plainParagraphs(plain)
+  if (words.length > 0) await insertText(desk, words, placeHere(desk))
 }
 
 /** What other programs copy. Many add a picture of their tables and texts, which is wanted only where there is nothing else. */
@@ -199,12 +202,10 @@ async function pasteForeign(desk: SlidesDesk, html: string, plain: string, pictu
   for (const table of tables) await insertFilledTable(desk, table, place)
   for (const url of pictures) await insertPicture(desk, fileOfDataUrl(url), place)
   if (paragraphs.length > 0) await insertText(desk, paragraphs, place)
-  else if (count === 0 && plain !== '') {
-    const lines = plain.trimEnd().split(/\r\n?|\n/)
-    await insertText(
-      desk,
-      lines.map(text => ({ runs: [{ text }] })),
-      place,
-    )
-  }
+  else if (count === 0 && plain !== '') await insertText(desk, plainParagraphs(plain), place)
+}
+
+function plainParagraphs(plain: string): PastedParagraph[] {
+  const lines = plain === '' ? [] : plain.trimEnd().split(/\r\n?|\n/)
+  return lines.map(text => ({ runs: [{ text }] }))
 }

@@ -135,7 +135,7 @@ export async function insertText({ editor }: SlidesDesk, paragraphs: readonly Pa
     room ? { ...room, h: TEXT_BOX.h } : { x: widthPx / 4, y: heightPx / 3, w: widthPx / 2, h: TEXT_BOX.h },
     shown.slide,
   )
-  const op = { op: 'addElement', target: { slide: shown.id }, kind: 'textbox', offset, paragraphs: inSize(paragraphs, TEXT_BOX_PT) }
+  const op = { op: 'addElement', target: placeOf(shown.id), kind: 'textbox', offset, paragraphs: inSize(paragraphs, TEXT_BOX_PT) }
   const result = await editor.edit([op], step)
   editor.selectCreated(shown.id, result)
   await growWithText(editor, shown.id, result, step)
@@ -146,10 +146,10 @@ export function createdIn({ records = [] }: EditResult): string | undefined {
   return records.flatMap(({ created = [] }) => created)[0]
 }
 
-/** The new text box is as high as what stands in it. */
+/** The new text box is as high as what stands in it. On layouts it stays as it is: the host refuses that there. */
 export async function growWithText(editor: DeckEditor, slideId: string, made: EditResult, step: string): Promise<void> {
   const el = createdIn(made)
-  if (el === undefined) return
+  if (el === undefined || slideId.endsWith('.xml')) return
   await editor.edit([{ op: 'setTextBodyProps', target: { ...placeOf(slideId), el }, props: { autofit: 'resize' } }], step, 'per_op')
 }
 
