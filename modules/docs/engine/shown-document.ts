@@ -1,6 +1,7 @@
 // What of a parsed document the page gets: everything that it shows, without the XML that only a save needs.
 
 import {
+  bookmarksInCell,
   imageMeta,
   rawBool,
   markRevisionOf,
@@ -12,6 +13,7 @@ import {
   type ParsedDocx,
 } from '../../../main/docx'
 import { firstTag, tagEnd } from '../../../main/office-graphics/markup'
+import { readBookmarks, type Bookmark } from '../records/bookmarks'
 import type { ShownBlock, ShownContent, ShownDocument, Source } from '../records/messages'
 import { readDescription } from '../records/picture-description'
 import { countOtherChanges } from './other-changes'
@@ -57,7 +59,14 @@ export function tableXmlOf({ originalXml, sdtShell }: DocBlock): string | undefi
 function shownBlock(block: DocBlock, story: Source): ShownBlock {
   const { originalXml: _, sdtShell, ...shown } = block
   const control = sdtShell && { sdtShell: { ...sdtShell, openXml: '', closeXml: '' } }
-  if (shown.type === 'table') return { ...shown, ...control, originalXml: '', locked: lockedParts(block, story) }
+  if (shown.type === 'table')
+    return {
+      ...shown,
+      ...control,
+      originalXml: '',
+      locked: lockedParts(block, story),
+      cellBookmarks: bookmarksIn(tableXmlOf(block) ?? '', `${story}${block.docxIndex}`),
+    }
   if ('runs' in shown) {
     const markRevision = markRevisionOf(shown.rawPPr)
     const runsIn = rawBool(firstTag(shown.rawPPr ?? '', 'w:specVanish'))
@@ -82,6 +91,14 @@ export function inlineControlOf(block: DocBlock): InlineControl | undefined {
   const end = openXml.lastIndexOf('<w:sdtContent>')
   if (!('runs' in block) || group !== undefined || !FILLED_IN.test(openXml) || !openXml.endsWith('<w:sdtContent>')) return undefined
   return { xml: openXml.slice(tagEnd(openXml, 0), end), text: block.runs.map(({ text }) => text).join('') }
+}
+
+/** By the paragraphs of cells: references may name what stands in them, such as a price. */
+function bookmarksIn(xml: string, source: Source): [Source, readonly Bookmark[]][] {
+  if (!xml.includes('<w:bookmarkStart')) return []
+  if (/^<w:(?:tbl|tr|tc)[\s>]/.test(xml))
+    return tablePartsOf(xml).flatMap((part, index) => bookmarksIn(xml.slice(part.from, part.to), `${source}/${index}`))
+  return [[source, readBookmarks(bookmarksInCell(xml))]]
 }
 
 /** The table itself when its element cannot be edited in place, else the paragraphs that hold more than text. */

@@ -14,7 +14,7 @@ import type {
 } from '../../../main/docx'
 import type { ShownBlock, ShownContent, ShownDocument, Source } from '../records/messages'
 import type { CellFields, TableFields } from '../look/table-css'
-import { readBookmarks } from '../records/bookmarks'
+import { NO_BOOKMARKS, readBookmarks, type Bookmark } from '../records/bookmarks'
 import { wideComments, withComments, type ReadCommentEnds } from './comment-ranges'
 import { contentOf } from '../records/runs'
 import type { DocsSchema, FileNumbering, FormatChange, OldLooks } from './schema'
@@ -90,6 +90,7 @@ class BlockReader {
   readonly #story: Source
   readonly #comments: ReadonlyMap<unknown, ReadCommentEnds>
   readonly #locked: ReadonlySet<Source>
+  readonly #bookmarks: ReadonlyMap<Source, readonly Bookmark[]>
 
   /** `comments` are those that reach into other paragraphs, by these. */
   constructor(
@@ -105,6 +106,7 @@ class BlockReader {
     this.#keep = keep
     this.#comments = comments
     this.#locked = new Set(block.locked)
+    this.#bookmarks = new Map(block.cellBookmarks)
   }
 
   read(): Node {
@@ -244,6 +246,7 @@ class BlockReader {
       change: change ?? markRevision ?? null,
       formatChange: formatChangeOf(pPrChangeInfo),
       isLocked: this.#locked.has(source),
+      bookmarks: this.#bookmarks.get(source) ?? NO_BOOKMARKS,
       commentEnds: comments ?? null,
     }
     const shown = withRevision(runs, change)

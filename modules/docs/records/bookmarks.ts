@@ -70,9 +70,11 @@ function changesOf(before: string, after: string): readonly WordChange[] {
 /** Where somebody last wrote, as other programs note it. It stays there when the paragraph is copied. */
 const LAST_EDIT = '_GoBack'
 
+type ReadNames = Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks' | 'hiddenBookmarkSpans' | 'bookmarkSpans' | 'bookmarkTags' | 'runs'>
+
 export const NO_BOOKMARKS: readonly Bookmark[] = []
 
-export function readBookmarks(block: ParagraphBlock): readonly Bookmark[] {
+export function readBookmarks(block: ReadNames): readonly Bookmark[] {
   const { bookmarks = [], hiddenBookmarks = [], hiddenBookmarkSpans = {}, bookmarkSpans = {}, bookmarkTags = [] } = block
   const names = [...bookmarks, ...hiddenBookmarks].filter(name => name !== LAST_EDIT)
   if (names.length === 0) return NO_BOOKMARKS

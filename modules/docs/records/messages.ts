@@ -49,6 +49,8 @@ export type ShownBlock = DocBlock & {
   drawing?: { wrap: ImageWrap | null }
   /** Paragraphs and tables inside a table that would lose something if they were written anew. */
   locked?: Source[]
+  /** Those of the paragraphs in a table. */
+  cellBookmarks?: [Source, readonly Bookmark[]][]
 }
 
 /** The editor's document is made of it. */

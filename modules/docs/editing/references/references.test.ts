@@ -33,6 +33,8 @@ const contract = (): Promise<Uint8Array> =>
     { 'word/numbering.xml': NUMBERING, 'word/_rels/document.xml.rels': RELATIONSHIP },
   )
 
+const words = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+
 /** With the cursor behind the first of these words. */
 const behind =
   (words: string): Command =>
@@ -233,9 +235,22 @@ test('a bookmark encloses the selected words, also after the text before them wa
   expect(references(again.state)).toEqual(['limits'])
 })
 
+test('a reference follows the words of a bookmark in a cell', async () => {
+  const price = `<w:bookmarkStart w:id="1" w:name="price"/>${words('900')}<w:bookmarkEnd w:id="1"/>`
+  const field = (type: string): string => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const reference = `${field('begin')}<w:r><w:instrText> REF price \\h </w:instrText></w:r>${field('separate')}${words('900')}${field('end')}`
+  const table = `<w:tbl><w:tblPr/><w:tblGrid/><w:tr><w:tc><w:tcPr/><w:p>${words('EUR ')}${price}</w:p></w:tc></w:tr></w:tbl>`
+  const file = await openFile(await docxBytes(`${table}<w:p>${words('Rent: ')}${reference}</w:p>`))
+  const type: Command = ({ tr }, dispatch) => (dispatch?.(tr.insertText('5')), true)
+  file.run(behind('90'), type)
+  expect(references(file.state)).toEqual(['9050'])
+  const reopened = await file.reopened()
+  expect(references(reopened.state)).toEqual(['9050'])
+  expect(reopened.xml).toMatch(/w:name="price"\/><w:r><w:t[^>]*>9050<\/w:t><\/w:r><w:bookmarkEnd/)
+})
+
 test('a bookmark stays around its words when the text before and behind them changes between two saves', async () => {
   const start = '<w:bookmarkStart w:id="1" w:name="_Ref1"/>'
-  const words = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
   const file = await openFile(
     await docxBytes(`<w:p>${words('The ')}${start}${words('rent')}<w:bookmarkEnd w:id="1"/>${words(' is due')}</w:p>`),
   )
@@ -257,7 +272,6 @@ test('the place of the last edit, which other programs mark, stands in the file 
 
 test('a bookmark over several paragraphs goes on over them when one that it begins or ends in is parted', async () => {
   const [start, end] = ['<w:bookmarkStart w:id="1" w:name="a"/>', '<w:bookmarkEnd w:id="1"/>']
-  const words = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
   const body = `<w:p>${words('The ')}${start}${words('rent')}</w:p><w:p>${words('is due')}${end}${words(' here')}</w:p>`
   for (const [place, expected] of [
     ['The re', 'The [re/nt/is due] here/'],
