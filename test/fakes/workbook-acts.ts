@@ -12,7 +12,7 @@ import { removeDuplicates } from '../../modules/sheets/editing/duplicates'
 import { fillArea, fillFromEdge } from '../../modules/sheets/editing/fill'
 import { toggleStyle } from '../../modules/sheets/editing/formats'
 import { refusalOf, sheetRefusal } from '../../modules/sheets/editing/guard'
-import { deleteSelected, insertSelected, setHidden } from '../../modules/sheets/editing/rows-columns'
+import { deleteSelected, insertIntoLists, setHidden } from '../../modules/sheets/editing/rows-columns'
 import { canCopySheet, copySheet, deleteSheet, insertSheet, setSheetHidden } from '../../modules/sheets/editing/sheets'
 import { sortSelection } from '../../modules/sheets/editing/sort'
 import type { SheetsEditor } from '../../modules/sheets/editor/sheets-editor'
@@ -232,8 +232,8 @@ async function doSomething(editor: SheetsEditor, random: Below, lost: string[]):
     drag: () => fillArea(editor, area, { ...area, endRow: area.endRow + 2 }, false),
     bold: () => toggleStyle(editor, 'bold'),
     sort: () => sortSelection(editor, random(2) > 0),
-    insertRows: () => insertSelected(editor, 'rows'),
-    insertColumns: () => insertSelected(editor, 'columns'),
+    insertRows: () => insertIntoLists(editor, 'rows'),
+    insertColumns: () => insertIntoLists(editor, 'columns'),
     deleteRows: () => deleteSelected(editor, 'rows'),
     deleteColumns: () => deleteSelected(editor, 'columns'),
     merge: () => toggleMerge(editor),

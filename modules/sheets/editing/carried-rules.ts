@@ -25,7 +25,7 @@ export interface CarriedCells {
 export function withCarriedRules(book: Book, workbook: Workbook, cells: CarriedCells): Workbook {
   const { source, target, isOfFormats = false } = cells
   const formats = arriving(book.feature(source, 'conditionalFormats'), cells)
-  const isFixed = [source, target].some(sheet => book.feature(sheet, 'validation').some(({ isExtended }) => isExtended))
+  const isFixed = [source, target].some(sheet => book.feature(sheet, 'validation').some(isUnsaved))
   const allowed = isOfFormats || isFixed ? [] : arriving(book.feature(source, 'validation'), cells)
   const lists = source === target || cells.moved ? allowed : allowed.map(rule => listOf(source, rule))
   let next = workbook
@@ -45,6 +45,13 @@ export function withCarriedRules(book: Book, workbook: Workbook, cells: CarriedC
 
 /** More come from a pattern over a long list: nobody could change their rule by hand, and each step would look at them all. */
 const MOST_RANGES = 500
+
+/** No save takes changed rules of a sheet that has such a one. */
+function isUnsaved({ isExtended, formulas: [list = ''] }: DataValidationRecord): boolean {
+  return isExtended === true || (list.startsWith('"') && list.length > LONGEST_LIST + 2)
+}
+
+const LONGEST_LIST = 255
 
 interface TypedRule extends Rule {
   ruleType: string
@@ -122,8 +129,10 @@ function meaningOf(rule: Rule): string {
 const MIDDLE: Place = { row: 500_000, column: 8000 }
 
 /** Formulas are told for the first cell, which begins the first range. Without one that does, each range has a rule of its own. */
-function withCells<Kind extends Rule>(rule: Kind, ranges: readonly CellArea[]): Kind[] {
+function withCells<Kind extends Rule>({ formulas, ...others }: Kind, ranges: readonly CellArea[]): Kind[] {
   if (ranges.length === 0) return []
+  // Some files have an empty last one, which no save writes again.
+  const rule = { ...others, formulas: formulas.at(-1) === '' ? formulas.slice(0, -1) : formulas } as Kind
   const { row, column } = firstCell(ranges)
   const first = ranges.find(({ startRow, startColumn }) => startRow === row && startColumn === column)
   if (first) return [withRanges(rule, [first, ...ranges.filter(range => range !== first)])]
