@@ -1,9 +1,9 @@
 // Slides as a document for the printer: each is drawn by the same code as on the screen, with everything in it that it shows.
 
-import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../painting'
+import { PAPER_STYLE, inSheets, linkedAreas, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../painting'
 import { fontFaces, type SlideFonts } from '../../fonts'
 import type { OpenedDeck, PackageArchive } from '../../pptx/model'
-import { getSlideNotes, isSlideHidden, slideDurableId } from '../../pptx/writer'
+import { getSlideLinks, getSlideNotes, isSlideHidden, slideDurableId } from '../../pptx/writer'
 import { buildRenderSlide } from '../render'
 import type { PrintOptions } from '../../hosts/slides/channels'
 import { dataUrl, isDrawnByPages } from './media'
@@ -31,11 +31,12 @@ export interface PagesHost {
 
 /** On paper slides that are left out of the show are left out too. */
 export async function slidePages(
-  { deck, archive }: OpenedDeck,
+  opened: OpenedDeck,
   { hasHidden = false, ...options }: PagesOptions,
   fonts: SlideFonts,
   host: PagesHost,
 ): Promise<SlidePages> {
+  const { deck, archive } = opened
   const drawn: PaperSlide[] = []
   for (const [index, slide] of [...deck.slides].entries()) {
     if (isSlideHidden(slide) && !hasHidden) continue
@@ -47,11 +48,16 @@ export async function slidePages(
     const rendered =
       ifBearable(metrics, counted => buildRenderSlide(slide, deck.size, { ...drawing, metrics: counted })) ??
       tooLargeSlide(deck.size, WIDTH_PX, metrics)
-    drawn.push({ svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) })
+    const links = getSlideLinks(opened, deck.slides.indexOf(slide)).map(({ elementId, target }) => {
+      return { elementId, link: target.kind === 'url' ? target.url : `slide:${target.slideIndex}` }
+    })
+    const svg = slideSvg(rendered, slideDurableId(slide), true).replace(/(?=<\/svg>$)/, () => linkedAreas(rendered, links))
+    drawn.push({ svg, notes: getSlideNotes(archive, slide.path), number: index + 1 })
   }
   await host.drewSlides(0, 0)
   const pictures = await picturesOf(host, archive, drawn.map(({ svg }) => svg).join(''))
-  const slides = drawn.map(({ svg, notes }) => ({ notes, svg: [...pictures].reduce((text, [url, png]) => text.replaceAll(url, png), svg) }))
+  const withPictures = (svg: string): string => [...pictures].reduce((text, [url, png]) => text.replaceAll(url, png), svg)
+  const slides = drawn.map(({ svg, ...slide }) => ({ ...slide, svg: withPictures(svg) }))
   const ratio = deck.size.cx / deck.size.cy
   const paper = paperOf(ratio, options)
   const style = `@page { size: ${paper.width}in ${paper.height}in; margin: 0 }${PAPER_STYLE}${fontFaces(fonts)}`

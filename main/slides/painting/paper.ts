@@ -2,6 +2,7 @@
 
 import { escapeXmlText } from '../../office-graphics/xml'
 import type { PrintOptions } from '../../hosts/slides/channels'
+import { anchorOf } from './links'
 
 /** Inches. */
 const A4 = { width: 8.27, height: 11.69 }
@@ -43,6 +44,8 @@ export interface Paper {
 export interface PaperSlide {
   svg: string
   notes: string
+  /** In the deck, where links may lead to it. */
+  number?: number
 }
 
 /** `ratio` is that of the slides' width to their height. */
@@ -68,8 +71,9 @@ export function sheetMarkup(slides: readonly PaperSlide[], ratio: number, option
   return `<section class="${names.filter(Boolean).join(' ')}" style="${size}">${cells}</section>`
 }
 
-function cellOf({ svg, notes }: PaperSlide, ratio: number, layout: PrintOptions['layout']): string {
-  const picture = `<figure style="--ratio: ${ratio}; aspect-ratio: ${ratio}">${svg}</figure>`
+function cellOf({ svg, notes, number }: PaperSlide, ratio: number, layout: PrintOptions['layout']): string {
+  const anchor = number === undefined ? '' : ` id="${anchorOf(number)}"`
+  const picture = `<figure${anchor} style="--ratio: ${ratio}; aspect-ratio: ${ratio}">${svg}</figure>`
   if (layout === 'full') return picture
   if (layout === 'notes') return `${picture}<p>${escapeXmlText(notes)}</p>`
   return `<div>${picture}${layout === 'handout3' ? '<span class="lines"></span>' : ''}</div>`

@@ -3,6 +3,7 @@
 import { TURNED_ABOVE, type TextLayout, type TextLine, type TextRun } from '../render/text/channels'
 import { element, fontList, linearPaint, moved, short, type Definitions } from '../../office-graphics/svg'
 import { withReflection } from './effects'
+import { linkMarkup } from './links'
 import { escapeXmlText } from '../../office-graphics/xml'
 
 /** From the start of their text. Lines that stand further away are on no slide. */
@@ -47,17 +48,21 @@ function paragraphMarkup(lines: readonly TextLine[], extrusion: TextLayout['extr
     )
     .join('')
   const words = runs.map(run => runMarkup(run, definitions)).join('')
-  const links = runs.map(linkArea).join('')
+  const links = runs.map(run => linkArea(run, definitions)).join('')
   const depth = extrusion ? element('g', { transform: moved(extrusion.dx, extrusion.dy), fill: extrusion.color }, words) : ''
   return highlights + depth + words + links
 }
 
 /** Blanks are no letters that could be clicked, and neither is a line below them. */
-function linkArea({ link, x, baselineY, ascentPx, widthPx, fontSizePx, rotate90, rotate270 }: TextRun): string {
+function linkArea(
+  { link, x, baselineY, ascentPx, widthPx, fontSizePx, rotate90, rotate270 }: TextRun,
+  { isForPrint }: Definitions,
+): string {
   if (link === undefined || rotate90 || rotate270) return ''
   const height = ascentPx + DESCENT * fontSizePx
   const look = { fill: 'none', 'pointer-events': 'all', 'data-link': link }
-  return element('rect', { x, y: baselineY - ascentPx, width: widthPx, height, ...look })
+  const area = element('rect', { x, y: baselineY - ascentPx, width: widthPx, height, ...look })
+  return isForPrint ? linkMarkup(link, area) : area
 }
 
 function runMarkup(run: TextRun, definitions: Definitions): string {

@@ -25,6 +25,24 @@ test('slides are printed with their notes, without those that are left out of th
   expect(desk.runtime.printed[1]!.split('<section')).toHaveLength(2)
 })
 
+test('links of words and of whole shapes work in the document, also those from slide to slide', async () => {
+  const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides: [slide('One'), slide('Two')] })))
+  await tab.ask('openDeck')
+  const words = (text: string, link: object) => [{ runs: [{ text, link }] }]
+  await tab.edit({
+    op: 'setText',
+    target: { slide: 's_1', el: 'e_2' },
+    paragraphs: words('Judgment', { kind: 'url', url: 'https://a.example/?b&c' }),
+  })
+  await tab.edit({ op: 'setLink', target: { slide: 's_1', el: 'e_2' }, link: { kind: 'slide', slideIndex: 1 } })
+  // It would tell where the user keeps his files, and leads nobody there.
+  await tab.edit({ op: 'setLink', target: { slide: 's_2', el: 'e_2' }, link: { kind: 'url', url: 'file:///home/ana/costs.xlsx' } })
+  await tab.ask('print', { layout: 'full' })
+  const [html] = desk.runtime.printed
+  expect(Array.from(html!.matchAll(/<a href="([^"]*)"><rect/g), ([, link]) => link)).toEqual(['https://a.example/?b&amp;c', '#slide-2'])
+  expect(html).toContain('<figure id="slide-2"')
+})
+
 test('no slide takes colours from another, however many there are', async () => {
   const stops = '<a:gs pos="0"><a:srgbClr val="123456"/></a:gs><a:gs pos="100000"><a:srgbClr val="ABCDEF"/></a:gs>'
   const fill = `<a:gradFill><a:gsLst>${stops}</a:gsLst><a:lin ang="0"/></a:gradFill>`
@@ -32,7 +50,7 @@ test('no slide takes colours from another, however many there are', async () => 
   const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides: Array<string>(11).fill(shapes) })))
   await tab.ask('openDeck')
   await tab.ask('print', { layout: 'full' })
-  const names = Array.from(desk.runtime.printed[0]!.matchAll(/ id="([^"]*)"/g), ([, name]) => name)
+  const names = Array.from(desk.runtime.printed[0]!.matchAll(/Gradient id="([^"]*)"/g), ([, name]) => name)
   expect(names).toHaveLength(121)
   expect(new Set(names).size).toBe(121)
 })
