@@ -151,7 +151,7 @@ test('references, pictures, controls, contents and tables that another program h
   const old = [
     `<w:p>${field(' TOC \\o "1-1" ', `${words}${tab}${field(' PAGEREF _Toc1 \\h ', page)}`)}</w:p>`,
     `<w:p>${text('See clause ')}${field(' REF _Ref1 \\r \\h ', text('2.1'))}${picture(914_400, '')}${control('<w:alias w:val="Client"/><w:tag w:val="c"/>')}</w:p>`,
-    table('<w:tblW w:w="0"/>', '<w:tcBorders><w:left w:val="single"/></w:tcBorders>'),
+    table('<w:tblW w:w="0"/><w:tblBorders><w:left w:val="single"/></w:tblBorders>', ''),
   ]
   const now = (clause: string): string[] => [
     inContents(

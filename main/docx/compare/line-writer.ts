@@ -66,7 +66,7 @@ export class LineWriter {
     } else if (old.kind === 'thing' && now.kind === 'thing') {
       this.#story.met(old.xml, now.xml)
       // Programs raise the number of a note in different ways.
-      this.#sameRun(now.xml, now.format, now.xml.includes('noteReference') ? now.format : old.format)
+      this.#sameRun(now.xml, now.format, now.xml.includes('noteRef') ? now.format : old.format)
     } else if ('xml' in now) {
       if ('xml' in old) this.#story.met(old.xml, now.xml)
       this.#written.push({ status: 'same', xml: now.xml })

@@ -62,7 +62,7 @@ const USUAL: Readonly<Record<string, RegExp>> = {
     /<w:(?:formProt|noEndnote|bidi|rtlGutter|titlePg)\s+w:val="(?:0|false|off)"\s*\/>|<w:type\s+w:val="nextPage"\s*\/>|<w:textDirection\s+w:val="lrTb"\s*\/>|<w:pgNumType(?:\s+w:fmt="decimal")?\s*\/>|<w:footnotePr>\s*<w:numFmt\s+w:val="decimal"\s*\/>\s*<\/w:footnotePr>|<w:cols(?:\s+w:(?:space="\d+"|num="1"))*\s*\/>|<w:docGrid(?:\s+w:(?:type="default"|linePitch="\d+"|charSpace="-?\d+"))*\s*\/>/g,
 }
 
-function isSameBesideUsual(name: string, one: string, other: string): boolean {
+export function isSameBesideUsual(name: string, one: string, other: string): boolean {
   const usual = USUAL[name]
   return usual ? isSameFormat(one.replace(usual, ''), other.replace(usual, '')) : isSameFormat(one, other)
 }

@@ -1,10 +1,19 @@
 // Two versions of a table made one: rows, columns and cells that are new or gone are recorded as such, and all others are compared inside.
 
-import { addChildren, element, joinXml, rawAttr, splitElement, type XmlChild } from '../../office-graphics/markup'
+import {
+  addChildren,
+  element,
+  firstElement,
+  joinXml,
+  rawAttr,
+  splitElement,
+  withoutElements,
+  type XmlChild,
+} from '../../office-graphics/markup'
 import { TCPR_ORDER } from '../write'
 import { changeAttributes } from '../parts/paragraph-mark'
 import { counterparts, type Pair } from './counterparts'
-import { withOldFormat } from './properties'
+import { isSameBesideUsual, withOldFormat } from './properties'
 import { recorded } from './recorded'
 import { textOf } from './seen-text'
 import type { Story } from './story'
@@ -24,6 +33,8 @@ interface Row extends WordSet {
 interface Cell {
   startTag: string
   properties: string
+  /** The properties as far as they are compared. */
+  compared: string
   blocks: XmlChild[]
   text: string
 }
@@ -31,6 +42,7 @@ interface Cell {
 interface Table {
   startTag: string
   properties: string
+  compared: string
   grid: string[]
   rows: Row[]
   others: XmlChild[]
@@ -44,10 +56,43 @@ type MergeBlocks = (old: readonly XmlChild[], now: readonly XmlChild[], story: S
 
 export function mergedTables(oldXml: string, newXml: string, story: Story, mergeBlocks: MergeBlocks): string {
   const [old, now] = [tableOf(oldXml, story), tableOf(newXml, story)]
+  if (linesOf(old) === linesOf(now)) for (const table of [old, now]) leaveLinesOut(table)
   const columns = columnsOf(old, now)
-  const properties = withOldFormat('w:tblPr', now.properties, old.properties, story.change)
+  const isSame = isSameBesideUsual('w:tblPr', now.compared, old.compared)
+  const properties = withOldFormat('w:tblPr', now.properties, old.properties, story.change, isSame)
   const rows = rowsXml(old, now, columns, story, mergeBlocks)
   return `${now.startTag}${properties}${gridXml(old, now, columns)}${joinXml(now.others)}${rows}</w:tbl>`
+}
+
+/** Some programs write the lines of a table once, and others at each of its cells. */
+function linesOf({ properties, rows }: Table): string {
+  const lineIn = (xml: string, names: readonly string[]): string | undefined => {
+    const tag = new RegExp(`<w:(?:${names.join('|')})\\s[^<>]*>`).exec(xml)?.[0]
+    const [kind, size, color] = ['w:val', 'w:sz', 'w:color'].map(name => tag && rawAttr(tag, name))
+    return tag && (kind === 'nil' || kind === 'none' ? '' : `${kind} ${size} ${color}`)
+  }
+  const ofTable = firstElement(properties, 'w:tblBorders') ?? ''
+  return rows
+    .map(({ cells }, row) =>
+      cells
+        .map(({ properties: tcPr }, column) => {
+          const own = firstElement(tcPr, 'w:tcBorders') ?? ''
+          const sides: [names: string[], isOuter: boolean, inner: string][] = [
+            [['top'], row === 0, 'insideH'],
+            [['bottom'], row === rows.length - 1, 'insideH'],
+            [['left', 'start'], column === 0, 'insideV'],
+            [['right', 'end'], column === cells.length - 1, 'insideV'],
+          ]
+          return sides.map(([names, isOuter, inner]) => lineIn(own, names) ?? lineIn(ofTable, isOuter ? names : [inner]) ?? '').join()
+        })
+        .join('|'),
+    )
+    .join('\n')
+}
+
+function leaveLinesOut(table: Table): void {
+  table.compared = withoutElements(table.properties, 'w:tblBorders')
+  for (const cell of table.rows.flatMap(({ cells }) => cells)) cell.compared = withoutElements(cell.properties, 'w:tcBorders')
 }
 
 function tableOf(xml: string, story: Story): Table {
@@ -56,6 +101,7 @@ function tableOf(xml: string, story: Story): Table {
   return {
     startTag,
     properties: textOfChild('w:tblPr'),
+    compared: textOfChild('w:tblPr'),
     grid:
       splitElement(textOfChild('w:tblGrid'), 'w:tblGrid')?.children.flatMap(({ name, xml: column }) =>
         name === 'w:gridCol' ? column : [],
@@ -82,7 +128,7 @@ function rowOf({ name, xml }: XmlChild, story: Story): Row {
 function cellOf(xml: string): Cell {
   const { startTag, children } = splitElement(xml, 'w:tc') ?? { startTag: '<w:tc>', children: [] }
   const properties = children[0]?.name === 'w:tcPr' ? children.shift()!.xml : ''
-  return { startTag, properties, blocks: children, text: textOf(xml) }
+  return { startTag, properties, compared: properties, blocks: children, text: textOf(xml) }
 }
 
 function shapeOf(tcPr: string): string {
@@ -201,7 +247,8 @@ function mergedRow(old: Row, now: Row, columns: readonly Column[] | undefined, s
   const cells = places.map(column => {
     const [one, other] = [old.cells[column.old ?? -1], now.cells[column.now ?? -1]]
     if (one && other) {
-      const tcPr = withOldFormat('w:tcPr', other.properties, one.properties, story.change)
+      const isSame = isSameBesideUsual('w:tcPr', other.compared, one.compared)
+      const tcPr = withOldFormat('w:tcPr', other.properties, one.properties, story.change, isSame)
       return `${other.startTag}${tcPr}${mergeBlocks(one.blocks, other.blocks, story)}</w:tc>`
     }
     return one ? recordedCell(one, 'del', story) : recordedCell(other!, 'ins', story)
@@ -219,7 +266,7 @@ function recordedRow(row: Row, kind: 'ins' | 'del', columns: readonly Column[] |
   return recorded(`${row.startTag}${joinXml(row.properties)}${cells.join('')}</w:tr>`, kind, story)
 }
 
-const EMPTY_CELL: Cell = { startTag: '<w:tc>', properties: '', blocks: [{ name: 'w:p', xml: '<w:p/>' }], text: '' }
+const EMPTY_CELL: Cell = { startTag: '<w:tc>', properties: '', compared: '', blocks: [{ name: 'w:p', xml: '<w:p/>' }], text: '' }
 
 function recordedCell({ startTag, properties, blocks }: Cell, kind: 'ins' | 'del', story: Story): string {
   const name = kind === 'ins' ? 'w:cellIns' : 'w:cellDel'
