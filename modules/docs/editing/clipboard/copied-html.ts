@@ -2,7 +2,7 @@
 
 import { DOMSerializer, type DOMOutputSpec, type Fragment, type Node } from 'prosemirror-model'
 import { copiedChartHtml } from '../../../../main/charts/edit'
-import type { ParagraphFormat, PassthroughBlock } from '../../../../main/docx'
+import type { ListReference, ParagraphFormat, PassthroughBlock } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
 import { writeFormulas } from '../../../clipboard'
 import type { ShownDocument } from '../../records/messages'
@@ -70,7 +70,7 @@ export class CopySerializer extends DOMSerializer {
           const number = attrs.list && itemNumber(marker ?? '', attrs.list.ilvl)
           const sort = attrs.list && lists.sortOf(attrs.list)
           const isUsual = number && sort !== 'legal' && !this.#clauseLists().has(attrs.list.numId)
-          const isItem = attrs.list && (sort === 'bullet' || isUsual || marker === undefined)
+          const isItem = attrs.list && (sort === 'bullet' || isUsual || (marker === undefined && hasNumber(attrs.list, shown)))
           const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
           const given = {
             style,
@@ -152,6 +152,12 @@ export class CopySerializer extends DOMSerializer {
     dom.append(...noteBodies(this.#copied()?.notes ?? NO_NOTES, write))
     return dom
   }
+}
+
+/** Some programs put all headings into a list that shows nothing. */
+function hasNumber({ numId, ilvl }: ListReference, { numbering }: ShownDocument): boolean {
+  const level = numbering.get(numId)?.levels.get(ilvl)
+  return level?.numFmt !== 'none' && level?.lvlText !== ''
 }
 
 /** A heading and, at the end of the line, its page. */

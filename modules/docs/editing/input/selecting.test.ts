@@ -280,10 +280,11 @@ test('lists that count in other ways than new ones still do so in another docume
   const rows = [
     { looks: { letters: 'lowerLetter' as const }, levels: [0, 1, 2, 0], expected: ['a)', 'i.', '1.', 'b)'] },
     { looks: { forms: [undefined, { numFmt: 'decimal', lvlText: '%2.' }] }, levels: [0, 1, 1, 0], expected: ['1.', '1.', '2.', '2.'] },
+    { looks: { forms: [{ numFmt: 'none', lvlText: '' }] }, levels: [0, 0, 0, 0], expected: [] },
   ]
   await inDocsPage(async page => {
     const numbers = (): Promise<string[]> =>
-      page.locator('.text [data-marker]').evaluateAll(all => all.map(one => (one as HTMLElement).dataset.marker!))
+      page.locator('.text [data-marker]').evaluateAll(all => all.flatMap(one => (one as HTMLElement).dataset.marker || []))
     for (const { looks, levels, expected } of rows) {
       await show(page, p('Rent') + p('Monthly') + p('In advance') + p('Costs') + p('End'))
       await page.evaluate(
