@@ -112,6 +112,10 @@ test('lists begin, go on, change their level and end', () => {
   expect(listOf(started)).toEqual([0, 0, '-'])
   expect(listOf(after(started, bullets))).toEqual(['-', '-', '-'])
   expect(listOf(after(started, changeLevel(1), changeLevel(1), changeLevel(-1)))).toEqual([1, 1, '-'])
+  // Blank lines between texts are no points.
+  const spaced = after(state('|\none\n\ntwo|'), bullets)
+  expect(listOf(spaced)).toEqual(['-', 0, '-', 0])
+  expect(listOf(after(spaced, bullets))).toEqual(['-', '-', '-', '-'])
   // Enter goes on with the list, and ends it on an empty item.
   const item = after(state('one|'), bullets, newParagraph)
   expect(listOf(item)).toEqual([0, 0])

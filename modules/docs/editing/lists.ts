@@ -68,8 +68,9 @@ export class Lists {
 
   /** The sort of the list at the selection; nothing outside of lists. */
   sortAt(state: EditorState): ListSort | undefined {
-    const list = selectedParagraphs(state)[0]?.node.attrs.list
-    return list ? this.sortOf(list) : undefined
+    const selected = selectedParagraphs(state)
+    const { node } = selected.find(one => one.node.content.size > 0) ?? selected[0] ?? {}
+    return node?.attrs.list ? this.sortOf(node.attrs.list) : undefined
   }
 
   /** The one in which the paragraphs of a style are, without saying so themselves. */
@@ -135,8 +136,10 @@ export class Lists {
       const { taken, left, looks } = this.#typedFor(sort, state, last?.numId)
       const numId = last?.numId ?? this.make(sort, looks)
       const levelOfClauses = (sort === 'legal' && last?.ilvl) || 0
+      const hasWords = selectedParagraphs(state).some(({ node }) => node.content.size > 0)
       const change = changeParagraphs(({ styleId, list, format }, node) => {
-        if (left?.includes(node)) return {}
+        // Blank lines between texts are no points.
+        if (left?.includes(node) || (hasWords && node.content.size === 0)) return {}
         const level = taken.find(one => one.node === node)?.ilvl ?? (this.#isHeading(styleId) ? 0 : levelOfClauses)
         return { list: { numId, ilvl: list?.ilvl ?? level }, format: withoutIndents(format) }
       })
