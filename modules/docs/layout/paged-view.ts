@@ -303,8 +303,12 @@ export class PagedView {
 
   /** Before a key: what the browser is to change must be there. */
   bringSelectionNear(): void {
+    if (!this.#isSelectionNear()) this.#view.dispatch(this.#view.state.tr.scrollIntoView())
+  }
+
+  #isSelectionNear(): boolean {
     const { state } = this.#view
-    if (this.withNearSelection(state) !== state) this.#view.dispatch(state.tr.scrollIntoView())
+    return this.withNearSelection(state) === state
   }
 
   /** Called after every transaction, before the browser paints. */
@@ -354,13 +358,14 @@ export class PagedView {
     const isEnough = (): boolean => count++ >= most || (count > 1 && most === Infinity && isInterrupted(end))
     const { starts, isDone } = this.#layout.goOn(this.#body, old.starts, isEnough)
     this.#isSettled = isDone
-    const isSeen = this.sight.isCursorSeen()
+    const isSeen = this.#isSelectionNear() && this.sight.isCursorSeen()
     const [first] = this.#visiblePages()
     const read = starts[first]?.at === old.starts[first]?.at ? undefined : this.sight.placeRead()
     this.#change({ starts, isWhole: isDone || old.isWhole })
     this.#setSize()
     if (read) this.sight.hold(read)
-    // The line that is being written may have gone to the next page.
+    // The line that is being written may have gone to the next page, and that of a long text that was pasted to one far away.
+    if (isSeen) this.bringSelectionNear()
     if (isSeen && !this.sight.isCursorSeen()) this.sight.showCursor()
     // More pages may be in sight than there were before.
     this.#lookAround()

@@ -256,6 +256,20 @@ test('who selects everything goes on seeing his page, and has all of a text that
   })
 })
 
+test('whoever pastes a text of many pages sees its end, where he goes on', async () => {
+  await inDocsPage(async page => {
+    await show(page, p('Rent'), true)
+    await paste(page, Array.from({ length: 400 }, (_, row) => `<p>Row ${row}</p>`).join(''))
+    await page.evaluate(() => globalThis.shown.paged.whole())
+    const isSeen = (): Promise<boolean> =>
+      page.evaluate(() => {
+        const line = [...document.querySelectorAll('.text p')].find(one => one.textContent === 'Row 399')?.getBoundingClientRect()
+        return line !== undefined && line.height > 0 && line.top > 0 && line.bottom < innerHeight
+      })
+    await expect.poll(isSeen).toBe(true)
+  })
+})
+
 test('lines of contents keep their pages apart in another document', async () => {
   await inDocsPage(async page => {
     await show(page, p('Contents') + p('End'))
