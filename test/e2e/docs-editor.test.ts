@@ -421,10 +421,11 @@ test('on paper every word stands once: above notes, in tables inside cells, in r
   const head = `<w:tr><w:trPr><w:tblHeader/></w:trPr><w:tc>${p('heading.')}</w:tc></w:tr>`
   const table = (...cells: string[]): string => `<w:tbl>${head}<w:tr>${cells.map(cell => `<w:tc>${cell}</w:tc>`).join('')}</w:tr></w:tbl>`
   const noted = p(words('word', 1500).join(' ')).replace('<w:r>', '<w:r><w:footnoteReference w:id="2"/></w:r><w:r>')
+  const link = `<w:p><w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>HYPERLINK "https://court.example/9"</w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>judgment</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r></w:p>`
   const body = noted + table(lines('above', 1) + table(lines('inner', 120), lines('short', 2)) + lines('below', 1), lines('beside', 70))
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/footnotes'
   const paper = join(userData, 'paper.docx')
-  const bytes = await docxBytes(body + lines('after', 1), {
+  const bytes = await docxBytes(body + link + lines('after', 1), {
     'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="footnotes.xml"/></Relationships>`,
     'word/footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p(words('note', 300).join(' '))}</w:footnote></w:footnotes>`,
   })
@@ -437,6 +438,7 @@ test('on paper every word stands once: above notes, in tables inside cells, in r
   const expected = { word: 1500, note: 300, above: 1, inner: 120, short: 2, below: 1, beside: 70, after: 1 }
   const all = Object.entries(expected).flatMap(([word, count]) => words(word, count))
   expect(text!.match(/[a-z]+\d+\./g)!.toSorted()).toEqual(all.toSorted())
+  expect(readFileSync(join(userData, 'paper.pdf'), 'latin1')).toContain('/URI (https://court.example/9)')
   // Of the outer table on each of its pages, of the inner one where it stands.
   expect(text!.match(/heading\./g)!.length).toBeGreaterThan(3)
 })

@@ -1,5 +1,6 @@
 // Links in documents that are made of slides. In the program's pages they are followed by its own code.
 
+import { WEB_AND_MAIL, safeExternalUrl } from '../../../common'
 import { element } from '../../office-graphics/svg'
 import type { RenderSlide } from '../render/channels'
 
@@ -12,7 +13,7 @@ export function anchorOf(slideNumber: number): string {
 export function linkMarkup(link: string, area: string): string {
   const index = /^slide:(\d+)$/.exec(link)?.[1]
   if (index !== undefined) return element('a', { href: `#${anchorOf(Number(index) + 1)}` }, area)
-  return /^(?:https?|mailto):/i.test(link) ? element('a', { href: link }, area) : area
+  return safeExternalUrl(link, WEB_AND_MAIL) === undefined ? area : element('a', { href: link }, area)
 }
 
 /** Above the elements of a slide that are links as a whole. */

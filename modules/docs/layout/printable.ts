@@ -106,6 +106,7 @@ async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTML
       const onPage = linesOnPage(text).map(line => ({ ...line, top: line.top + down, bottom: line.bottom + down }))
       page.append(...numbersBeside(frame, onPage, numberBefore(frames, lines, index), look))
     }
+    for (const link of page.querySelectorAll<HTMLElement>('a[data-href]')) link.setAttribute('href', link.dataset.href!)
     await sharpenPictures(page)
     if (isColumn) pages.pop()
     pages.push(page.outerHTML)

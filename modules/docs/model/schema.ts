@@ -1,7 +1,7 @@
 // The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
 
 import { Schema, type Attrs, type DOMOutputSpec, type Node } from 'prosemirror-model'
-import { linkTip } from '../../../common'
+import { WEB_AND_MAIL, linkTip, safeExternalUrl } from '../../../common'
 import type { CharacterFormat, NoteNumbering, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, NewInk, Settlement, Source, StyleEdits, StylingAnswer } from '../records/messages'
 import { tabStopsText } from '../look/tabs'
@@ -253,7 +253,12 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
         attrs: { link: {} },
         inclusive: false,
         parseDOM: [{ tag: 'a[data-attrs]', getAttrs: givenAttrs }],
-        toDOM: mark => ['a', { role: 'link', class: 'link', title: linkTip(mark.attrs.link.href, mark.attrs.link.tooltip) }, 0],
+        // The page itself follows no links; paper gets them from "data-href".
+        toDOM: ({ attrs: { link } }) => [
+          'a',
+          { role: 'link', class: 'link', title: linkTip(link.href, link.tooltip), 'data-href': safeExternalUrl(link.href, WEB_AND_MAIL) },
+          0,
+        ],
       },
       comment: {
         attrs: { ids: {} },
