@@ -16,7 +16,7 @@ import { changeKept, markedLook, type Kept } from './kept-words'
 import { notesIn, outcomeOf, placeForUser, placesWith, type MadeChange } from './outcomes'
 import { plain } from './plain-words'
 import { reword } from './reworded'
-import { endsWithRow, findRow, isToldRow, rowAround, rowLike, tableAround } from './told-rows'
+import { addRows, endsWithRow, findRow, isToldRow, rowAround, tableAround } from './told-rows'
 import { toldClause, type ToldDocument } from './told-text'
 import { renamedIn, rowFor, withLines, withParagraphs, wordsFor, type NamedWords, type OtherChanges } from './wanted-words'
 
@@ -260,9 +260,11 @@ function addWanted(
   const end = endOf(before)
   let count = others.length > 0 ? addAfter(tr, editor, { ...(table ? paragraphBeside(editor, table) : before), end }, others) : 0
   if (row && rows.length > 0) {
-    tr.insert(
+    addRows(
+      tr,
+      editor,
       endOf(row),
-      rows.map(({ text, like }) => rowLike(like ? rowNamed(editor, like, row) : row.node, text)),
+      rows.map(({ text, like }) => ({ text, like: like ? rowNamed(editor, like, row) : row })),
     )
     if (!table) count = rows.length
   }
@@ -320,7 +322,6 @@ function dropLineBelow(editor: EditedDocument, table: number, { author, answer }
 }
 
 /** Whose look a new one takes, such as that of a heading. */
-function rowNamed(document: ToldDocument, like: string, near: { node: Node; at: number }): Node {
-  const found = isToldRow(like) ? findRow(document, like, 1) : rowAround(document, findModel(document, like, near.at).at)
-  return found?.node ?? near.node
+function rowNamed(document: ToldDocument, like: string, near: Place): Place {
+  return (isToldRow(like) ? findRow(document, like, 1) : rowAround(document, findModel(document, like, near.at).at)) ?? near
 }

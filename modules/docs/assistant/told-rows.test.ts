@@ -205,3 +205,28 @@ test('a row that is given behind several changed ones comes after the last of th
     expect(agreedText(file.editor).trim()).toBe(`| Rent | 10 |\n${given}\n| Light | 10 |`)
   }
 })
+
+test.each([
+  ['| March | Review | 750 |', '| Draft | 900 |', '| March | Review | 750 |\n| Draft | 900 |\n| Call | 150 |\n| Total | 900 |', 3],
+  ['| March | Review | 750 |', '| March | Draft | 900 |', '| March | Review | 750 |\n| Draft | 900 |\n| Call | 150 |\n| Total | 900 |', 3],
+  ['| Call | 150 |', '| Draft | 900 |', '| March | Review | 750 |\n| Call | 150 |\n| Draft | 900 |\n| Total | 900 |', 3],
+  ['| Call | 150 |', '| April | Draft | 900 |', '| March | Review | 750 |\n| Call | 150 |\n| April | Draft | 900 |\n| Total | 900 |', 2],
+])('beside a merged cell, behind "%s", the new row "%s" has its words in their columns', async (old, text, expected, height) => {
+  const merged = (text: string, more: string): string => `<w:tc><w:tcPr><w:vMerge${more}/></w:tcPr><w:p>${textRun(text)}</w:p></w:tc>`
+  const rows = [
+    merged('March', ' w:val="restart"') + cell('Review') + cell('750'),
+    merged('', '') + cell('Call') + cell('150'),
+    `<w:tc><w:tcPr><w:gridSpan w:val="2"/></w:tcPr><w:p>${textRun('Total')}</w:p></w:tc>${cell('900')}`,
+  ]
+  const grid = '<w:tblGrid><w:gridCol/><w:gridCol/><w:gridCol/></w:tblGrid>'
+  const file = await openFile(await docxBytes(`<w:tbl>${grid}${rows.map(row => `<w:tr>${row}</w:tr>`).join('')}</w:tbl><w:p/>`))
+  const before = agreedText(file.editor)
+  expect(await suggestIn(file, [{ old, add_after: [{ text }] }])).toMatch(/^1: suggested/)
+  for (const { editor, state } of [file, await file.reopened()]) {
+    expect(agreedText(editor).trim()).toBe(expected)
+    expect(state.doc.firstChild!.firstChild!.firstChild!.attrs.rowspan).toBe(height)
+  }
+  file.run(settleChanges(false, true))
+  expect(agreedText(file.editor)).toBe(before)
+  expect(file.state.doc.firstChild!.firstChild!.firstChild!.attrs.rowspan).toBe(2)
+})

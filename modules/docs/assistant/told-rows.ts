@@ -1,6 +1,8 @@
 // Rows of tables as a model reads them, "| Name |  |", found again and filled in.
 
-import type { Node } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
+import type { Transaction } from 'prosemirror-state'
+import { TableMap } from 'prosemirror-tables'
 import { loosely } from '../../../common'
 import { writtenText } from '../editing/words-in-place'
 import { liveText, liveWords } from '../model/live-text'
@@ -8,9 +10,12 @@ import { NotFound, type FoundWords } from './find-words'
 import { withoutNumber } from './given-numbers'
 import { filledCells, isDeletedRow, numbersBefore, toldRow, wordsIn, type ToldDocument } from './told-text'
 
-interface Line {
+interface Row {
   node: Node
   at: number
+}
+
+interface Line extends Row {
   text: string
 }
 
@@ -120,25 +125,73 @@ function cellsChanged(document: ToldDocument, { node, at }: Line, old: string, n
   })
 }
 
-/** A row of its own, whose cells look like those of its neighbour. */
-export function rowLike(row: Node, told: string): Node {
-  const cells = cellsOf(told)
-  const count = filledCells(row).length
-  if (cells.length !== count) throw new NotFound(`the rows have ${count} cells, and "${told.trim()}" ${cells.length}`)
-  if (row.children.some(({ attrs }) => attrs.rowspan > 1)) {
-    throw new NotFound('a cell of this row goes on in the next one. Add the new row after another one')
+/** Part of a new row: a cell like that of another row, or one from above that reaches into it. */
+interface Column {
+  like: Node
+  /** The merged cell above. */
+  merged: { node: Node; at: number } | undefined
+  /** It goes on in the row below as well. */
+  isCrossed: boolean
+}
+
+/** Rows of their own from `place` on, whose cells look like those of other rows. */
+export function addRows(tr: Transaction, document: ToldDocument, place: number, rows: readonly { text: string; like: Row }[]): void {
+  const { schema } = document.view.state
+  let next = place
+  for (const { text, like } of rows) {
+    const columns = columnsOf(tr.doc.resolve(next), document.view.state.doc, like)
+    const given = givenCells(columns, text)
+    const cells: Node[] = []
+    for (const column of columns) {
+      const words = given.get(column)
+      const { colspan, isGap, fill, model } = column.like.attrs
+      const { node, at = 0 } = column.merged ?? {}
+      if (words === undefined && node && !isGap) tr.setNodeMarkup(at, null, { ...node.attrs, rowspan: node.attrs.rowspan + 1 })
+      else {
+        const { styleId = null, format = {} } = column.like.firstChild?.attrs ?? {}
+        const content = writtenText(schema, words?.replaceAll(' / ', '\n') ?? '', lookOf(column.like.firstChild?.lastChild))
+        cells.push(schema.node('table_cell', { colspan, isGap, fill, model }, schema.node('paragraph', { styleId, format }, content)))
+      }
+    }
+    const row = schema.node('table_row', null, cells)
+    tr.insert(next, row)
+    next += row.nodeSize
   }
-  const { schema } = row.type
-  return schema.node(
-    'table_row',
-    null,
-    row.children.map(cell => {
-      const { colspan, isGap, fill, model } = cell.attrs
-      const { styleId = null, format = {} } = cell.firstChild?.attrs ?? {}
-      const text = writtenText(schema, isGap ? '' : cells.shift()!.replaceAll(' / ', '\n'), lookOf(cell.firstChild?.lastChild))
-      return schema.node('table_cell', { colspan, isGap, fill, model }, schema.node('paragraph', { styleId, format }, text))
-    }),
-  )
+}
+
+function columnsOf($place: ResolvedPos, doc: Node, like: Row): Column[] {
+  const $like = doc.resolve(like.at)
+  const pattern = TableMap.get($like.parent)
+  const [table, map, row] = [$place.parent, TableMap.get($place.parent), $place.index()]
+  const places = new Set(pattern.map.slice($like.index() * pattern.width, ($like.index() + 1) * pattern.width))
+  return [...places].flatMap(cell => {
+    const node = cell > 0 ? $like.parent.nodeAt(cell) : null
+    if (!node) return []
+    const { left, right } = pattern.findCell(cell)
+    const [above, below] = [row - 1, row].map(index => (index < map.height ? map.map[index * map.width + left] : undefined))
+    const merged = above ? table.nodeAt(above) : null
+    const isMerged = merged?.attrs.rowspan > 1
+    const place = above && isMerged ? map.findCell(above) : undefined
+    const isCrossed = isMerged && above === below
+    if (isCrossed && (place?.left !== left || place.right !== right)) throw new NotFound(OTHER_CELLS)
+    const isLike = place?.left === left && place.right === right
+    return { like: node, merged: isLike ? { node: merged!, at: $place.start() + above! } : undefined, isCrossed }
+  })
+}
+
+const OTHER_CELLS = 'a cell of this row goes on in the next one. Add the new row after another one'
+
+/** Models leave out merged cells, as they are told, or say again what these say. */
+function givenCells(columns: readonly Column[], told: string): Map<Column, string> {
+  const cells = cellsOf(told)
+  const own = columns.filter(({ like }) => !like.attrs.isGap)
+  const kinds = [own.filter(({ isCrossed }) => !isCrossed), own.filter(({ merged }) => !merged), own]
+  const meant = kinds.find(({ length }) => length === cells.length)
+  if (!meant) throw new NotFound(`the rows have ${kinds[0]!.length} cells, and "${told.trim()}" ${cells.length}`)
+  const isSaid = ({ isCrossed, merged }: Column, words: string): boolean =>
+    !isCrossed || words === '' || loosely(words) === loosely(merged!.node.textContent)
+  if (!meant.every((column, index) => isSaid(column, cells[index]!))) throw new NotFound(OTHER_CELLS)
+  return new Map(meant.flatMap((column, index) => (column.isCrossed ? [] : [[column, cells[index]!]])))
 }
 
 export function rowAround(document: ToldDocument, at: number): { node: Node; at: number } | undefined {
