@@ -217,6 +217,8 @@ test.each([
   ['1.1 **Notices:** They are written.', '1.2 Costs: They are shared.', '1.2** Costs:** They are shared.'],
   ['The rent is due in **May**', 'The costs are due in June', 'The costs are due in June'],
   ['**Notices**', 'Costs', '**Costs**'],
+  ['“**Rent**” means 900 euros.', '“Deposit” means two rents.', '“**Deposit**” means two rents.'],
+  ['**“Rent”** means 900 euros.', '"Deposit" means two rents.', '**"Deposit"** means two rents.'],
 ])('after "%s" stands "%s" as "%s"', async (before, added, shown) => {
   const runs = before
     .split('**')
@@ -322,4 +324,35 @@ test('a clause that is written with the next numbers, as clauses were told, beco
   await suggestIn(file, [{ old: old.join('\n'), new: [old[0], old[1], '1.2 It rises each year.'].join('\n') }])
   file.run(settleChanges(true, true))
   expect(agreedText(file.editor).split('\n').slice(0, 3)).toEqual([old[0], old[1], '1.2 It rises each year.'])
+})
+
+test('contracts with empty lines between their clauses, and tabs behind their typed numbers, have them beside new ones', async () => {
+  const text = (words: string): string =>
+    `<w:p>${words
+      .split('\t')
+      .map(part => (part ? textRun(part) : ''))
+      .join('<w:r><w:tab/></w:r>')}</w:p>`
+  const lines = [
+    'CLÁUSULA PRIMEIRA',
+    '(Renda)',
+    '1 –\tSão 900 €.',
+    '2 –\tPaga-se ao dia 1.',
+    '',
+    'CLÁUSULA SEGUNDA',
+    '(Foro)',
+    'É o do Porto.',
+  ]
+  const open = async () => openFile(await docxBytes(lines.map(text).join('')))
+  const file = await open()
+  const clause = ['CLÁUSULA SEGUNDA', '(Caução)', '1 – São duas rendas.', '2 – Devolve-se.']
+  await suggestIn(file, [
+    { old: '2 – Paga-se ao dia 1.', add_after: clause },
+    { old: 'CLÁUSULA SEGUNDA\n(Foro)', new: 'CLÁUSULA TERCEIRA\n(Foro)' },
+  ])
+  const added = ['', ...clause.map(line => line.replace('– ', '–\t'))]
+  const expected = [...lines.slice(0, 4), ...added, '', 'CLÁUSULA TERCEIRA', ...lines.slice(6)]
+  expect(agreedText(file.editor).split('\n')).toEqual(expected)
+  const last = await open()
+  await suggestIn(last, [{ old: 'É o do Porto.', add_after: ['CLÁUSULA TERCEIRA', '(Lei)', 'É a portuguesa.'] }])
+  expect(agreedText(last.editor).split('\n')).toEqual([...lines, '', 'CLÁUSULA TERCEIRA', '(Lei)', 'É a portuguesa.'])
 })

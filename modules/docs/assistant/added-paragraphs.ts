@@ -29,6 +29,8 @@ interface Place {
 interface Planned {
   text: string
   model: Node
+  /** Of the model. */
+  at: number
   /** The line of the model's paragraph that holds the words by which it was named. */
   line: number
   isInPlace: boolean
@@ -38,7 +40,9 @@ interface Planned {
 export function addAfter(tr: Transaction, document: ToldDocument, before: Place & { end: number }, added: readonly NewParagraph[]): number {
   const { schema } = before.node.type
   let place = before.end
-  const paragraphs = linesJoined(planned(document, before, added))
+  const plans = linesJoined(planned(document, before, added))
+  const isReplaced = added.some(({ model }) => model) || tr.mapping.mapResult(before.at + 1).deleted
+  const paragraphs = isReplaced ? plans : withGaps(document, before, plans)
   for (const { text: given, model, line, isInPlace } of paragraphs) {
     const { styleId, format, ...attrs } = model.attrs as ParagraphAttrs
     // An empty line is no point of a list.
@@ -66,13 +70,29 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
   return paragraphs.length
 }
 
-/** A tab often stands behind a typed number, where models give a blank. */
+/** Many contracts have empty lines between their clauses, which models leave out. */
+function withGaps(document: ToldDocument, before: Place, paragraphs: readonly Planned[]): Planned[] {
+  const { doc } = document.view.state
+  const isEmpty = (node: Node | null | undefined): boolean => node?.type.name === 'paragraph' && node.content.size === 0 && !node.attrs.list
+  const below = doc.nodeAt(before.at + before.node.nodeSize)
+  if (isEmpty(before.node) || (below && !isEmpty(below)) || paragraphs.some(({ text }) => text.trim() === '')) return [...paragraphs]
+  return paragraphs.flatMap(one => {
+    const above = doc.resolve(one.at).nodeBefore
+    return isEmpty(above) ? [{ text: '', model: above!, at: one.at, line: 0, isInPlace: false }, one] : [one]
+  })
+}
+
+/** A tab often stands behind a typed number, or behind the dash that follows it, where models give a blank. */
 function spacedLike(text: string, model: string, { kind, label }: TypedNumber): string {
   const own = typedNumber(text)
-  const gap = /^[^\S\n]+/.exec(model.trimStart().slice(label.length))?.[0]
+  const gap = GAP.exec(model.trimStart().slice(label.length))?.[0]
   const rest = own?.kind === kind ? text.trimStart().slice(own.label.length) : ''
-  return own && gap && /^[ \t]+\S/.test(rest) ? own.label + gap + rest.trimStart() : text
+  const given = GAP.exec(rest)?.[0]
+  const isAlike = gap && given && (gap.trim() !== '') === (given.trim() !== '')
+  return own && isAlike ? own.label + gap + rest.slice(given.length) : text
 }
+
+const GAP = /^[^\S\n]+(?:[-–—][^\S\n]+)?(?=\S)/
 
 /** Words with one look. */
 interface Piece {
@@ -108,6 +128,8 @@ function lookLike(model: readonly Piece[], line: string, before: string): Piece[
   const isTitled = rest.length > 0 && TITLE.test(title!.text.trim())
   const shown = isTitled ? rest : model
   const look = shown.toSorted((one, other) => lengthOf(other.look, shown) - lengthOf(one.look, shown))[0]?.look ?? []
+  const term = definedTerm(model, line)
+  if (term) return [{ ...term[0]!, text: before + term[0]!.text }, ...term.slice(1), { text: line.slice(lengthOfAll(term)), look }]
   const number = typedNumber(line)?.label ?? ''
   const own = isTitled ? OWN_TITLE.exec(line.slice(number.length))?.[0] : undefined
   if (own === undefined) return [{ text: before + line, look }]
@@ -118,6 +140,28 @@ function lookLike(model: readonly Piece[], line: string, before: string): Piece[
     { text: line.slice(end), look },
   ].filter(({ text }) => text !== '')
 }
+
+/** In “**Rent**” means 900 euros the term stands out, with or without its quotation marks. */
+function definedTerm(model: readonly Piece[], line: string): Piece[] | undefined {
+  const words = model.map(({ text }) => text).join('')
+  const own = TERM.exec(line)
+  const like = TERM.exec(words)
+  if (!own || !like) return undefined
+  const lookAt = (place: number): readonly Mark[] => {
+    let end = 0
+    return model.find(({ text }) => (end += text.length) > place)!.look
+  }
+  const [mark, term] = [lookAt(0), lookAt(1)]
+  return [
+    { text: own[1]!, look: mark },
+    { text: own[2]!, look: term },
+    { text: own[3]!, look: mark },
+  ]
+}
+
+const lengthOfAll = (pieces: readonly Piece[]): number => pieces.reduce((sum, { text }) => sum + text.length, 0)
+
+const TERM = /^(["“«„])([^"“”«»„\n]+)(["“”»])(?=\s)/
 
 const TITLE = /^(?:\S+\s+){0,5}\S+[.:–—]$/
 /** As above, with something behind it. */
@@ -134,7 +178,7 @@ function planned(document: ToldDocument, before: Place, added: readonly NewParag
     const counted = next && numberedAs(document, before.at, next.number)
     if (next && counted) {
       number = next.number
-      plans.push({ text: next.words, model: counted.node, line: 0, isInPlace: true })
+      plans.push({ text: next.words, model: counted.node, at: counted.at, line: 0, isInPlace: true })
       last = { text: next.words, model: counted }
       return
     }
@@ -151,6 +195,7 @@ function planned(document: ToldDocument, before: Place, added: readonly NewParag
     plans.push({
       text: heading!,
       model: found.node,
+      at: found.at,
       line: words.slice(0, placesOf(words, found.old)[0] ?? 0).split('\n').length - 1,
       isInPlace: !!own,
     })
