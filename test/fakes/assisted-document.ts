@@ -16,6 +16,12 @@ export const listLevel = (ilvl: number, text: string, format: string): string =>
 export const clause = (ilvl: number, runs: string): string =>
   `<w:p><w:pPr><w:numPr><w:ilvl w:val="${ilvl}"/><w:numId w:val="1"/></w:numPr></w:pPr>${runs}</w:p>`
 export const textRun = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+/** A paragraph with tabs between its words. */
+export const tabbed = (text: string): string =>
+  `<w:p>${text
+    .split('\t')
+    .map(part => part && textRun(part))
+    .join('<w:r><w:tab/></w:r>')}</w:p>`
 export const cell = (text: string): string => `<w:tc><w:p>${textRun(text)}</w:p></w:tc>`
 export const BY_ANA = 'w:author="Ana Reis" w:date="2026-03-02T10:00:00Z"'
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { LEVELS, cell, clause, lease, listLevel, numberedBy, suggestIn, textRun } from '../../../test/fakes/assisted-document'
+import { LEVELS, cell, clause, lease, listLevel, numberedBy, suggestIn, tabbed, textRun } from '../../../test/fakes/assisted-document'
 import { openFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
 import { settleChanges } from '../editing/tracking/settle-changes'
@@ -327,11 +327,6 @@ test('a clause that is written with the next numbers, as clauses were told, beco
 })
 
 test('contracts with empty lines between their clauses, and tabs behind their typed numbers, have them beside new ones', async () => {
-  const text = (words: string): string =>
-    `<w:p>${words
-      .split('\t')
-      .map(part => (part ? textRun(part) : ''))
-      .join('<w:r><w:tab/></w:r>')}</w:p>`
   const lines = [
     'CLÁUSULA PRIMEIRA',
     '(Renda)',
@@ -342,7 +337,7 @@ test('contracts with empty lines between their clauses, and tabs behind their ty
     '(Foro)',
     'É o do Porto.',
   ]
-  const open = async () => openFile(await docxBytes(lines.map(text).join('')))
+  const open = async () => openFile(await docxBytes(lines.map(tabbed).join('')))
   const file = await open()
   const clause = ['CLÁUSULA SEGUNDA', '(Caução)', '1 – São duas rendas.', '2 – Devolve-se.']
   await suggestIn(file, [

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import type { Node } from 'prosemirror-model'
 import { expect, test } from 'vitest'
-import { clause, lease, listLevel, numberedBy, suggestIn, textRun } from '../../../test/fakes/assisted-document'
+import { clause, lease, listLevel, numberedBy, suggestIn, tabbed, textRun } from '../../../test/fakes/assisted-document'
 import { openFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
 import { agreedText } from './told-text'
@@ -125,4 +125,17 @@ test('two clauses change places, each with its lines as they were', async () => 
   ])
   expect(told).not.toContain('not done')
   expect(agreedText(file.editor).split('\n')).toEqual([...now, 'Coimbra'])
+})
+
+test('several paragraphs are found where a model gives blanks for their tabs, which stay', async () => {
+  const lines = ['1.\tA renda é de 900 €.', '2.\tPaga-se ao dia 1.', '3.\tSobe com a inflação.', '4.\tNão há caução.']
+  const file = await openFile(await docxBytes(lines.map(tabbed).join('')))
+  await suggestIn(file, [
+    { old: '1. A renda é de 900 €.\n2. Paga-se ao dia 1.', new: '1. A renda é de 950 €.\n2. Paga-se ao dia 1.' },
+    { old: '3. Sobe com a inflação.\n4. Não há caução.', new: '3. Sobe com a inflação.\n4. Não há caução.\n5. Não há obras.' },
+  ])
+  const expected = [lines[0]!.replace('900', '950'), ...lines.slice(1), '5.\tNão há obras.']
+  expect(agreedText(file.editor).split('\n')).toEqual(expected)
+  await suggestIn(file, [{ old: '1. A renda é de 950 €.\n2. Paga-se ao dia 1.', new: '' }])
+  expect(agreedText(file.editor).split('\n')).toEqual(expected.slice(2))
 })

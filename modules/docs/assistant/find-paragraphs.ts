@@ -1,6 +1,7 @@
 // Finds whole paragraphs that follow each other, as a model copies a clause to replace or remove it.
 
 import type { Node } from 'prosemirror-model'
+import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
 import { alignedLines, type NewLine } from './aligned-lines'
 import { NotFound, outsideBoxes, type FoundWords } from './find-words'
@@ -25,6 +26,16 @@ export function findParagraphs(document: ToldDocument, old: string, now: string 
   const meant = meantParagraphs(document, wanted, clause)
   if (!meant) return undefined
   if (now === undefined) return meant.map(({ node, at }) => ({ node, at, old: '', now }))
+  return withBlanksKept(replaced(meant, wanted, old, now), old)
+}
+
+/** Where the model gave blanks for tabs it means no change by them. */
+function withBlanksKept(found: readonly FoundWords[], old: string): FoundWords[] {
+  const given = loosely(old)
+  return found.map(one => ({ ...one, hasOtherBlanks: linesIn(one.old).some(line => !given.includes(loosely(line))) }))
+}
+
+function replaced(meant: readonly Paragraph[], wanted: readonly string[], old: string, now: string): FoundWords[] {
   const news = linesIn(now)
   const isCountedAnew = meant.some(({ lines, numbers }, index) => {
     const areSingle = meant.every(one => one.lines.length === 1)

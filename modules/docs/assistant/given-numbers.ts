@@ -11,8 +11,10 @@ export function withoutNumber(words: string, numbers: readonly string[]): string
   return number === undefined ? words : words.slice(number.length).replace(/^[.):\s]+/, '')
 }
 
+/** Models give a blank where a tab or several blanks stand. */
 export function isSame(own: string, wanted: string, numbers: readonly string[]): boolean {
-  return [wanted, withoutNumber(wanted, numbers)].some(words => loosely(words) === loosely(own))
+  const plain = (words: string): string => loosely(words).replaceAll(/\s+/g, ' ')
+  return [wanted, withoutNumber(wanted, numbers)].some(words => plain(words) === plain(own))
 }
 
 /** The bullet or number with which a text begins: "-", "4.2(a)", "Cláusula 2.ª 1". */
