@@ -553,6 +553,19 @@ test('a key that joins paragraphs selects the picture between them first, and on
   }
 })
 
+test('the first key between two pages that were parted takes that back, and the next one joins their paragraphs', () => {
+  const parted = after(state('one|'), insertPageBreak, ({ tr }, dispatch) => (dispatch!(tr.insertText('two')), true))
+  const before = (at: number): EditorState => parted.apply(parted.tr.setSelection(TextSelection.create(parted.doc, at)))
+  for (const [start, key] of [
+    [before(6), 'Backspace'],
+    [before(4), 'Delete'],
+  ] as const) {
+    const joined = after(start, KEY_BINDINGS[key]!)
+    expect(paragraphs(joined)).toEqual([{}, {}])
+    expect(shownText(after(joined, KEY_BINDINGS[key]!))).toBe('one|two')
+  }
+})
+
 test('a key that joins paragraphs leaves the table between them alone, and so does what is written next', () => {
   for (const [at, text, key] of [
     [0, '|two', 'Backspace'],

@@ -102,6 +102,20 @@ function selectDrawing(direction: 'backward' | 'forward'): Command {
   }
 }
 
+/** Between two pages that a user has parted, the first key only takes that back. */
+function joinPages(direction: 'backward' | 'forward'): Command {
+  return ({ doc, selection: { $from, empty }, tr }, dispatch) => {
+    const { parent, parentOffset } = $from
+    const isBackward = direction === 'backward'
+    if (!empty || !parent.isTextblock || parentOffset !== (isBackward ? 0 : parent.content.size)) return false
+    const at = isBackward ? $from.before() : $from.after()
+    const next = doc.nodeAt(at)
+    if (!next?.isTextblock || (next.attrs as ParagraphAttrs).format.pageBreakBefore !== true) return false
+    dispatch?.(tr.setNodeAttribute(at, 'format', withChange(next.attrs.format, { pageBreakBefore: undefined })).scrollIntoView())
+    return true
+  }
+}
+
 /** A text and a table have nothing to join. The library would select all of its cells, and the next letter would take their place. */
 function stayBesideTable(direction: 'backward' | 'forward'): Command {
   return ({ doc, selection: { $from, empty } }) => {
@@ -115,6 +129,7 @@ function stayBesideTable(direction: 'backward' | 'forward'): Command {
 
 export const eraseBackward = chainCommands(
   deleteSelection,
+  joinPages('backward'),
   unindent,
   leaveLastLine,
   joinOverMarks('backward'),
@@ -126,6 +141,7 @@ export const eraseBackward = chainCommands(
 
 export const eraseForward = chainCommands(
   deleteSelection,
+  joinPages('forward'),
   joinOverMarks('forward'),
   selectDrawing('forward'),
   stayBesideTable('forward'),
