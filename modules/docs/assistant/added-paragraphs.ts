@@ -183,11 +183,12 @@ function planned(document: ToldDocument, before: Place, added: readonly NewParag
       return
     }
     const below = last && like === undefined && !typedNumber(part) ? belowModel(document, last) : undefined
-    const found = own
-      ? { old: '', ...own }
-      : like === undefined
-        ? { old: '', ...(below ?? modelOf(document, before, part, last?.text ?? '')) }
-        : findModel(document, like, before.at)
+    const found =
+      own && isOfKind(own.node, part)
+        ? { old: '', ...own }
+        : like === undefined
+          ? { old: '', ...(below ?? modelOf(document, before, part, last?.text ?? '')) }
+          : findModel(document, like, before.at)
     const words = liveWords(found.node)
     const isHeading = typedNumber(part)?.kind === 'clause'
     // "Artigo 5.º" and "Foro" are two paragraphs in most documents, and two lines of one in others.
@@ -204,6 +205,11 @@ function planned(document: ToldDocument, before: Place, added: readonly NewParag
   }
   for (const { text, like, model } of added) for (const part of text.split(/\n{2,}/)) plan(part, like, model)
   return plans
+}
+
+/** A heading that takes the place of the text above it looks like a heading. */
+function isOfKind(node: Node, text: string): boolean {
+  return !!node.attrs.list || text.trim() === '' || typedNumber(text)?.kind === typedNumber(liveWords(node))?.kind
 }
 
 /**

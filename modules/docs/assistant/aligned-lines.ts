@@ -59,6 +59,13 @@ export function alignedLines(
   return isAbove ? undefined : aligned
 }
 
+/** As many new lines as old ones, of which some come and others go: a line is no other wording of that in whose place it stands. */
+export function isMovedOn(old: readonly string[], now: readonly string[], aligned: readonly AlignedLine[]): boolean {
+  const alike = (lines: readonly (string | undefined)[]): number =>
+    old.reduce((sum, line, at) => sum + (lines[at] === undefined ? 0 : likeness(wordsOf(line), wordsOf(lines[at]))), 0)
+  return alike(aligned.map(line => line.now)) > alike(now) + LEAST_ALIKE
+}
+
 function wordsOf(line: string): string[] {
   return (
     loosely(line)

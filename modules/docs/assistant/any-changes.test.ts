@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
+import type { Node } from 'prosemirror-model'
 import { expect, test } from 'vitest'
-import { LEVELS, clause, numberedBy, suggestIn, textRun } from '../../../test/fakes/assisted-document'
+import { LEVELS, clause, numberedBy, suggestIn, tabbed, textRun } from '../../../test/fakes/assisted-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile } from '../../../test/fakes/docs-file'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { settleChanges } from '../editing/tracking/settle-changes'
+import { liveWords } from '../model/live-text'
 import { agreedText } from './told-text'
 
 const random = numbersFrom(3)
@@ -83,4 +85,44 @@ test('clauses that a model writes anew with their numbers have these by themselv
     if (!isRefused) done++
   }
   expect(done).toBeGreaterThan(60)
+})
+
+/** Clauses with typed numbers, from one on, and what stands in each. */
+function typedLines(clauses: readonly (readonly string[])[], hasGaps: boolean): string[] {
+  return clauses.flatMap((texts, at) => [
+    ...(hasGaps && at > 0 ? [''] : []),
+    `Clause ${at + 1}`,
+    ...texts.map((text, index) => (texts.length > 1 ? `${index + 1}.\t${text}` : text)),
+  ])
+}
+
+test('clauses with typed numbers are written anew: headings stand in the middle, as the others do, and no text does', async () => {
+  const capital = (text: string): string => text.replace(/^./, first => first.toUpperCase())
+  const texts = (count: number): string[] => lines(count).map(capital)
+  const paragraph = (line: string): string =>
+    line.startsWith('Clause ') ? `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${textRun(line)}</w:p>` : tabbed(line)
+  const shownIn = (doc: Node): string[] =>
+    doc.children.map(node => (node.attrs.format.align === 'center' ? '> ' : '') + liveWords(node).replace('\t', ' '))
+  let done = 0
+  for (let run = 0; run < 150; run++) {
+    const old = Array.from({ length: 4 }, () => texts(1 + random(3)))
+    const now = old.flatMap(clause => {
+      const kept = clause.flatMap(text => [
+        ...pick([[], [text], [text], [text], [capital(reworded(text))]]),
+        ...texts(random(5) === 0 ? 1 : 0),
+      ])
+      return [...(kept.length > 0 ? [kept] : []), ...(random(5) === 0 ? [texts(1 + random(2))] : [])]
+    })
+    if (now.length === 0) continue
+    const [before, after] = [old, now].map(clauses => typedLines(clauses, run % 2 > 0)) as [string[], string[]]
+    const file = await openFile(await docxBytes(before.map(paragraph).join('')))
+    const change = { old: before.join('\n').replaceAll('\t', ' '), new: after.join('\n').replaceAll('\t', ' ') }
+    if ((await suggestIn(file, [change])).includes('not done')) continue
+    done++
+    const isAccepted = run % 3 > 0
+    file.run(settleChanges(isAccepted, true))
+    const expected = (isAccepted ? after : before).map(line => line.replace(/^(?=Clause )/, '> ').replace('\t', ' '))
+    expect(shownIn(file.state.doc), JSON.stringify(change)).toEqual(expected)
+  }
+  expect(done).toBeGreaterThan(100)
 })

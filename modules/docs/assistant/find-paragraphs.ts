@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
-import { alignedLines, type NewLine } from './aligned-lines'
+import { alignedLines, isMovedOn, type NewLine } from './aligned-lines'
 import { NotFound, outsideBoxes, type FoundWords } from './find-words'
 import { isSame, newWords, withoutNumber, toldDepth } from './given-numbers'
 import { isInClause } from './named-clause'
@@ -41,11 +41,16 @@ function replaced(meant: readonly Paragraph[], wanted: readonly string[], old: s
     const areSingle = meant.every(one => one.lines.length === 1)
     return areSingle && lines.length === 1 && numbers.length > 0 && partsOf(wanted[index]!) !== partsOf(news[index] ?? '')
   })
-  if (news.length === 0 || (news.length === wanted.length && !isCountedAnew)) return lineByLine(meant, old, now)
   const [first, ...others] = meant
+  const alignment = news.length > 0 && others.length > 0 ? linesAligned(meant, old, now) : undefined
+  const isSameCount = news.length === 0 || (news.length === wanted.length && !isCountedAnew)
+  if (isSameCount && !alignment?.isMovedOn) return lineByLine(meant, old, now)
   // An address is often one paragraph of several lines.
   if (others.length === 0) return [{ node: first!.node, at: first!.at, old: first!.text, now: news.join('\n') }]
-  return moreOrFewer(meant, old, now)
+  if (!alignment) {
+    throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
+  }
+  return alignment.found
 }
 
 /** Of its number: "2 Rent" has one, and "1.3 The rent" two. A line that is the second of each clause is another one. */
@@ -116,7 +121,8 @@ function lineByLine(meant: readonly Paragraph[], old: string, now: string): Foun
 }
 
 /** Lines that are alike stay, and the others go or come between them. */
-function moreOrFewer(meant: readonly Paragraph[], old: string, now: string): FoundWords[] {
+function linesAligned(meant: readonly Paragraph[], old: string, now: string): { found: FoundWords[]; isMovedOn: boolean } | undefined {
+  if (meant.some(({ lines }) => lines.length > 1)) return undefined
   const wanted = linesIn(old)
   // Models also put empty lines between paragraphs where there are none.
   const gaps = meant.slice(1).map(({ emptyBefore }) => emptyBefore.length)
@@ -126,8 +132,9 @@ function moreOrFewer(meant: readonly Paragraph[], old: string, now: string): Fou
     { node, at, text, line: wanted[index]!, numbers },
   ])
   const news = hasOwnGaps ? now.trim().split('\n') : linesIn(now)
+  const olds = places.map(({ line }) => line)
   const aligned = alignedLines(
-    places.map(({ line }) => line),
+    olds,
     news,
     // A clause keeps its level.
     (index, next) => {
@@ -136,18 +143,17 @@ function moreOrFewer(meant: readonly Paragraph[], old: string, now: string): Fou
       return numbers.length > 0 && was !== undefined && is !== undefined && was !== is
     },
   )
-  if (!aligned || meant.some(({ lines }) => lines.length > 1)) {
-    throw new NotFound('these are several paragraphs, and "new" has more or fewer. Change them one by one, and add others by "add_after"')
-  }
+  if (!aligned) return undefined
   const newLine = ({ text, instead }: NewLine): { text: string; model?: Paragraph['emptyBefore'][number] } => ({
     text,
     ...(instead !== undefined && { model: places[instead]! }),
   })
-  return aligned.map(({ now: line, follow }, index) => {
+  const found = aligned.map(({ now: line, follow }, index) => {
     const { node, at, text, line: was, numbers } = places[index]!
     const words = line && withoutNumber(was, numbers) !== was ? newWords(was, line, numbers) : line
     return { node, at, old: text, now: was === '' && line === '' ? undefined : (words?.trim() ?? ''), follow: follow.map(newLine) }
   })
+  return { found, isMovedOn: isMovedOn(olds, news, aligned) }
 }
 
 /** How many empty lines stand before each of the others. */
