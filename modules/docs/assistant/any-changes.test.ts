@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import type { Node } from 'prosemirror-model'
 import { expect, test } from 'vitest'
-import { LEVELS, clause, numberedBy, suggestIn, tabbed, textRun } from '../../../test/fakes/assisted-document'
+import { LEVELS, cell, clause, numberedBy, suggestIn, tabbed, textRun } from '../../../test/fakes/assisted-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile } from '../../../test/fakes/docs-file'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
@@ -125,4 +125,28 @@ test('clauses with typed numbers are written anew: headings stand in the middle,
     expect(shownIn(file.state.doc), JSON.stringify(change)).toEqual(expected)
   }
   expect(done).toBeGreaterThan(100)
+})
+
+test('rows of a table are filled in, removed and added as a model gives them, and who rejects that has the old table', async () => {
+  const cellText = (): string => pick(['', ...PHRASES, '900', '1,250.00'])
+  const rows = (count: number): string[][] => Array.from({ length: count }, () => [String(random(1000)), cellText(), cellText()])
+  const told = (all: readonly (readonly string[])[]): string => all.map(cells => `| ${cells.join(' | ')} |`).join('\n')
+  let done = 0
+  for (let run = 0; run < 150; run++) {
+    const old = rows(5)
+    const from = random(4)
+    const part = old.slice(from, from + 1 + random(3))
+    const kept = part.flatMap(row => pick([[], [row], [row], [row.map((text, column) => (column === random(3) ? cellText() : text))]]))
+    const now = [...kept, ...(random(3) === 0 ? rows(1 + random(2)) : [])]
+    const wanted = [...old.slice(0, from), ...now, ...old.slice(from + part.length)]
+    const table = old.map(cells => `<w:tr>${cells.map(cell).join('')}</w:tr>`).join('')
+    const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid>${'<w:gridCol/>'.repeat(3)}</w:tblGrid>${table}</w:tbl><w:p/>`))
+    const change = { old: told(part), new: told(now) }
+    if ((await suggestIn(file, [change])).includes('not done')) continue
+    done++
+    const isAccepted = run % 3 > 0
+    file.run(settleChanges(isAccepted, true))
+    expect(agreedText(file.editor).trim(), JSON.stringify(change)).toBe(told(isAccepted ? wanted : old))
+  }
+  expect(done).toBeGreaterThan(60)
 })
