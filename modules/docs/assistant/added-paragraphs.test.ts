@@ -217,6 +217,7 @@ test.each([
   ['1.1 **Notices:** They are written.', '1.2 Costs: They are shared.', '1.2** Costs:** They are shared.'],
   ['The rent is due in **May**', 'The costs are due in June', 'The costs are due in June'],
   ['**Notices**', 'Costs', '**Costs**'],
+  ['(585) 857-1818', 'By e-mail, too', 'By e-mail, too'],
   ['“**Rent**” means 900 euros.', '“Deposit” means two rents.', '“**Deposit**” means two rents.'],
   ['**“Rent”** means 900 euros.', '"Deposit" means two rents.', '**"Deposit"** means two rents.'],
 ])('after "%s" stands "%s" as "%s"', async (before, added, shown) => {

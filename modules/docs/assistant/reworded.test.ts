@@ -125,9 +125,13 @@ test.each([
   ['The rent (net) is due.', 'net', 'The rent () is due.'],
   ['Only then it is due.', 'Only then', 'it is due.'],
   ['It is due today', 'today', 'It is due'],
+  ['Ana Reis\nRua Nova, 3\n4050 Porto', 'Rua Nova, 3', 'Ana Reis\n4050 Porto'],
+  ['Ana Reis\nRua Nova, 3\n4050 Porto', 'Ana Reis', 'Rua Nova, 3\n4050 Porto'],
+  ['Ana Reis\nRua Nova, 3\n4050 Porto', '4050 Porto', 'Ana Reis\nRua Nova, 3'],
   ['Old rent, old old fees, all old.', 'old', 'Old rent, fees, all .', true],
 ])('of "%s" without "%s" stays "%s"', async (text, old, left, everywhere = false) => {
-  const file = await openFile(await docxBytes(`<w:p>${textRun(text)}</w:p>`))
+  const lines = text.split('\n').map(textRun).join('<w:r><w:br/></w:r>')
+  const file = await openFile(await docxBytes(`<w:p>${lines}</w:p>`))
   await suggestIn(file, { old, new: '', everywhere })
   expect(agreedText(file.editor)).toBe(left)
 })

@@ -83,6 +83,10 @@ const CLOSING = /[.,;:)]/
  * go in front of them as well.
  */
 function withGap(text: string, from: number, to: number, reachesBack: boolean): { from: number; to: number } {
+  // A line of an address leaves no empty one.
+  const [start, end] = [text.slice(0, from).lastIndexOf('\n') + 1, `${text}\n`.indexOf('\n', to)]
+  const isLine = reachesBack && end - start < text.length && (text.slice(start, from) + text.slice(to, end)).trim() === ''
+  if (isLine) return start > 0 ? { from: start - 1, to: end } : { from, to: end + 1 }
   const [before, after] = [text[from - 1] ?? '\n', text[to] ?? '\n']
   if (BLANK.test(after)) return { from, to: /\s/.test(before) ? to + 1 : to }
   if (!reachesBack || !BLANK.test(before) || !(CLOSING.test(after) || after === '\n')) return { from, to }
