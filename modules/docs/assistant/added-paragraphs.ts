@@ -19,6 +19,8 @@ export interface NewParagraph {
   like?: string
   /** The paragraph itself, whose place it takes with a number of its own or none. */
   model?: Place
+  /** The empty lines around it are given as well. */
+  hasOwnGaps?: boolean
 }
 
 interface Place {
@@ -41,7 +43,7 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
   const { schema } = before.node.type
   let place = before.end
   const plans = linesJoined(planned(document, before, added))
-  const isReplaced = added.some(({ model }) => model) || tr.mapping.mapResult(before.at + 1).deleted
+  const isReplaced = added.some(({ model, hasOwnGaps }) => model || hasOwnGaps) || tr.mapping.mapResult(before.at + 1).deleted
   const paragraphs = isReplaced ? plans : withGaps(document, before, plans)
   for (const { text: given, model, line, isInPlace } of paragraphs) {
     const { styleId, format, ...attrs } = model.attrs as ParagraphAttrs

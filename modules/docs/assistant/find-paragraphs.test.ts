@@ -94,6 +94,8 @@ test('paragraphs become more or fewer, and each change stands where it belongs',
     { old: 'Yours\nAna', new: 'Yours\n\nAna\nEva' },
   ])
   expect(agreedText(letter.editor)).toBe('Dear Sirs,\n\nWe agree.\n\nYours\nAna\nEva')
+  await suggestIn(letter, [{ old: 'We agree.\n\nYours', new: 'We agree.\nWe pay.\n\nYours' }])
+  expect(agreedText(letter.editor)).toContain('\n\nWe agree.\nWe pay.\n\nYours')
 })
 
 test('what is made of several paragraphs takes their place, and what is added to them follows the last one', async () => {

@@ -144,8 +144,9 @@ function linesAligned(meant: readonly Paragraph[], old: string, now: string): { 
     },
   )
   if (!aligned) return undefined
-  const newLine = ({ text, instead }: NewLine): { text: string; model?: Paragraph['emptyBefore'][number] } => ({
+  const newLine = ({ text, instead }: NewLine): NonNullable<FoundWords['follow']>[number] => ({
     text,
+    hasOwnGaps,
     ...(instead !== undefined && { model: places[instead]! }),
   })
   const found = aligned.map(({ now: line, follow }, index) => {

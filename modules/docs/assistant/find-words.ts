@@ -21,7 +21,7 @@ export interface FoundWords {
   /** The letter of the paragraph with which they begin, where that is known. */
   start?: number
   /** Paragraphs that come behind this one, and those whose places they take. */
-  follow?: readonly { text: string; model?: { node: Node; at: number } }[]
+  follow?: readonly { text: string; model?: { node: Node; at: number }; hasOwnGaps?: boolean }[]
 }
 
 /** Thrown for the model, which reads why nothing was done. */
