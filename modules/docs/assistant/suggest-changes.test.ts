@@ -184,3 +184,15 @@ test('what is changed everywhere in one clause stays in the others', async () =>
     ...lines.slice(2).map(line => line.replace('Cliente', 'Dono')),
   ])
 })
+
+test('what an answer writes into an empty document is no suggestion, also in several calls, and what the next one changes is', async () => {
+  const file = await openFile(await docxBytes('<w:p/>'))
+  await suggestInTurn(file, [
+    [{ old: '', html: '<p>Clause 1</p><p>The rent is 900.</p>' }],
+    [{ old: 'The rent is 900.', add_after: ['Clause 2', 'It is due in May.'] }],
+    [{ old: 'in May', new: 'in June' }],
+  ])
+  expect(toldText(file.editor).trim()).toBe('Clause 1\nThe rent is 900.\nClause 2\nIt is due in June.')
+  await suggestIn(file, [{ old: 'in June', new: 'in July' }])
+  expect(toldText(file.editor)).toContain('replaced "June" by "July"')
+})

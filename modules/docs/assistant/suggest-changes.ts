@@ -1,6 +1,6 @@
 // Changes of the assistant: each becomes a tracked change, on which the user decides by itself.
 
-import type { Fragment } from 'prosemirror-model'
+import type { Fragment, Node } from 'prosemirror-model'
 import type { AssistantTool } from '../../assistant'
 import { followPlaces } from '../editing/moved-places'
 import { documentText } from '../model/live-text'
@@ -88,6 +88,8 @@ export function suggestChangesTool(editor: EditedDocument, signature: Suggesting
   const { label, answer, onSuggested, onOutcome } = signature
   /** By answers. A model that mends one change often gives all of its list again. */
   const done = new WeakMap<object, Set<string>>()
+  /** Documents that were empty, as an answer has left them: a long contract comes in several calls. */
+  const begun = new WeakMap<object, Node>()
   return {
     name: 'suggest_changes',
     label,
@@ -101,7 +103,8 @@ export function suggestChangesTool(editor: EditedDocument, signature: Suggesting
       const references: ChangedReference[] = []
       const earlier = (answer && done.get(answer())) ?? new Set()
       const made = new Set<string>()
-      const isBlank = documentText(told.view.state.doc).trim() === '' && !editor.snapshot.isRecording
+      const { doc } = told.view.state
+      const isBlank = !editor.snapshot.isRecording && (documentText(doc).trim() === '' || (!!answer && begun.get(answer()) === doc))
       const outcomes: (() => string)[] = []
       const suggest = (change: unknown, index: number): (() => string) => {
         const wanted = Object(change) as WantedChange
@@ -128,13 +131,13 @@ export function suggestChangesTool(editor: EditedDocument, signature: Suggesting
       }
       const leave = followPlaces()
       try {
-        let begun = performance.now()
+        let rested = performance.now()
         for (const [index, change] of changes.entries()) {
-          if (performance.now() - begun > MOST_HELD_MS) {
+          if (performance.now() - rested > MOST_HELD_MS) {
             // Hundreds of changes would hold up whoever writes meanwhile.
             await new Promise(resolve => void setTimeout(resolve))
             if (stopped.aborted) break
-            begun = performance.now()
+            rested = performance.now()
           }
           outcomes.push(suggest(change, index))
         }
@@ -157,6 +160,7 @@ export function suggestChangesTool(editor: EditedDocument, signature: Suggesting
         ].join('\n')
       } finally {
         if (answer) done.set(answer(), new Set([...earlier, ...made]))
+        if (answer && isBlank) begun.set(answer(), editor.view.state.doc)
         leave()
       }
     },

@@ -179,7 +179,7 @@ function columnsOf($place: ResolvedPos, doc: Node, like: Row): Column[] {
   })
 }
 
-const OTHER_CELLS = 'a cell of this row goes on in the next one. Add the new row after another one'
+const OTHER_CELLS = 'a cell of this row goes on in the next one. Give the new row without that cell, or add it after another row'
 
 /** Models leave out merged cells, as they are told, or say again what these say. */
 function givenCells(columns: readonly Column[], told: string): Map<Column, string> {
