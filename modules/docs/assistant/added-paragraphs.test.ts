@@ -352,3 +352,18 @@ test('contracts with empty lines between their clauses, and tabs behind their ty
   await suggestIn(last, [{ old: 'É o do Porto.', add_after: ['CLÁUSULA TERCEIRA', '(Lei)', 'É a portuguesa.'] }])
   expect(agreedText(last.editor).split('\n')).toEqual([...lines, '', 'CLÁUSULA TERCEIRA', '(Lei)', 'É a portuguesa.'])
 })
+
+test('a definition that is added as the first one is no clause of its own', async () => {
+  const [first, ...others] = ['1 In this lease:', '“House” means the house.', '“Rent” means 900 euros.']
+  const added = '“Deposit” means two rents.'
+  for (const change of [
+    { old: first, add_after: [added] },
+    { old: [first, ...others].join('\n'), new: [first, added, ...others].join('\n') },
+  ]) {
+    const file = await openFile(
+      await docxBytes(clause(0, textRun('In this lease:')) + others.map(tabbed).join('') + clause(0, textRun('End')), numberedBy(LEVELS)),
+    )
+    await suggestIn(file, [change])
+    expect(agreedText(file.editor).split('\n')).toEqual([first, added, ...others, '2 End'])
+  }
+})

@@ -273,6 +273,10 @@ function modelOf(document: ToldDocument, { node, at }: Place, text: string, prev
   } else if (kind && list) return countedLike(document, at, kind) ?? { node, at }
   // Between a heading and its text nothing can be another heading.
   if (list && below && below.ilvl > list.ilvl && kind !== 'clause') return { node: next!, at: at + node.nodeSize }
+  // "1.1 In this Agreement:" begins the definitions below it, of which a new one is no clause 1.2.
+  const isBegun = /:\s*$/.test(liveWords(node)) || (TERM.test(text) && next && TERM.test(liveWords(next)))
+  const isOther = next?.isTextblock && !below && liveWords(next).trim() !== '' && next.attrs.change?.kind !== 'del'
+  if (!kind && isBegun && isOther && !typedNumber(liveWords(next))) return { node: next, at: at + node.nodeSize }
   if (node.attrs.list || kind === before || (!kind && before !== 'clause')) return { node, at }
   let best: Place | undefined
   let previousNode: Node | undefined

@@ -2,7 +2,7 @@
 import { TextSelection } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { relationshipsXml } from '../../../main/office-graphics/package'
-import { lease, suggestIn, textRun } from '../../../test/fakes/assisted-document'
+import { lease, suggestIn, tabbed, textRun } from '../../../test/fakes/assisted-document'
 import { openFile } from '../../../test/fakes/docs-file'
 import { NAMESPACES, docxBytes } from '../../../test/fakes/docx'
 import { toldPlace } from './told-place'
@@ -150,4 +150,12 @@ test.each([
   expect(agreedText(editor)).toBe('Name: Ana Reis\nPaid: ☒')
   expect(xml).toMatch(/<w:sdtContent><w:del [^]*Write here[^]*<w:ins [^>]*><w:r><w:t[^>]*>Ana Reis<\/w:t><\/w:r><\/w:ins><\/w:sdtContent>/)
   expect(xml).toContain('<w14:checked w14:val="1"/>')
+})
+
+test('a tab behind a number stays where a model translates the words behind it', async () => {
+  const file = await openFile(await docxBytes(tabbed('(1)\tAna Reis, a tenant')))
+  await suggestIn(file, [{ old: '(1)\tAna Reis, a tenant', new: '(1) Ana Reis, arrendatária' }])
+  expect(agreedText(file.editor)).toBe('(1)\tAna Reis, arrendatária')
+  await suggestIn(file, [{ old: '(1)\tAna', new: '(1) Ana' }])
+  expect(agreedText(file.editor)).toBe('(1) Ana Reis, arrendatária')
 })

@@ -39,7 +39,10 @@ export function reword(
   }
   const gone = now === '' ? withGap(text, first, first + given.length, known === undefined) : undefined
   const [start, old] = gone && isWhole(gone.from, gone.to) ? [gone.from, text.slice(gone.from, gone.to)] : [first, given]
-  const all = wordChanges(text.slice(start, start + old.length), now, wordingOf({ hasOtherBlanks })).map(change =>
+  // "(1)" and a tab come back with a blank when a model translates them.
+  const hasLostTabs = old.includes('\t') && !now.includes('\t') && old.replaceAll(/\s+/g, ' ') !== now
+  const alike = wordingOf({ hasOtherBlanks: hasOtherBlanks || hasLostTabs })
+  const all = wordChanges(text.slice(start, start + old.length), now, alike).map(change =>
     besidePieces(text.slice(start, start + old.length), change, (from, to) => isWhole(start + from, start + to)),
   )
   const { changes: apart, references } = apartFromPieces(node, live, start, all)
