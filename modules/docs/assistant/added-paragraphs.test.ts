@@ -367,3 +367,16 @@ test('a definition that is added as the first one is no clause of its own', asyn
     expect(agreedText(file.editor).split('\n')).toEqual([first, added, ...others, '2 End'])
   }
 })
+
+test.each([
+  ['1 Facts', 'The rent is 900 euros.', ['1 Facts', 'The rent is 900 euros.', 'Ana let the house.', '2 Law']],
+  ['1 Facts', 'Proof', ['1 Facts', '2 Proof', 'Ana let the house.', '3 Law']],
+  ['the map', 'the plan.', ['3.1 the key', '3.2 the map', '3.3 the plan.', 'He pays.']],
+])('below "%s" where text has no numbers "%s" is what it reads like', async (old, added, expected) => {
+  const heading = (text: string): string => clause(0, textRun(text))
+  const list = heading('Papers') + ['the key', 'the map'].map(text => clause(1, textRun(text))).join('')
+  const body = heading('Facts') + tabbed('Ana let the house.') + heading('Law') + tabbed('He pays.') + list + tabbed('He pays.')
+  const file = await openFile(await docxBytes(body, numberedBy(LEVELS)))
+  await suggestIn(file, [{ old, add_after: [added] }])
+  expect(agreedText(file.editor).split('\n')).toEqual(expect.arrayContaining(expected))
+})

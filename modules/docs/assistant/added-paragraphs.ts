@@ -72,15 +72,19 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
   return paragraphs.length
 }
 
+function isEmptyLine(node: Node | null | undefined): boolean {
+  return node?.type.name === 'paragraph' && node.content.size === 0 && !node.attrs.list
+}
+
 /** Many contracts have empty lines between their clauses, which models leave out. */
 function withGaps(document: ToldDocument, before: Place, paragraphs: readonly Planned[]): Planned[] {
   const { doc } = document.view.state
-  const isEmpty = (node: Node | null | undefined): boolean => node?.type.name === 'paragraph' && node.content.size === 0 && !node.attrs.list
   const below = doc.nodeAt(before.at + before.node.nodeSize)
-  if (isEmpty(before.node) || (below && !isEmpty(below)) || paragraphs.some(({ text }) => text.trim() === '')) return [...paragraphs]
+  if (isEmptyLine(before.node) || (below && !isEmptyLine(below)) || paragraphs.some(({ text }) => text.trim() === ''))
+    return [...paragraphs]
   return paragraphs.flatMap(one => {
     const above = doc.resolve(one.at).nodeBefore
-    return isEmpty(above) ? [{ text: '', model: above!, at: one.at, line: 0, isInPlace: false }, one] : [one]
+    return isEmptyLine(above) ? [{ text: '', model: above!, at: one.at, line: 0, isInPlace: false }, one] : [one]
   })
 }
 
@@ -273,10 +277,8 @@ function modelOf(document: ToldDocument, { node, at }: Place, text: string, prev
   } else if (kind && list) return countedLike(document, at, kind) ?? { node, at }
   // Between a heading and its text nothing can be another heading.
   if (list && below && below.ilvl > list.ilvl && kind !== 'clause') return { node: next!, at: at + node.nodeSize }
-  // "1.1 In this Agreement:" begins the definitions below it, of which a new one is no clause 1.2.
-  const isBegun = /:\s*$/.test(liveWords(node)) || (TERM.test(text) && next && TERM.test(liveWords(next)))
-  const isOther = next?.isTextblock && !below && liveWords(next).trim() !== '' && next.attrs.change?.kind !== 'del'
-  if (!kind && isBegun && isOther && !typedNumber(liveWords(next))) return { node: next, at: at + node.nodeSize }
+  const begun = kind ? undefined : begunBy(document.view.state.doc, { node, at }, text)
+  if (begun) return begun
   if (node.attrs.list || kind === before || (!kind && before !== 'clause')) return { node, at }
   let best: Place | undefined
   let previousNode: Node | undefined
@@ -290,6 +292,27 @@ function modelOf(document: ToldDocument, { node, at }: Place, text: string, prev
   })
   return best ?? { node, at }
 }
+
+/**
+ * Text without numbers below a heading, or below "1.1 In this Agreement:": a sentence or a definition that is added there is one of these, and
+ * no heading or clause.
+ */
+function begunBy(doc: Node, { node, at }: Place, text: string): Place | undefined {
+  let place = at + node.nodeSize
+  while (isEmptyLine(doc.nodeAt(place))) place += doc.nodeAt(place)!.nodeSize
+  const next = doc.nodeAt(place)
+  if (!next?.isTextblock || next.attrs.list || next.attrs.change?.kind === 'del') return undefined
+  const [above, below] = [liveWords(node).trim(), liveWords(next).trim()]
+  if (below === '' || typedNumber(below)) return undefined
+  const { list } = node.attrs as ParagraphAttrs
+  const before = doc.resolve(at).nodeBefore?.attrs.list as ParagraphAttrs['list'] | undefined
+  // The last point of a list has others above it.
+  const isHeading = !/[.,;!?]$/.test(above) && !(list && before?.numId === list.numId && before.ilvl === list.ilvl)
+  const isBegun = above.endsWith(':') || (TERM.test(text) && TERM.test(below)) || (isHeading && SENTENCE.test(below) && SENTENCE.test(text))
+  return isBegun ? { node: next, at: place } : undefined
+}
+
+const SENTENCE = /\s.*[.:;!?]["”»)]?\s*$/s
 
 /** The nearest paragraph whose numbering gives it such a number, as "Cláusula 4.ª" or "a)", and what stands below it. */
 function countedLike(document: ToldDocument, near: number, kind: NumberKind): (Place & { below: Place | undefined }) | undefined {
