@@ -74,7 +74,7 @@ function ChartPopover({ editor, onClose }: ObjectProps) {
           place={place}
           onPlace={setPlace}
           sample={SAMPLE}
-          onEdit={change => editor.run(setChart(withData(chartNow(), change(dataOf(chartNow(), theme) ?? data))))}
+          onEdit={change => void editor.run(setChart(withData(chartNow(), change(dataOf(chartNow(), theme) ?? data))))}
         />
         <Option>
           <Checkbox checked={look.hasLabels} onChange={() => editor.run(setChart(withLook(chart, { hasLabels: !look.hasLabels })))} />

@@ -17,6 +17,7 @@ import {
 } from '../../../main/charts/edit'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelRow } from '../../../page/ui'
+import { focusWhenActive, keepKeysUntilActive, refuseKeys } from '../focus-when-active'
 import { EDITOR_STRINGS } from '../strings'
 import { withColumn, withoutColumn, withoutRow, withRow, withChangedSeries, withValue, type ChartDataChange } from './changed-data'
 import './chart-table.css'
@@ -32,15 +33,16 @@ interface ChartTableProps {
   place: DataPlace
   onPlace: (place: DataPlace) => void
   /** Whoever types fast is ahead of what the table shows: the change is made to what holds by then. */
-  onEdit: (change: (now: ChartData & ColouredData) => ChartDataChange) => void
+  onEdit: (change: (now: ChartData & ColouredData) => ChartDataChange) => void | Promise<{ applied: boolean }>
   /** What new charts show: it gives way to a whole table that is pasted. */
   sample: SampleData
 }
 
-export function ChartTable({ chart, place: lastPlace, onPlace, onEdit, sample }: ChartTableProps) {
+export function ChartTable({ chart, place: lastPlace, onPlace, onEdit: startEdit, sample }: ChartTableProps) {
   const { categories, arePlaces, series } = chart
   const place = placeWithin(chart, lastPlace)
   const t = useStrings(EDITOR_STRINGS)
+  const onEdit: (...edit: Parameters<typeof startEdit>) => void = change => void startEdit(change)
   const table = useRef<HTMLDivElement>(null)
   /** Whoever adds a row or a series writes there next, as soon as it has come. */
   const added = useRef<'row' | 'series'>(undefined)
@@ -48,25 +50,36 @@ export function ChartTable({ chart, place: lastPlace, onPlace, onEdit, sample }:
     const fields = [...(table.current?.querySelectorAll('input') ?? [])]
     const field = added.current === 'row' ? fields.at(-series.length - 1) : added.current && fields[series.length - 1]
     added.current = undefined
-    field?.focus()
-    field?.select()
+    if (field) focusWhenActive(() => (field.focus(), field.select()))
   }, [categories.length, series.length])
+  const add = async (what: 'row' | 'series', change: (now: ChartData) => ChartDataChange): Promise<void> => {
+    added.current = what
+    const edit = startEdit(change)
+    if (!edit) return
+    // The new fields come a moment later. What is typed until then is for them.
+    keepKeysUntilActive()
+    let applied = false
+    try {
+      ;({ applied } = await edit)
+    } finally {
+      if (!applied) giveUpAdded()
+    }
+  }
+  const giveUpAdded = (): void => {
+    if (added.current) refuseKeys()
+    added.current = undefined
+  }
+  useEffect(() => giveUpAdded, [])
   const newCategory = (now: ChartData): string =>
     now.arePlaces ? String(Number(now.categories.at(-1)) + 1) : t('categoryName', { number: now.categories.length + 1 })
-  const addRow = (): void => {
-    added.current = 'row'
-    onEdit(now => withRow(now, newCategory(now)))
-  }
+  const addRow = (): void => void add('row', now => withRow(now, newCategory(now)))
   const setCategory = (row: number, name: string): void =>
     onEdit(now => ({ categories: now.categories.with(row, name), series: now.series }))
   const categoryField = (row: number) => ({
     'aria-label': t('categoryName', { number: row + 1 }),
     onFocus: () => onPlace({ ...place, row }),
   })
-  const addColumn = (): void => {
-    added.current = 'series'
-    onEdit(now => withColumn(now, t('seriesName', { number: now.series.length + 1 })))
-  }
+  const addColumn = (): void => void add('series', now => withColumn(now, t('seriesName', { number: now.series.length + 1 })))
   const onPaste = (event: ClipboardEvent<HTMLDivElement>): void => {
     const range = copiedRange(event.clipboardData.getData('text/plain'))
     const field = [...event.currentTarget.querySelectorAll('input')].indexOf(event.target as HTMLInputElement)

@@ -3,6 +3,7 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { LocaleProvider } from '../../../page/strings'
+import { KEEPS_KEYS, REFUSES_KEYS, TAKES_KEYS } from '../../../runtime/page-keys'
 import { drawForTests } from '../../../test/fakes/react-page'
 import { ChartTable } from './ChartTable'
 
@@ -85,4 +86,34 @@ test('whoever adds a row or a series writes there next', async () => {
     fireEvent.click(await screen.findByRole('menuitem', { name: item }))
     await expect.poll(() => (document.activeElement as HTMLInputElement).value).toBe(name)
   }
+})
+
+test('what is typed before a new row has come waits for it, and is let go where there will be none', async () => {
+  const told: string[] = []
+  for (const name of [KEEPS_KEYS, TAKES_KEYS, REFUSES_KEYS]) window.addEventListener(name, () => told.push(name))
+  let answer!: (result: { applied: boolean }) => void
+  const table = (categories: readonly string[]) => (
+    <LocaleProvider initial="en">
+      <ChartTable
+        chart={{ ...DATA, categories: [...categories] }}
+        place={{ series: 0, row: 0 }}
+        onPlace={() => undefined}
+        sample={DATA}
+        onEdit={() => new Promise(resolve => (answer = resolve))}
+      />
+    </LocaleProvider>
+  )
+  const { rerender } = render(table(DATA.categories))
+  const addRow = async (): Promise<void> => {
+    fireEvent.click(screen.getByRole('button', { name: 'Add' }))
+    fireEvent.click(await screen.findByRole('menuitem', { name: 'Add row' }))
+  }
+  await addRow()
+  expect(told).toEqual([KEEPS_KEYS])
+  answer({ applied: true })
+  rerender(table([...DATA.categories, 'York']))
+  expect(told).toEqual([KEEPS_KEYS, TAKES_KEYS])
+  await addRow()
+  answer({ applied: false })
+  await expect.poll(() => told.slice(2)).toEqual([KEEPS_KEYS, REFUSES_KEYS])
 })

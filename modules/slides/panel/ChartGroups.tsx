@@ -54,8 +54,8 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
   const { kind, barDir = 'col', legendPos = 'none', dataLabels, gridlines, catAxisTitle, valAxisTitle, gapWidthPct } = node.styleInfo ?? {}
   const edit = (patch: object): void => void editSelected(editor, { op: 'setChart', patch })
   /** Whoever types fast is ahead of what this panel shows. */
-  const editData = (change: (now: ChartElementData) => object): void =>
-    void editor.editShown(async ({ id, slide }) => {
+  const editData = (change: (now: ChartElementData) => object): Promise<{ applied: boolean }> =>
+    editor.editShown(async ({ id, slide }) => {
       const found = findNode(slide, editor.slides.nameNow(nameOf(node), id))
       const now = found && (await api.readChart(id, nameOf(found.node)))
       return now ? [{ op: 'setChart', patch: change(now), ...targetOf(id, found) }] : []
@@ -102,7 +102,7 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
       </PanelGroup>
       <PanelGroup title={t('chartData')}>
         <ChartTable chart={chart} place={place} onPlace={setPlace} onEdit={editData} sample={sampleData(t)} />
-        <Button size="small" onClick={() => editData(() => ({ switchRowCol: true }))}>
+        <Button size="small" onClick={() => void editData(() => ({ switchRowCol: true }))}>
           {t('swapRowsAndColumns')}
         </Button>
       </PanelGroup>
