@@ -69,11 +69,10 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     if (nodes.length === 0) return
     data.setData('text/html', htmlOf(nodes))
     data.setData('text/plain', copiedLines(nodes))
-    void copyElements(isCut)
+    void editor.bring(() => copyElements(isCut))
   }
   /** With a cursor but no letters selected it is the element on another slide, and its text or that of the cell in another text. */
   const copyElements = async (isCut: boolean): Promise<void> => {
-    // The hand may go on to other elements or slides while this waits.
     const { shown, selection } = editor
     if (!shown || selection.length === 0) return
     let items: ElementClipboardItem[] = []
@@ -102,8 +101,8 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     const [plain, html, copy] = [data.getData('text/plain'), htmlWithPictures(data), data.getData(ELEMENTS)]
     const picture = [...data.files].find(({ type }) => type.startsWith('image/'))
     if (text.focus || selectedCells(desk)) return pasteIntoText(desk, { plain, html, own: data.getData(TEXT) })
-    if (editor.snapshot.parts) return void pasteOnLayout(desk, html, plain, picture)
-    if (!copy) return void pasteForeign(desk, html, plain, picture)
+    if (editor.snapshot.parts) return void editor.bring(() => pasteOnLayout(desk, html, plain, picture))
+    if (!copy) return void editor.bring(() => pasteForeign(desk, html, plain, picture))
     const copied = JSON.parse(copy) as CopiedElements
     const { slideId } = editor.snapshot
     if (slideId === undefined) return

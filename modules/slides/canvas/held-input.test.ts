@@ -5,8 +5,12 @@ import { playDeck } from '../../../test/fakes/played-deck'
 import type { DeckState } from '../../../main/hosts/slides/channels'
 import type { SlidesDesk } from '../desk/desk'
 import { Store } from '../../editor'
+import { deleteSlides } from '../deck/slide-edits'
+import { deleteSelected } from '../deck/selected'
+import { group } from '../editing/arranging'
 import { finishTyping } from '../editing/open-deck'
 import { HeldActs } from '../deck/held-acts'
+import { nameOf } from '../deck/nodes'
 import { FieldText } from './field-text'
 import { holdInput } from './held-input'
 
@@ -102,4 +106,54 @@ test('a click elsewhere has its turn behind the command and the keys before it',
   expect(heard).toEqual(inOrder)
   expect(inOrder).toEqual(['Delete textarea', 'pointerdown i', 'pointerup i', 'pointerdown b', 'pointerup b', 'ArrowDown b'])
   end()
+})
+
+test('cutting and pasting have their turn behind the command before them, and what was cut there is pasted', async () => {
+  const { editor } = playDeck({ slides: [{ id: 's_1', version: 1 }] } as DeckState, {})
+  await expect.poll(() => editor.isThere).toBe(true)
+  document.body.innerHTML = '<textarea></textarea>'
+  const field = document.querySelector('textarea')!
+  field.focus()
+  const tell = (type: string, words = ''): void => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', words)
+    field.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }))
+  }
+  document.execCommand = type => {
+    tell(type)
+    return true
+  }
+  const heard: string[] = []
+  const end = holdInput({ editor } as unknown as SlidesDesk, field, undefined!)
+  field.addEventListener('cut', ({ clipboardData }) => {
+    heard.push('cut')
+    clipboardData!.setData('text/plain', 'shape')
+  })
+  field.addEventListener('paste', ({ clipboardData }) => heard.push(clipboardData!.getData('text/plain')))
+  const command = editor.bring(() => new Promise(resolve => setTimeout(resolve)))
+  tell('paste', 'letter')
+  tell('cut')
+  tell('paste', 'letter')
+  expect(heard).toEqual([])
+  await command
+  await editor.held.end()
+  expect(heard).toEqual(['letter', 'cut', 'shape'])
+  end()
+})
+
+test('keys wait for commands after which something else is selected or shown', async () => {
+  const drawing = JSON.stringify({ nodes: [{ type: 'shape', id: 'a', box: {} }] })
+  const { editor } = playDeck({ slides: [{ id: 's_1', version: 1 }] } as DeckState, {
+    readSlides: async ids => ids.map(id => ({ id, version: 1, drawing })),
+    edit: async () => ({ applied: true }),
+    undo: async () => true,
+  })
+  await expect.poll(() => editor.isThere).toBe(true)
+  editor.select([nameOf(editor.shown!.slide.nodes[0]!)])
+  for (const command of [group, deleteSelected, deleteSlides, () => editor.undo()]) {
+    const done = command(editor)
+    expect(editor.isThere).toBe(false)
+    await done
+    expect(editor.isThere).toBe(true)
+  }
 })

@@ -5,8 +5,9 @@ import { OWN_SHORTCUT } from '../../../runtime/page-keys'
 import { isOtherTextField, regionOf } from '../../editor'
 import type { SlidesDesk } from '../desk/desk'
 import type { FieldText } from './field-text'
+import { fillClipboard, isFillingClipboard, keptData, lastCopied } from './late-copy'
 
-/** The clipboard answers only to keys that were really pressed. */
+/** The clipboard answers only to keys that were really pressed. What it tells of them waits instead. */
 const CLIPBOARD_KEYS = /^[cvx]$/i
 const HISTORY_KEYS = /^[yz]$/i
 
@@ -20,7 +21,7 @@ export function holdInput({ editor }: SlidesDesk, field: HTMLTextAreaElement, fi
   let press: MouseEvent[] | undefined
 
   // The end of a composed letter does not count as trusted, though the browser itself tells of it.
-  const mustWait = ({ target }: Event): boolean => {
+  const mustWait = ({ target }: Pick<Event, 'target'>): boolean => {
     if (held.isActing) return false
     // Slides that are only passed by need not be drawn first.
     return target === field ? held.isHolding || !editor.isThere : isOnSlides(target) && (held.isHolding || editor.snapshot.coming > 0)
@@ -56,6 +57,22 @@ export function holdInput({ editor }: SlidesDesk, field: HTMLTextAreaElement, fi
     const written = fieldText.takeWritten(field)
     const text = event instanceof CompositionEvent ? event.data : written
     if (text !== '') held.hold(() => write(text))
+  }
+  const onClipboard = (event: ClipboardEvent): void => {
+    const { type } = event
+    // The whole page is told where no words are selected.
+    const target = document.activeElement
+    if (!target || isFillingClipboard() || !mustWait({ target })) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    const tell = (clipboardData: DataTransfer): void => {
+      flushSync(() => undefined)
+      target.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }))
+    }
+    if (type !== 'paste') return held.hold(() => fillClipboard(tell))
+    const [pasted, before] = [keptData(event.clipboardData!), lastCopied()]
+    // A copy that was asked for earlier may have come only now.
+    held.hold(() => tell(lastCopied() === before ? pasted : lastCopied()!))
   }
   const write = (text: string): void => {
     field.setRangeText(text)
@@ -93,6 +110,7 @@ export function holdInput({ editor }: SlidesDesk, field: HTMLTextAreaElement, fi
   window.addEventListener('pointerdown', onPress, first)
   for (const type of FOLLOWING) window.addEventListener(type, onFollowing, first)
   for (const type of ['input', 'compositionupdate', 'compositionend']) window.addEventListener(type, onText, first)
+  for (const type of ['copy', 'cut', 'paste'] as const) window.addEventListener(type, onClipboard, first)
   const endWatch = editor.store.subscribe(() => held.go())
   return () => {
     endWatch()

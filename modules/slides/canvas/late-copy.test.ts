@@ -5,12 +5,12 @@ import { copyWhenThere } from './late-copy'
 test('what comes late fills the clipboard, unless something else was copied meanwhile', async () => {
   let clipboard = ''
   const copy = (words: string): void => {
-    const event = new Event('copy', { bubbles: true }) as ClipboardEvent
-    Object.assign(event, { clipboardData: { setData: (_: string, data: string) => (clipboard = data) } })
-    const onCopy = (): string => (clipboard = words)
+    const clipboardData = new DataTransfer()
+    const onCopy = (): void => clipboardData.setData('text/plain', words)
     document.addEventListener('copy', onCopy, { once: true })
-    document.body.dispatchEvent(event)
+    document.body.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
     document.removeEventListener('copy', onCopy)
+    clipboard = clipboardData.getData('text/plain')
   }
   document.execCommand = () => {
     copy('what has the keyboard')

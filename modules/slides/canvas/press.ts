@@ -139,7 +139,7 @@ function moveSelected(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: P
       if (event.ctrlKey || event.metaKey) {
         shift(undefined)
         end()
-        return pasteCopy(desk, shown, by)
+        return editor.bring(() => pasteCopy(desk, shown, by))
       }
       await editor.edit(
         placingOps(

@@ -43,14 +43,14 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
   const onCopy = (event: ClipboardEvent): void => {
     if (!isOurs()) return
     event.preventDefault()
-    void copy(event.type === 'cut')
+    void editor.bring(() => copy(event.type === 'cut'))
   }
   const onPaste = (event: ClipboardEvent): void => {
     const slides = event.clipboardData!.getData(SLIDES)
     if (!slides || isOtherTextField(event.target) || document.querySelector('.ui-dialog')) return
     event.preventDefault()
     const side = gap?.slideId === editor.snapshot.slideId ? gap?.side : 'behind'
-    void pasteSlides(editor, JSON.parse(slides), 'deck', side).then(pasted => view.change({ pasted }))
+    void editor.bring(() => pasteSlides(editor, JSON.parse(slides), 'deck', side)).then(pasted => view.change({ pasted }))
   }
   const endWatch = editor.store.watch(
     ({ slideId }) => slideId,

@@ -63,10 +63,13 @@ export function moveSelected(
 
 export async function deleteSelected(editor: DeckEditor, { shown, selection }: Chosen = editor): Promise<void> {
   if (!shown || selection.length === 0) return
-  await editor.edit(selection.map(found => ({ op: 'deleteElement', ...targetOf(shown.id, found) })))
-  // Others may have been selected meanwhile.
-  const gone = selection.map(({ node }) => nameOf(node))
-  editor.select(editor.snapshot.selected.filter(name => !gone.includes(name)))
+  // Keys behind it go on from what is left.
+  await editor.bring(async () => {
+    await editor.edit(selection.map(found => ({ op: 'deleteElement', ...targetOf(shown.id, found) })))
+    // Others may have been selected meanwhile.
+    const gone = selection.map(({ node }) => nameOf(node))
+    editor.select(editor.snapshot.selected.filter(name => !gone.includes(name)))
+  })
 }
 
 /** What is selected now, as it is once all earlier edits are there. */

@@ -55,7 +55,7 @@ export async function duplicateSlides(editor: DeckEditor): Promise<void> {
 }
 
 export async function deleteSlides(editor: DeckEditor, slideIds = editor.snapshot.slideIds): Promise<void> {
-  await editor.edit(slideIds.map(slide => ({ op: 'deleteSlide', target: { slide } })))
+  await editor.bring(() => editor.edit(slideIds.map(slide => ({ op: 'deleteSlide', target: { slide } }))))
 }
 
 /** Beside the slide that is shown; `first` is before it, in its section. */

@@ -67,7 +67,10 @@ export function canBeGrouped({ node, group: outer }: FoundNode): boolean {
 export async function group(editor: DeckEditor): Promise<void> {
   const { shown, snapshot } = editor
   if (!shown) return
-  editor.selectCreated(shown.id, await editor.edit([{ op: 'groupElements', target: { slide: shown.id }, els: [...snapshot.selected] }]))
+  await editor.bring(async () => {
+    const result = await editor.edit([{ op: 'groupElements', target: { slide: shown.id }, els: [...snapshot.selected] }])
+    editor.selectCreated(shown.id, result)
+  })
 }
 
 export async function ungroup(editor: DeckEditor): Promise<void> {
@@ -75,11 +78,13 @@ export async function ungroup(editor: DeckEditor): Promise<void> {
   const groups = selection.filter(({ node }) => node.type === 'group')
   if (!shown || groups.length === 0) return
   const before = new Set(ownNodes(shown.slide).map(nameOf))
-  await editor.edit(groups.map(({ node }) => ({ op: 'ungroupElement', target: { slide: shown.id, el: nameOf(node) } })))
-  if (editor.shown?.id !== shown.id) return
-  // What was in them.
-  const freed = ownNodes(editor.shown.slide).map(nameOf)
-  editor.select(freed.filter(name => !before.has(name)))
+  await editor.bring(async () => {
+    await editor.edit(groups.map(({ node }) => ({ op: 'ungroupElement', target: { slide: shown.id, el: nameOf(node) } })))
+    if (editor.shown?.id !== shown.id) return
+    // What was in them.
+    const freed = ownNodes(editor.shown.slide).map(nameOf)
+    editor.select(freed.filter(name => !before.has(name)))
+  })
 }
 
 export async function flip(editor: DeckEditor, axis: 'h' | 'v'): Promise<void> {
