@@ -305,14 +305,16 @@ function begunBy(doc: Node, { node, at }: Place, text: string): Place | undefine
   const [above, below] = [liveWords(node).trim(), liveWords(next).trim()]
   if (below === '' || typedNumber(below)) return undefined
   const { list } = node.attrs as ParagraphAttrs
-  const before = doc.resolve(at).nodeBefore?.attrs.list as ParagraphAttrs['list'] | undefined
+  const before = doc.resolve(at).nodeBefore
+  const other = before?.attrs.list as ParagraphAttrs['list'] | undefined
   // The last point of a list has others above it.
-  const isHeading = !/[.,;!?]$/.test(above) && !(list && before?.numId === list.numId && before.ilvl === list.ilvl)
+  const isPoint = list && other?.numId === list.numId && other.ilvl === list.ilvl && !SENTENCE.test(liveWords(before!))
+  const isHeading = !/[.,;!?]$/.test(above) && !isPoint
   const isBegun = above.endsWith(':') || (TERM.test(text) && TERM.test(below)) || (isHeading && SENTENCE.test(below) && SENTENCE.test(text))
   return isBegun ? { node: next, at: place } : undefined
 }
 
-const SENTENCE = /\s.*[.:;!?]["”»)]?\s*$/s
+const SENTENCE = /\s.*[.!?]["”»)]?\s*$/s
 
 /** The nearest paragraph whose numbering gives it such a number, as "Cláusula 4.ª" or "a)", and what stands below it. */
 function countedLike(document: ToldDocument, near: number, kind: NumberKind): (Place & { below: Place | undefined }) | undefined {
