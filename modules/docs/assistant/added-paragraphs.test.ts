@@ -380,3 +380,15 @@ test.each([
   await suggestIn(file, [{ old, add_after: [added] }])
   expect(agreedText(file.editor).split('\n')).toEqual(expect.arrayContaining(expected))
 })
+
+test('a new heading looks like the clause that is named by its number, and not like a text that refers to that', async () => {
+  const levels = listLevel(0, 'Cláusula %1.ª', 'decimal') + listLevel(1, '%1.%2', 'decimal')
+  const body = clause(0, textRun('Renda')) + clause(1, textRun('São 900 €.')) + clause(0, textRun('Foro'))
+  const file = await openFile(await docxBytes(body + clause(1, textRun('Vale a Cláusula 1.ª.')), numberedBy(levels)))
+  const added = [
+    { text: 'Cláusula 3.ª Lei', like: 'Cláusula 1.ª' },
+    { text: '3.1 É a portuguesa.', like: '1.1' },
+  ]
+  await suggestIn(file, [{ old: '2.1', add_after: added }])
+  expect(agreedText(file.editor).split('\n').slice(3)).toEqual(['2.1 Vale a Cláusula 1.ª.', 'Cláusula 3.ª Lei', '3.1 É a portuguesa.'])
+})

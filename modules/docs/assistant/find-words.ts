@@ -101,7 +101,8 @@ function paragraphsNumbered(document: ToldDocument, words: string): FoundWords[]
   return found
 }
 
-const NUMBER_ALONE = /^\s*(?:clause\s+|cl[áa]usula\s+)?\d+(?:\.\d+)*\.?(?:\s*\(?[a-z]{1,4}\))*\s*$/i
+const NUMBER_ALONE =
+  /^\s*(?:(?:clause|cl[áa]usula|section|article|artigo|art[íi]culo)\s+)?\d+(?:\.\d+)*(?:\.?[ªº°])?\.?(?:\s*\(?[a-z]{1,4}\))*\s*$/i
 
 /** The only one, that in the clause which is named, or that which the user has selected. */
 export function findWords(document: ToldDocument, old: string, now?: string, clause?: string): FoundWords {
