@@ -173,6 +173,7 @@ test.each([
 
 test.each([
   ['(b) in advance', '1.1(b) in advance'],
+  ['- in advance', '1.1(b) in advance'],
   ['1.2 There is a deposit', '1.2 There is a deposit'],
   ['2. There is a deposit', '2 There is a deposit'],
 ])('after a point of a list "%s" stands at its own level, as "%s"', async (text, line) => {
@@ -391,4 +392,22 @@ test('a new heading looks like the clause that is named by its number, and not l
   ]
   await suggestIn(file, [{ old: '2.1', add_after: added }])
   expect(agreedText(file.editor).split('\n').slice(3)).toEqual(['2.1 Vale a Cláusula 1.ª.', 'Cláusula 3.ª Lei', '3.1 É a portuguesa.'])
+})
+
+test('points that a model writes with dashes are points of their clause, with a bullet where the document has some', async () => {
+  const levels = listLevel(0, '%1.', 'decimal') + listLevel(1, '(%2)', 'lowerLetter')
+  const bullets = `</w:abstractNum><w:abstractNum w:abstractNumId="1">${listLevel(0, '•', 'bullet')}`
+  const parts = numberedBy(levels + bullets)
+  const path = 'word/numbering.xml'
+  parts[path] = parts[path]!.replace('</w:numbering>', '<w:num w:numId="2"><w:abstractNumId w:val="1"/></w:num></w:numbering>')
+  const start = clause(0, textRun('Papers:')) + clause(1, textRun('the key')) + clause(0, textRun('Notices'))
+  const bullet = clause(0, textRun('by hand')).replace('w:numId w:val="1"', 'w:numId w:val="2"')
+  for (const [body, expected] of [
+    [start, ['2 Notices', '2(a) by post', '2(b) by fax']],
+    [bullet + start, ['2 Notices', '- by post', '- by fax']],
+  ] as const) {
+    const file = await openFile(await docxBytes(body, parts))
+    await suggestIn(file, [{ old: '2 Notices', new: '2 Notices\n- by post\n- by fax' }])
+    expect(agreedText(file.editor).split('\n').slice(-3)).toEqual(expected)
+  }
 })

@@ -277,6 +277,8 @@ function modelOf(document: ToldDocument, { node, at }: Place, text: string, prev
   } else if (kind && list) return countedLike(document, at, kind) ?? { node, at }
   // Between a heading and its text nothing can be another heading.
   if (list && below && below.ilvl > list.ilvl && kind !== 'clause') return { node: next!, at: at + node.nodeSize }
+  const point = list && /^\s*[-–•*]\s/.test(text) ? pointBelow(document, { node, at }) : undefined
+  if (point) return point
   const begun = kind ? undefined : begunBy(document.view.state.doc, { node, at }, text)
   if (begun) return begun
   if (node.attrs.list || kind === before || (!kind && before !== 'clause')) return { node, at }
@@ -315,6 +317,22 @@ function begunBy(doc: Node, { node, at }: Place, text: string): Place | undefine
 }
 
 const SENTENCE = /\s.*[.!?]["”»)]?\s*$/s
+
+/** "- by post" below clause 6.1 is a point of it, and no clause 6.2: one with a bullet or, where there are none, "(a)". */
+function pointBelow(document: ToldDocument, { node, at }: Place): Place | undefined {
+  const { list } = node.attrs as ParagraphAttrs
+  if (!toldNumber(document, at + 1)) return undefined
+  const nearest: (Place | undefined)[] = [undefined, undefined]
+  document.view.state.doc.descendants((other, place) => {
+    if (!other.isTextblock) return true
+    const own = (other.attrs as ParagraphAttrs).list
+    const kind = !own ? -1 : !toldNumber(document, place + 1) ? 0 : own.numId === list!.numId && own.ilvl === list!.ilvl + 1 ? 1 : -1
+    const last = nearest[kind]
+    if (kind >= 0 && (!last || Math.abs(place - at) < Math.abs(last.at - at))) nearest[kind] = { node: other, at: place }
+    return false
+  })
+  return nearest.find(Boolean)
+}
 
 /** The nearest paragraph whose numbering gives it such a number, as "Cláusula 4.ª" or "a)", and what stands below it. */
 function countedLike(document: ToldDocument, near: number, kind: NumberKind): (Place & { below: Place | undefined }) | undefined {
