@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { endOfCell, riseInCell, roomBelow } from './make-room'
+import { placeInCell } from './cells'
+import { riseInCell, roomBelow } from './make-room'
 import { reasonText } from './reasons'
 import { textBlocks } from './text-blocks'
 import { writingPlace } from './writing-place'
@@ -461,8 +462,27 @@ test('a text that gets a second line moves up in its cell, if that has room', ()
     )
   expect(rise(100, 128)).toBeCloseTo(3.6)
   expect([rise(), rise(100, 140), rise(109, 128), rise(128)]).toEqual([0, 0, undefined, undefined])
+})
+
+test('a text keeps the side of its cell at which it stands, and has the room up to the other one', () => {
   const side = (x: number, top: number) => [x, top, x + 1, top + 20] as const
-  expect(endOfCell([10, 110, 90, 122], [side(5, 105), side(200, 105), side(120, 105), side(100, 130), [5, 115, 300, 116]])).toBe(118)
+  const rules = [side(-100, 105), side(4, 105), side(200, 105), side(120, 105), side(100, 130), [5, 115, 300, 116] as const]
+  const place = (left: number, right: number) => placeInCell([left, 110, right, 122], undefined, rules)
+  expect(place(10, 90)).toEqual({ keeps: undefined, roomTo: 118 })
+  expect(place(67, 117)).toEqual({ keeps: 'end', roomTo: 177 })
+  expect(place(52.5, 72.5)).toEqual({ keeps: 'middle', roomTo: 163.5 })
+  expect(placeInCell([10, 10, 90, 22], 'end', rules)).toEqual({ keeps: 'end', roomTo: Infinity })
+})
+
+test('texts between which a line is drawn are cells, and so are amounts whose currency has letters', () => {
+  const found = (...page: Parameters<typeof textBlocks>) => textBlocks(...page).map(({ lines }) => lines.map(({ text }) => text).join('|'))
+  const letters = 'one more call with the client'
+  const { boxes, toView } = pageOf([[0, 0, letters]])
+  const page = { text: letters, boxes, toView }
+  expect(found(page)).toEqual([letters])
+  expect(found(page, [[67, -2, 68, 12]])).toEqual(['one more call', 'with the client'])
+  const amounts = [0, 15, 30].flatMap(top => [[0, top, 'R$ 120,00'] as const, [52, top, 'R$ 450,00'] as const])
+  expect(found(pageOf([...amounts, [52, 45, 'R$ 990,00']]))).toEqual([...amounts.map(([, , text]) => text), 'R$ 990,00'])
 })
 
 test('the words of a line that is stretched to its column are one text, and what the writer has put on the next line is another', () => {

@@ -2,6 +2,7 @@
 
 import { isItemLabel } from '../../../main/pdf/labels'
 import type { Box } from '../engine/messages'
+import { isFlat } from './cells'
 import type { TextBlock } from './text-blocks'
 
 export interface Placed {
@@ -22,7 +23,6 @@ const FOOT_GAP_PT = 18
 const TABLE_GAP_PT = 3
 const LEAST_CELLS = 3
 const SAME_TOP_PT = 1
-const CELL_PADDING_PT = 2
 /** A share of a line's height. */
 const LETTERS_FREE = 0.2
 const LEAST_ROWS = 3
@@ -129,17 +129,6 @@ export function riseInCell([left, top, right, bottom]: Box, end: number, lineHei
   const ceiling = Math.max(...across.map(rule => rule[3]).filter(y => y < top + SAME_TOP_PT))
   const up = Math.max(0, bottom - free - floor)
   return top - up >= ceiling - free && (up === 0 || ceiling > -Infinity) ? up : undefined
-}
-
-/** Where the cell of a text ends. */
-export function endOfCell([left, top, right, bottom]: Box, rules: readonly Box[]): number | undefined {
-  const middle = (top + bottom) / 2
-  const sides = rules.filter(rule => !isFlat(rule) && rule[1] < middle && rule[3] > middle && rule[0] > (left + right) / 2)
-  return sides.length > 0 ? Math.min(...sides.map(rule => rule[0])) - CELL_PADDING_PT : undefined
-}
-
-function isFlat([left, top, right, bottom]: Box): boolean {
-  return bottom - top < right - left
 }
 
 /** In the column of `text`, which ends at `end`. */

@@ -26,7 +26,10 @@ export class PageBlocks {
   }
 
   async #divide(page: number): Promise<DividedPage> {
-    const text = await this.reader.ask<'readText'>({ do: 'readText', page, isOriginal: true })
-    return { text, blocks: textBlocks(text) }
+    const [text, rules] = await Promise.all([
+      this.reader.ask<'readText'>({ do: 'readText', page, isOriginal: true }),
+      this.reader.ask<'readRules'>({ do: 'readRules', page }),
+    ])
+    return { text, blocks: textBlocks(text, rules) }
   }
 }

@@ -3,6 +3,7 @@
 import { isAmountOrDate } from '../../../common'
 import { beginsItem, beginsItemBelow, endsWithAbbreviation, isItemLabel } from '../../../main/pdf/labels'
 import type { Box, PageText } from '../engine/messages'
+import { isFlat, isParted } from './cells'
 
 export interface TextLine {
   text: string
@@ -92,10 +93,15 @@ const ITEM = /^\(?(?:[a-z]|\d{1,2}|[ivx]{1,4})[.)]\s/
 
 type GrowingBlock = TextBlock & { lines: TextLine[] }
 
-export function textBlocks(page: PageText): TextBlock[] {
+/** `rules`: the lines that the page has drawn. */
+export function textBlocks(page: PageText, rules: readonly Box[] = []): TextBlock[] {
   if (page.isScan) return []
   const turned = turnedTexts(page)
-  const all = linesOf(page, new Map(turned.map(({ from, to }) => [from, to])))
+  const all = linesOf(
+    page,
+    new Map(turned.map(({ from, to }) => [from, to])),
+    rules.filter(rule => !isFlat(rule)),
+  )
   const edges = fullEdges(all)
   // What looks like a label may also be the last word of a paragraph.
   const labelled = all
@@ -266,14 +272,15 @@ function turnTo([left, top, right, bottom]: Box, next: Box): TurnedText['turn'] 
   return isNear(top - next[3]) ? 'up' : isNear(next[1] - bottom) ? 'down' : undefined
 }
 
-/** Pieces without a wide gap. `leftOut`: where texts begin and end that are no part of them. */
-function linesOf({ text, boxes, drawn = {} }: PageText, leftOut: ReadonlyMap<number, number>): TextLine[] {
+/** Pieces without a wide gap, or a line between them. `leftOut`: where texts begin and end that are no part of them. */
+function linesOf({ text, boxes, drawn = {} }: PageText, leftOut: ReadonlyMap<number, number>, sides: readonly Box[]): TextLine[] {
   const lines: LinePart[][] = []
   /** Parts of a line, between which a cell may begin. */
   let parts: LinePart[] = []
   /** PDFium sees line ends behind raised numbers, too. */
   let mayEnd = false
   let last: Box = [0, 0, 0, 0]
+  let lastLetter = last
   let mayBeCell = false
   const finish = (): void => {
     if (parts.length > 0) lines.push(parts)
@@ -312,6 +319,8 @@ function linesOf({ text, boxes, drawn = {} }: PageText, leftOut: ReadonlyMap<num
         if (parts.length > 0) add(own, line!.box)
         continue
       }
+      if (parts.length > 0 && left > lastLetter[2] && isParted(lastLetter, box, sides)) finish()
+      lastLetter = box
       if (parts.length > 0 && !mayBeCell) add(own, around(line!.box, box))
       else parts.push({ text: text[at]!, drawn: own, box })
       mayBeCell = false
@@ -424,8 +433,12 @@ function isBesideAmounts(one: TextLine, next: TextLine, lines: readonly (readonl
 /** A label belongs to its item, dots lead to a number, and the words of a sentence belong together. */
 function areCells(one: string, next: string, line: string): boolean {
   if (TICKED.test(next)) return true
-  if (isLoneLabel(one) && !NUMBER.test(next)) return false
-  return [one, next].every(text => CELL.test(text)) && (!PROSE.test(line) || [one, next].some(text => NUMBER.test(text) || KEY.test(text)))
+  if (isLoneLabel(one) && !isNumber(next)) return false
+  return [one, next].every(text => CELL.test(text)) && (!PROSE.test(line) || [one, next].some(text => isNumber(text) || KEY.test(text)))
+}
+
+function isNumber(text: string): boolean {
+  return NUMBER.test(text) || isAmountOrDate(text)
 }
 
 /** Short texts beside others: what stands below them in a table is another text. */
@@ -444,7 +457,7 @@ function cellsOf(lines: readonly TextLine[], edges: readonly Edge[]): TextLine[]
     const amounts = row.filter(({ text }) => isAmountOrDate(text))
     if (amounts.some(({ box }) => box[2] <= line.box[0]) && amounts.some(({ box }) => box[0] >= line.box[2])) return true
     if (row.length === 0 || goesOn(line, lines, edges)) return false
-    return !PROSE.test(line.text) && (NUMBER.test(line.text) || row.filter(({ text }) => PROSE.test(text)).length <= most)
+    return !PROSE.test(line.text) && (isNumber(line.text) || row.filter(({ text }) => PROSE.test(text)).length <= most)
   })
 }
 

@@ -7,7 +7,7 @@ import type { PageText } from '../engine/messages'
 import { reasonText } from '../content/reasons'
 import { bodyLeft, isOnlyMoved, textEditsOf, type EditableText, type TextChange, type TextLooks } from '../content/content-changes'
 import type { TextBlock, TextLine } from '../content/text-blocks'
-import { endOfCell } from '../content/make-room'
+import { placeInCell } from '../content/cells'
 import { writingPlace } from '../content/writing-place'
 import { joinLines, shownLine, wrapAnew, wrapText, type LineRoom } from '../content/wrap-text'
 
@@ -62,10 +62,11 @@ export async function openText(
 }
 
 async function inItsCell({ reader }: PdfDesk, text: EditableText): Promise<EditableText> {
-  const { page, lines, roomTo = Infinity } = text
+  const { page, lines, roomTo = Infinity, keeps: kept, ...others } = text
   if (lines.length > 1) return text
-  const end = endOfCell(lines[0]!.box, await reader.ask<'readRules'>({ do: 'readRules', page }))
-  return end === undefined ? text : { ...text, roomTo: Math.min(roomTo, end) }
+  const cell = placeInCell(lines[0]!.box, kept, await reader.ask<'readRules'>({ do: 'readRules', page }))
+  const end = Math.min(roomTo, cell.roomTo)
+  return { ...others, page, lines, ...(cell.keeps && { keeps: cell.keeps }), ...(end < Infinity && { roomTo: end }) }
 }
 
 export function editableText(page: number, { toView }: PageText, block: TextBlock): EditableText {
