@@ -59,6 +59,24 @@ test('measures become cells: of anchors without an end, and of members of a grou
   expect(found[1]).not.toHaveProperty('drawingIndex')
 })
 
+test('diagrams are seen as their maker has drawn them', async () => {
+  const box = `<dsp:sp><dsp:spPr><a:xfrm>${frame(EMU_OF_COLUMN, EMU_OF_ROW, EMU_OF_COLUMN, EMU_OF_ROW)}</a:xfrm></dsp:spPr><dsp:txBody><a:p><a:r><a:t>Holding</a:t></a:r></a:p></dsp:txBody></dsp:sp>`
+  const found = await readVisuals(
+    anchored('<xdr:graphicFrame><a:graphic><a:graphicData><dgm:relIds r:dm="m"/></a:graphicData></a:graphic></xdr:graphicFrame>'),
+    {
+      'xl/drawings/_rels/drawing1.xml.rels': relationshipsXml(
+        ['m', 'diagramData', '../diagrams/data1.xml'],
+        ['w', 'diagramDrawing', '../diagrams/drawing1.xml'],
+      ),
+      'xl/diagrams/data1.xml': '<dgm:dataModel><dgm:extLst><a:ext><dsp:dataModelExt relId="w"/></a:ext></dgm:extLst></dgm:dataModel>',
+      'xl/diagrams/drawing1.xml': `<dsp:drawing><dsp:spTree>${box}</dsp:spTree></dsp:drawing>`,
+    },
+  )
+  expect(found).toMatchObject([{ kind: 'shape', text: 'Holding', anchor: { fromRow: 1, fromColumn: 1, toRow: 2, toColumn: 2 } }])
+  // Its anchor is that of the whole diagram.
+  expect(found[0]).not.toHaveProperty('drawingIndex')
+})
+
 test('shapes show fills, lines and text', async () => {
   const gradient =
     '<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="FF0000"/></a:gs><a:gs pos="100000"><a:schemeClr val="tx1"/></a:gs></a:gsLst><a:lin ang="5400000"/></a:gradFill>'

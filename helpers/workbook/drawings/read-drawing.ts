@@ -45,7 +45,8 @@ export async function readDrawing(path: string, context: DrawingContext): Promis
     const content = element.children.find(({ name }) => CONTENTS.includes(name))
     if (!anchor || !content) continue
     const found = await readContent(content, anchor, `${path}#${index}`, { ...context, relationships })
-    const place = found.length === 1 && content.name !== 'grpSp' && index <= LAST_INDEX && DRAWING_PATH.test(path)
+    const isWhole = found.length === 1 && found[0]!.id === `${path}#${index}`
+    const place = isWhole && index <= LAST_INDEX && DRAWING_PATH.test(path)
     visuals.push(...(place ? [{ ...found[0]!, drawingPath: path, drawingIndex: index }] : found))
   }
   return visuals
@@ -73,7 +74,10 @@ async function readContent(
   const base = { id, sheetId: context.sheetId, anchor, ...(name && { name }) }
   if (content.name === 'grpSp') return depth > MAX_GROUP_DEPTH ? [] : readGroup(content, anchor, id, context, depth)
   if (content.name === 'graphicFrame') {
-    const reference = child(content, 'graphic', 'graphicData', 'chart')?.attributes[':id']
+    const data = child(content, 'graphic', 'graphicData')
+    const diagram = child(data, 'relIds')?.attributes[':dm']
+    if (diagram !== undefined) return depth > MAX_GROUP_DEPTH ? [] : readDiagram(diagram, anchor, id, context, depth)
+    const reference = child(data, 'chart')?.attributes[':id']
     const chartPath = targetOf(reference, context)
     const read = (chartXml: string) => ({ chartXml, chart: chartInfo(chartXml, context.theme) })
     const { chart, chartXml } = (chartPath === undefined ? undefined : await context.pack.parsed(chartPath, read)) ?? {}
@@ -107,11 +111,40 @@ async function readGroup(
   const outer = context.grid.frameOf(anchor)
   const transform = child(group, 'grpSpPr', 'xfrm')
   const inner = frameOf(child(transform, 'chOff'), child(transform, 'chExt')) ?? frameOf(child(transform, 'off'), child(transform, 'ext'))
+  return inner ? readMembers(group, { outer, inner }, id, context, depth) : []
+}
+
+/** Whoever has made a diagram has also drawn it, in a part that its data name. Without that it is not shown. */
+async function readDiagram(
+  reference: string,
+  anchor: DrawingAnchor,
+  id: string,
+  context: ContentContext,
+  depth: number,
+): Promise<VisualObject[]> {
+  const { pack, grid } = context
+  const dataPath = targetOf(reference, context)
+  const readDrawn = (xml: string) => readElements(xml, ['dataModelExt'])[0]?.element.attributes['relId']
+  const path = targetOf(dataPath === undefined ? undefined : await pack.parsed(dataPath, readDrawn), context)
+  const tree = path === undefined ? undefined : await pack.parsed(path, xml => readElements(xml, ['spTree'])[0]?.element)
+  if (path === undefined || !tree) return []
+  const outer = grid.frameOf(anchor)
+  const relationships = await pack.relationships(path)
+  return readMembers(tree, { outer, inner: { ...outer, x: 0, y: 0 } }, id, { ...context, relationships }, depth)
+}
+
+async function readMembers(
+  group: Element,
+  { outer, inner }: { outer: Frame; inner: Frame },
+  id: string,
+  context: ContentContext,
+  depth: number,
+): Promise<VisualObject[]> {
   const members: VisualObject[] = []
   for (const [index, member] of group.children.filter(({ name }) => CONTENTS.includes(name)).entries()) {
     const own = child(member, 'grpSpPr', 'xfrm') ?? child(member, 'spPr', 'xfrm') ?? child(member, 'xfrm')
     const frame = frameOf(child(own, 'off'), child(own, 'ext'))
-    if (!frame || !inner || inner.width === 0 || inner.height === 0) continue
+    if (!frame || inner.width === 0 || inner.height === 0) continue
     const [stretchX, stretchY] = [outer.width / inner.width, outer.height / inner.height]
     const place = context.grid.anchorOf({
       x: outer.x + (frame.x - inner.x) * stretchX,
