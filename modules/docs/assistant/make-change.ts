@@ -297,9 +297,11 @@ function makeKept(
   const { tr } = editor.view.state
   const changed = changeKept(tr, editor, found, { look, footnote, comment }, call.author)
   if (changed.length === 0) return { words: () => 'nothing to do: these words look so already' }
+  const { doc } = editor.view.state
   suggest(editor, tr, call)
+  const place = (): number => movedPlace(doc, editor.view.state.doc, changed[0]!.at, 1) ?? changed[0]!.at
   return {
-    words: () => `suggested in ${changed.length > 1 ? `${changed.length} places` : placeName(editor, changed[0]!.at)}`,
+    words: () => `suggested in ${changed.length > 1 ? `${changed.length} places` : placeName(editor, place())}`,
     place: () => placesWith(old, changed.length),
   }
 }

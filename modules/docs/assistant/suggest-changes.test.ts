@@ -131,6 +131,7 @@ test('clauses get comments, which stand beside their words in the saved file', a
     { old: 'Agreed', add_after: [{ text: 'In two copies' }, { text: 'By hand' }], comment: 'Add a date.' },
     { old: 'In two copies\nBy hand', new: 'In three copies\nBy post', comment: 'One for each.' },
     { old: '| 2026 | 2 % |', new: '| 2026 | 3 % |', comment: 'No row has one.' },
+    { old: '1 Rent', new: '1 What the tenant pays for the house each month' },
   ])
   expect(told.split('\n')).toEqual([
     '1: suggested in clause 1.1(a)',
@@ -139,6 +140,7 @@ test('clauses get comments, which stand beside their words in the saved file', a
     '4: suggested in the paragraph "Agreed in May" below 1.1(a)',
     '5: suggested in the paragraph "In three copies" below 1.1(a)',
     expect.stringMatching(/^6: not done/),
+    '7: suggested in clause 1',
   ])
   const lines = toldText((await file.reopened()).editor).split('\n')
   expect(lines.slice(lines.indexOf('Comments:') + 1)).toEqual([
