@@ -50,7 +50,8 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
     // An empty line is no point of a list.
     const list = given.trim() === '' ? null : attrs.list
     const typed = list || line > 0 ? undefined : typedNumber(liveWords(model))
-    if (typed && !isInPlace && given.trim() !== '' && !typedNumber(given)) {
+    // The day and the names below a contract have none.
+    if (typed && !isInPlace && SENTENCE.test(given) && !typedNumber(given)) {
       throw new NotFound(
         `the numbers of this document are typed, as "${typed.label}": begin "${given.slice(0, 40)}" with its own, and change those that follow`,
       )

@@ -66,6 +66,10 @@ export function isMovedOn(old: readonly string[], now: readonly string[], aligne
   return alike(aligned.map(line => line.now)) > alike(now) + LEAST_ALIKE
 }
 
+export function areAlike(old: string, now: string): boolean {
+  return likeness(wordsOf(old), wordsOf(now)) >= LEAST_ALIKE
+}
+
 function wordsOf(line: string): string[] {
   return (
     loosely(line)

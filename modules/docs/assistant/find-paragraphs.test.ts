@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { clause, lease, listLevel, numberedBy, suggestIn, tabbed, textRun } from '../../../test/fakes/assisted-document'
 import { openFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
+import { liveWords } from '../model/live-text'
 import { agreedText } from './told-text'
 
 /** Behind these words. */
@@ -140,4 +141,26 @@ test('several paragraphs are found where a model gives blanks for their tabs, wh
   expect(agreedText(file.editor).split('\n')).toEqual(expected)
   await suggestIn(file, [{ old: '1. A renda é de 950 €.\n2. Paga-se ao dia 1.', new: '' }])
   expect(agreedText(file.editor).split('\n')).toEqual(expected.slice(2))
+})
+
+test('clauses whose headings have two lines in one paragraph are written anew, with others between them', async () => {
+  const heading = (...lines: string[]): string => `<w:p>${lines.map(textRun).join('<w:r><w:br/></w:r>')}</w:p>`
+  const body =
+    heading('Cláusula 1.ª', '(Renda)') +
+    tabbed('1. São 900 €.') +
+    heading('Cláusula 2.ª', '(Foro)') +
+    tabbed('É o do Porto.') +
+    tabbed('Porto')
+  const old = ['Cláusula 1.ª', '(Renda)', '1. São 900 €.', 'Cláusula 2.ª', '(Foro)', 'É o do Porto.']
+  for (const now of [
+    [...old.slice(0, 3), '2. Paga-se ao dia 1.', ...old.slice(3)],
+    [...old.slice(0, 3), 'Cláusula 2.ª', '(Obras)', 'Não há obras.', 'Cláusula 3.ª', ...old.slice(4)],
+    ['Cláusula 1.ª', '(Foro)', 'É o do Porto.'],
+  ]) {
+    const file = await openFile(await docxBytes(body))
+    expect(await suggestIn(file, [{ old: old.join('\n'), new: now.join('\n') }])).toMatch(/^1: suggested/)
+    expect(agreedText(file.editor).split('\n')).toEqual([...now, 'Porto'])
+    const headings = file.state.doc.children.filter(node => node.attrs.change?.kind !== 'del' && liveWords(node).startsWith('Cláusula'))
+    expect(headings.every(node => liveWords(node).includes('\n('))).toBe(true)
+  }
 })

@@ -3,7 +3,8 @@
 import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
-import { alignedLines, isMovedOn, type NewLine } from './aligned-lines'
+import { alignedLines, areAlike, isMovedOn, type NewLine } from './aligned-lines'
+import { typedNumber } from './clause-paths'
 import { NotFound, outsideBoxes, type FoundWords } from './find-words'
 import { isSame, newWords, withoutNumber, toldDepth } from './given-numbers'
 import { isInClause } from './named-clause'
@@ -122,16 +123,27 @@ function lineByLine(meant: readonly Paragraph[], old: string, now: string): Foun
 
 /** Lines that are alike stay, and the others go or come between them. */
 function linesAligned(meant: readonly Paragraph[], old: string, now: string): { found: FoundWords[]; isMovedOn: boolean } | undefined {
-  if (meant.some(({ lines }) => lines.length > 1)) return undefined
   const wanted = linesIn(old)
+  const firsts = meant.map((_, index) => meant.slice(0, index).reduce((sum, { lines }) => sum + lines.length, 0))
   // Models also put empty lines between paragraphs where there are none.
   const gaps = meant.slice(1).map(({ emptyBefore }) => emptyBefore.length)
-  const hasOwnGaps = gaps.some(gap => gap > 0) && gaps.join() === gapsIn(old).slice(1).join()
+  const givenGaps = gapsIn(old)
+  const hasOwnGaps =
+    gaps.some(gap => gap > 0) &&
+    gaps.join() ===
+      firsts
+        .slice(1)
+        .map(first => givenGaps[first])
+        .join()
   const places = meant.flatMap(({ node, at, text, numbers, emptyBefore }, index) => [
     ...(hasOwnGaps && index > 0 ? emptyBefore.map(one => ({ ...one, text: '', line: '', numbers: [] })) : []),
-    { node, at, text, line: wanted[index]!, numbers },
+    { node, at, text, line: wanted.slice(firsts[index], firsts[index]! + meant[index]!.lines.length).join('\n'), numbers },
   ])
-  const news = hasOwnGaps ? now.trim().split('\n') : linesIn(now)
+  const news = linesJoined(
+    hasOwnGaps ? now.trim().split('\n') : linesIn(now),
+    meant.flatMap(({ lines }) => (lines.length > 1 ? [lines] : [])),
+  )
+  if (!news) return undefined
   const olds = places.map(({ line }) => line)
   const aligned = alignedLines(
     olds,
@@ -155,6 +167,38 @@ function linesAligned(meant: readonly Paragraph[], old: string, now: string): { 
     return { node, at, old: text, now: was === '' && line === '' ? undefined : (words?.trim() ?? ''), follow: follow.map(newLine) }
   })
   return { found, isMovedOn: isMovedOn(olds, news, aligned) }
+}
+
+/**
+ * "Cláusula 2.ª" and "(Renda)" are often two lines of one paragraph: so they are in the new wording, and in headings that come. Nothing where
+ * only some lines of a paragraph are left.
+ */
+function linesJoined(news: readonly string[], paragraphs: readonly (readonly string[])[]): string[] | undefined {
+  const joined = [...news]
+  const isHeading = (line: string | undefined): boolean => {
+    const typed = typedNumber(line ?? '')
+    return typed?.kind === 'clause' && typed.label === line!.trim()
+  }
+  let from = 0
+  for (const lines of paragraphs) {
+    const isSame = (at: number): boolean =>
+      lines.every((line, index) => areAlike(line, joined[at + index] ?? '') || (index > 0 && isHeading(lines[0]) && !!joined[at + index]))
+    const places = joined.map((_, at) => at).filter(at => at >= from && isSame(at))
+    const at = places.find(place => loosely(joined.slice(place, place + lines.length).join()) === loosely(lines.join())) ?? places[0]
+    if (at === undefined) {
+      if (lines.some(line => joined.some(one => loosely(one) === loosely(line)))) return undefined
+      continue
+    }
+    joined.splice(at, lines.length, joined.slice(at, at + lines.length).join('\n'))
+    from = at + 1
+  }
+  if (!paragraphs.some(([first]) => isHeading(first))) return joined
+  return joined.flatMap((line, at) => {
+    const isTitle = isHeading(joined[at - 1]) && line !== '' && !typedNumber(line)
+    if (isTitle) return []
+    const next = joined[at + 1]
+    return [isHeading(line) && next && !typedNumber(next) ? `${line}\n${next}` : line]
+  })
 }
 
 /** How many empty lines stand before each of the others. */
