@@ -191,6 +191,10 @@ test('places to sign stay side by side, below rules and below underscores', asyn
   const line = '_'.repeat(20)
   const above = text(50, 530, 'The seller,') + text(350, 530, 'The buyer,') + text(50, 500, line) + text(350, 500, line)
   expect((await shownPage(lines(50, 700, [PROSE, PROSE]) + above)).at(-1)).toBe(`table: The seller, ¶ ${line} | The buyer, ¶ ${line}`)
+  const dated = above + text(50, 486, 'Date:') + text(350, 486, 'Date:')
+  expect(await shownPage(dated)).toEqual([`table: The seller, ¶ ${line} ¶ Date: | The buyer, ¶ ${line} ¶ Date:`])
+  const ruled = text(50, 530, 'Seller') + text(350, 530, 'Buyer') + signed(498, 'Ana Reis', 'Rui Lopes')
+  expect(await shownPage(ruled)).toEqual(['table: Seller ¶ border top: Ana Reis | Buyer ¶ border top: Rui Lopes'])
 })
 
 test('texts that belong together side by side are rows of a table, and columns of a page are none', async () => {

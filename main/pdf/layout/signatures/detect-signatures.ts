@@ -1,4 +1,4 @@
-// Places to sign that stand side by side: rules, or rows of underscores, with names below them, or above rows of underscores. As text of one line they would run together.
+// Places to sign that stand side by side: rules, or rows of underscores, with names below them, and whom they are for above. As text of one line they would run together.
 
 import { intersectArea, rectUnionAll, rectWidth, type Rect } from '../measures'
 import type { IrTable, IrTableCell, PageShapes, ShapeStroke, TextUnit, UnitRow } from '../records'
@@ -46,12 +46,12 @@ export function detectSignatures(
     const next = Math.max(...heights.filter(height => height < heights[index]!))
     const aboveNext = rows.filter(row => row.baseline > next)
     const below = namesBelow(lines, aboveNext)
-    const above = below.flat().length === 0 ? namesAbove(lines, rows) : undefined
-    const names = above ?? below
-    const own = [...lines.flatMap(line => line.unit ?? []), ...names.flat()]
+    const above = namesAbove(lines, rows, below.flat()).filter(unit => !taken.has(unit))
+    const isNamed = below.every(column => column.length > 0) || (above.length > 0 && below.flat().length === 0)
+    const own = [...lines.flatMap(line => line.unit ?? []), ...above, ...below.flat()]
     const box = rectUnionAll([...lines.map(line => line.box), ...(own.length > 0 ? [lineBoxOf(own)] : [])])
-    if (names.some(column => column.length === 0) || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0)) continue
-    tables.push(tableOf(lines, names, box, above !== undefined))
+    if (!isNamed || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0)) continue
+    tables.push(tableOf(lines, above, below, box))
     for (const unit of own) taken.add(unit)
     consumedStrokes.push(...lines.flatMap(line => line.stroke ?? []))
   }
@@ -105,32 +105,35 @@ function namesBelow(lines: readonly Line[], rows: readonly UnitRow[]): TextUnit[
   return names
 }
 
-/** "The landlord," stands far enough above to sign below it. Only the next row, since others belong to the text. */
-function namesAbove(lines: readonly Line[], rows: readonly UnitRow[]): TextUnit[][] | undefined {
+/**
+ * "The landlord," stands far enough above to sign below it. Only the next row, since others belong to the text. Rules may be anything where
+ * no names stand below them.
+ */
+function namesAbove(lines: readonly Line[], rows: readonly UnitRow[], below: readonly TextUnit[]): TextUnit[] {
   const own = lines.flatMap(line => line.unit ?? [])
-  if (own.length < lines.length) return undefined
+  if (own.length < lines.length && below.length === 0) return []
   const height = heightOf(lines)
   const next = rows.filter(row => row.baseline > height).toSorted((a, b) => a.baseline - b.baseline)[0]
-  const mostRoom = MOST_ROOM_EMS * Math.max(...own.map(unit => unit.fontSize))
-  if (next?.units.length !== lines.length || next.baseline - height > mostRoom) return undefined
-  return next.units.every((unit, index) => isInLine(unit, lines[index]!)) ? next.units.map(unit => [unit]) : undefined
+  const mostRoom = MOST_ROOM_EMS * Math.max(...[...own, ...below].map(unit => unit.fontSize))
+  if (next?.units.length !== lines.length || next.baseline - height > mostRoom) return []
+  return next.units.every((unit, index) => isInLine(unit, lines[index]!)) ? next.units : []
 }
 
 function isInLine({ box }: TextUnit, line: Line): boolean {
   return box.x0 >= line.box.x0 - OVERHANG_PT && box.x1 <= line.box.x1 + OVERHANG_PT
 }
 
-function tableOf(lines: readonly Line[], names: readonly TextUnit[][], box: Rect, areAbove: boolean): IrTable {
+function tableOf(lines: readonly Line[], above: readonly TextUnit[], below: readonly TextUnit[][], box: Rect): IrTable {
   const between = lines.slice(1).map((line, index) => (lines[index]!.box.x1 + line.box.x0) / 2)
   const xs = [box.x0, ...between, box.x1]
   const cells = lines.map((line, column): IrTableCell => {
-    const own = line.unit ? [line.unit] : []
-    const units = areAbove ? [...names[column]!, ...own] : [...own, ...names[column]!]
     const edges = { bodyLeft: line.box.x0, bodyRight: line.box.x1 }
     // A name and an office below it are no sentence.
-    const blocks = units.flatMap(unit => groupIntoBlocks(analyzeChars(unit.chars), edges))
+    const blocksOf = (units: readonly TextUnit[]) => units.flatMap(unit => groupIntoBlocks(analyzeChars(unit.chars), edges))
+    const party = blocksOf(above.slice(column, column + 1))
+    const blocks = [...party, ...blocksOf(line.unit ? [line.unit, ...below[column]!] : below[column]!)]
     spaceTexts(blocks)
-    const [first] = blocks
+    const first = blocks[party.length]
     if (line.stroke && first) {
       const { color, widthPt } = line.stroke
       const [indentLeftPt, indentRightPt] = [line.box.x0 - xs[column]!, xs[column + 1]! - line.box.x1]
