@@ -31,7 +31,9 @@ const MARKED_TEXT = /^'\d[\d.,:/-]*$/
 /** The format of cells in which all that is written stays a text. */
 const TEXT_FORMAT = '@'
 const ISO_DATE = 'yyyy-mm-dd'
-const CENTS = /\.\d\d$/
+const DECIMALS = /\.(\d+)$/
+/** Of an amount: a bank that writes "750.5" means fifty cents. */
+const CENTS = 2
 const PLAIN_NUMBERS: NumberColumns = { points: new Set(), commas: new Set(), hasDecimalCommas: false }
 
 export function blankXlsxBuffer(sheetName = 'Sheet1'): Promise<Uint8Array> {
@@ -148,9 +150,9 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
 /** Shows amounts with all their figures and their currency, as the file does: "1.377,70 €", not "1377,7". Clause 2.10 is not 2.1 either. */
 function formatOf({ number, isParted, money, isInBrackets, hasPlus, percent }: FieldNumber, areParted: boolean): string | undefined {
   if (percent) return percent
-  const cents = CENTS.test(number) ? '.00' : ''
-  if (cents === '' && !isParted && !money) return undefined
-  const digits = (areParted ? '#,##0' : '0') + cents
+  const decimals = DECIMALS.exec(number)?.[1]!.length ?? 0
+  if (decimals !== CENTS && !isParted && !money) return undefined
+  const digits = (areParted ? '#,##0' : '0') + (decimals > 0 ? `.${'0'.repeat(Math.max(decimals, CENTS))}` : '')
   const sign = (text: string): string => text && `"${text}"`
   const amount = money ? sign(money[0]) + digits + sign(money[1]) : digits
   if (hasPlus) return `+${amount};-${amount}`
