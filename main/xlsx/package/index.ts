@@ -25,6 +25,7 @@ export {
   renameColumnsInFormula,
   renameTablesInFormula,
   unknownColumn,
+  withOwnRowNames,
   withTableNames,
   withoutColumns,
   withoutTableColumns,

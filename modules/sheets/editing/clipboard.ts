@@ -8,6 +8,7 @@ import { readRows } from '../book/read-cells'
 import { isDateFormat, styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut, shownRowsFrom } from '../book/filters-now'
+import { withCellsOfOwnRow } from '../formula/own-row'
 import { transposedFormula } from '../formula/references'
 import { readFormula } from '../formula/written-formula'
 import { formatOfResult } from '../entry/entered-cells'
@@ -193,7 +194,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
         row: rowAt(down * height + row),
         column: target.startColumn + across * width + column,
       })
-      blocks.push(pastedAt(editor, copied, placeAt, what))
+      blocks.push(pastedAt(editor, copied, placeAt, what, pasted))
     }
   }
   const placed = (atRow: number, atColumn: number): Place => {
@@ -368,12 +369,15 @@ function carriedContent({ value, formula, numberFormat = 'General' }: CarriedCel
 }
 
 function pastedAt(
-  { book: { workbook } }: SheetsEditor,
+  editor: SheetsEditor,
   copied: CopiedCells,
   placeAt: (row: number, column: number) => Place,
   what: PasteWhat,
+  pasted: CellArea,
 ): CellEdit[] {
+  const { workbook } = editor.book
   const { sheetId, area, cells, links, rows, columns, steps } = copied
+  const outside = outsideTables(editor, copied, pasted)
   const follower = followerOf(workbook.steps.slice(steps), sheetId)
   const edits: CellEdit[] = []
   const turn = turnOf(what)
@@ -381,13 +385,42 @@ function pastedAt(
     for (const [column, cell] of ofRow.entries()) {
       const to = placeAt(...turn(row, column))
       const from = { row: rows?.[row] ?? area.startRow + row, column: columns?.[column] ?? area.startColumn + column }
-      const content = what === 'formats' ? undefined : contentOf(workbook, sheetId, cell, follower.place(from) ?? from, to, what)
+      const now = follower.place(from) ?? from
+      const content = what === 'formats' ? undefined : contentOf(workbook, sheetId, cell && outside(cell, now, to), now, to, what)
       const isStyled = cell && what !== 'values' && what !== 'formulas'
       const link = isStyled && what !== 'formats' ? links.get(placeKey(from)) : undefined
       edits.push({ ...to, content, ...(isStyled && { isStyleReset: true, style: styleEditOf(cell.style) }), ...(link && { link }) })
     }
   }
   return edits
+}
+
+/**
+ * What a formula reads of its own row of a table, it goes on reading of its row among the pasted cells. Where that was not copied, its result
+ * comes. Rows that are pasted below a table will be its own.
+ */
+function outsideTables(
+  { book, sheet }: SheetsEditor,
+  { sheetId, area, steps }: CopiedCells,
+  pasted: CellArea,
+): (cell: Cell, from: Place, to: Place) => Cell {
+  const { workbook } = book
+  const source = workbook.sheets.find(({ id }) => id === sheetId)
+  const tables = source ? book.feature(source, 'tables') : []
+  const copiedNow = followerOf(workbook.steps.slice(steps), sheetId).area(area) ?? area
+  const isIn = ({ startRow, endRow, startColumn, endColumn }: CellArea, { row, column }: Place): boolean =>
+    source === sheet && row > startRow && (row <= endRow || pasted.startRow <= endRow + 1) && column >= startColumn && column <= endColumn
+  return (cell, from, to) => {
+    if (!cell.formula || tables.length === 0) return cell
+    const text = formulaNow(cell.formula, workbook.steps, sheetId)
+    const written = withCellsOfOwnRow(text, tables, from.row, range => !isIn(range, to), copiedNow)
+    // Beside its table, it has a row there.
+    const hasRow =
+      source === sheet && tables.some(({ range }) => contains(range, from) && to.row > range.startRow && to.row <= range.endRow)
+    if (written === text || (written === undefined && hasRow)) return cell
+    const { formula: _, ...result } = cell
+    return written === undefined ? result : { ...result, formula: { text: written, steps: workbook.steps.length } }
+  }
 }
 
 /** Rows become columns, if so. */

@@ -8,11 +8,12 @@ import { filteredOut, shownRowsFrom } from '../book/filters-now'
 import { readEntered } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { withCellsOfOwnRow } from '../formula/own-row'
 import { marksOf, referenceText, withReferences } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { moveRows } from '../model/edits/lines'
-import type { Place } from '../model/steps'
+import type { FormulaText, Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../model/selection'
 import { linksIn, placeKey, withMovedNotes } from './at-cells'
@@ -128,7 +129,7 @@ async function moveArea(editor: SheetsEditor, { sheetId, area: from }: SheetArea
       const content =
         isCopying || !cell.formula
           ? copiedContent(book.workbook, sheetId, cell, old, next)
-          : { value: null, formula: { text: followed(book.formula(move.source, cell.formula), move.source, move, true), steps } }
+          : { value: null, formula: { text: followed(outsideTables(book, cell.formula, move, old), move.source, move, true), steps } }
       const link = links.get(placeKey(old))
       const isLinked = link !== undefined || oldLinks.has(placeKey(next))
       written.push({
@@ -229,6 +230,16 @@ function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move,
   ]
   const left = source === target ? workbook : withFeature(workbook, source.id, 'merges', kept(book.feature(source, 'merges')))
   return withFeature(left, target.id, 'merges', placed)
+}
+
+/** What a formula reads of its own row of a table, it goes on reading when it leaves that table behind. */
+function outsideTables(book: Book, formula: FormulaText, { source, from, target, rows }: Move, { row }: Place): string {
+  const text = book.formula(source, formula)
+  const tables = book.feature(source, 'tables')
+  const next = row + rows
+  const isLeft = (range: CellArea): boolean =>
+    source !== target || (!containsArea(from, range) && (next <= range.startRow || next > range.endRow))
+  return withCellsOfOwnRow(text, tables, row, isLeft) ?? text
 }
 
 /** The formula of a cell on `home`, after the move. One that is moved itself goes on naming the cells that stay behind. */

@@ -9,13 +9,15 @@ import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { valueWriting } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
+import { copyCells, pasteCopied } from '../editing/clipboard'
 import { fillBesideNeighbour } from '../editing/fill'
 import { deleteSelected, insertSelected } from '../editing/rows-columns'
-import { copySheet, deleteSheet } from '../editing/sheets'
+import { copySheet, deleteSheet, insertSheet } from '../editing/sheets'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { CellEntry } from '../entry/cell-entry'
 import { faultOf } from '../formula/tokens'
 import { formulaAsWritten, readFormula, sheetFault, writingInFile } from '../formula/written-formula'
+import { growTableOver } from '../features/tables/grow-table'
 import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { insertLines, lineLook, removeLines, setLineLook } from '../model/edits/lines'
@@ -190,6 +192,32 @@ test('a row that comes before the totals of a table has its formulas', async () 
   insertSelected(editor)
   expect([(await shown(editor, 'C4'))[0], await cellAt(editor, 'B4')]).toEqual(['[@Hours]*2', undefined])
   expect(editor.book.feature(editor.sheet, 'tables')[0]!.range.endRow).toBe(4)
+})
+
+test('a row that is taken out of its table goes on reading its own cells', async () => {
+  for (const [name, copied, isCut, onto, sheet, pasted, expected] of [
+    // As after a filter: the second row comes to lie where the table has its first.
+    ['copied to another sheet', 'A3:C3', false, 'A2', 'New', 'C2', ['A2*B2', 600]],
+    ['copied further down', 'A3:C3', false, 'A9', 'Data', 'C9', ['A9*B9', 600]],
+    ['copied beside the table', 'A3:C3', false, 'F2', 'Data', 'H2', ['F2*G2', 600]],
+    ['copied without what it reads', 'C3', false, 'A2', 'New', 'A2', [undefined, 600]],
+    ['copied below the last row', 'A3:C3', false, 'A4', 'Data', 'C4', ['[@Hours]*[@[My rate]]', 600]],
+    ['the formula alone, beside its row', 'C3', false, 'E3', 'Data', 'E3', ['Fees[@Hours]*Fees[@[My rate]]', 600]],
+    ['cut', 'A3:C3', true, 'A2', 'New', 'C2', ['A2*B2', 600]],
+    ['cut without what it reads', 'C3', true, 'A2', 'New', 'A2', ['Data!A3*Data!B3', 600]],
+  ] as const) {
+    const { editor } = await openFees(`${name}.xlsx`)
+    enter(editor, { C2: '=[@Hours]*[@[My rate]]', C3: '=[@Hours]*[@[My rate]]' })
+    const select = (address: string): void => editor.select({ active: placeOf(address), ranges: [parseA1Area(address)!] })
+    select(copied)
+    const { copied: cells } = (await copyCells(editor, isCut))!
+    if (sheet === 'New') insertSheet(editor, () => sheet)
+    select(onto)
+    await pasteCopied(editor, cells)
+    await growTableOver(editor, editor.snapshot.selection.ranges[0]!)
+    expect(await shown(editor, pasted), name).toEqual(expected)
+    editor.close()
+  }
 })
 
 test('formulas that were saved as they are written are mended by the next save', async () => {

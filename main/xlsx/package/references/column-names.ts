@@ -63,6 +63,15 @@ export function renameTablesInFormula(formula: string, renames: ReadonlyMap<stri
   })
 }
 
+/** `write` gets the columns that a formula reads of its own row; none stands for the whole row. What it does not answer stays. */
+export function withOwnRowNames(formula: string, write: (table: string, columns: readonly string[]) => string | undefined): string {
+  return rewriteColumns(formula, (table, named) => {
+    if (table === undefined || !OWN_ROW.test(named)) return undefined
+    const columns = namesIn(named).filter(name => !WORDS.has(name.toLowerCase()))
+    return write(table, columns.map(unescaped))
+  })
+}
+
 /** `gone`: the names of tables that are no more, in small letters. */
 export function withoutTables(formula: string, gone: ReadonlySet<string>): string {
   return rewriteColumns(formula, table => (table !== undefined && gone.has(table.toLowerCase()) ? '#REF!' : undefined))
