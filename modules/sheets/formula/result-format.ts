@@ -4,7 +4,8 @@ import { formatOfSum, isDateFormat, isFinerFormat, isTimeFormat } from '../book/
 import { namedCells } from './references'
 import { formulaTokens, type Token } from './tokens'
 
-const DATE_FUNCTIONS = new Set(['DATE', 'DATEVALUE', 'EDATE', 'EOMONTH', 'TODAY', 'WORKDAY', 'WORKDAY.INTL'])
+const DATE_FUNCTIONS = new Set(['DATE', 'DATEVALUE', 'EDATE', 'EOMONTH', 'NOW', 'TODAY', 'WORKDAY', 'WORKDAY.INTL'])
+const TIME_FUNCTIONS = new Set(['TIME', 'TIMEVALUE'])
 /** What they answer is of the kind of what they get. */
 const KEEPING_FUNCTIONS = new Set([
   'ABS',
@@ -49,8 +50,8 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
     const piece = text.slice(from, to).toUpperCase()
     isShared ||= SHARING_FUNCTIONS.has(piece) || LOAN_FUNCTIONS.has(piece)
     isSummed ||= SUMMING_FUNCTIONS.has(piece)
-    if (kind === 'function' && DATE_FUNCTIONS.has(piece)) {
-      formats.push(shortDate)
+    if (kind === 'function' && (DATE_FUNCTIONS.has(piece) || TIME_FUNCTIONS.has(piece))) {
+      formats.push(TIME_FUNCTIONS.has(piece) ? 'h:mm' : piece === 'NOW' ? `${shortDate} h:mm` : shortDate)
       readFrom = endOfCall(tokens.slice(index + 1))
     } else if (kind === 'function' && LOAN_FUNCTIONS.has(piece)) {
       readFrom = endOfCall(tokens.slice(index + 1))
