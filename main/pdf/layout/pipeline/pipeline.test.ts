@@ -53,6 +53,12 @@ test('ruled tables hold the text between their lines, merged cells as one', asyn
   expect(spans).toEqual(['2 1', '1 1 1restart', '1 1 1continue'])
 })
 
+test('a table whose cells are drawn as white boxes with a border is one', async () => {
+  const cell = (x: number, y: number, word: string) => `0 0 0 RG 1 1 1 rg ${x} ${y} 100 20 re B 0 g ${text(x + 5, y + 6, word)}`
+  const cells = cell(50, 600, 'Rent') + cell(150, 600, '900,00') + cell(50, 580, 'Water') + cell(150, 580, '45,00')
+  expect(await shownPage(cells)).toEqual(['table: Rent | 900,00; Water | 45,00'])
+})
+
 test('tables without rules are known by the alignment of their text, lists and columns are none', async () => {
   const rows = [
     ['Chair', 'oak', '10.00'],
