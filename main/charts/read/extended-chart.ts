@@ -4,7 +4,7 @@ import { PositionRoom, numberOf } from '../parts'
 import { present } from '../../../common'
 import { at, attr, findChild, findChildren, intAttr, rootOf, textOf, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartKind } from '../kinds'
-import type { ChartModel } from '../model'
+import type { ChartModel, ChartSeriesModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
 import { decimal } from './axes'
 import { parseChartXml, themePalette, type ChartReading } from './chart'
@@ -22,9 +22,14 @@ const PLAIN_KINDS: Partial<Record<string, ChartKind>> = {
   treemap: 'pie',
 }
 
+/** Of the newer kinds, which are shown and kept as they are. */
+export function isExtendedChart(xml: string): boolean {
+  return xml.includes('<cx:chartSpace')
+}
+
 /** Reads a part of whichever sort it is. */
 export function readAnyChart(xml: string, theme: ChartTheme | undefined, reading?: ChartReading): ChartModel | undefined {
-  if (!xml.includes('<cx:chartSpace')) return parseChartXml(xml, theme, reading)
+  if (!isExtendedChart(xml)) return parseChartXml(xml, theme, reading)
   return parseChartExXml(xml, theme, reading) ?? plainChart(rootOf(xml), theme)
 }
 
@@ -44,7 +49,7 @@ export function parseChartExXml(xml: string, theme: ChartTheme | undefined, { us
   return present<ChartModel>({
     kind,
     categories: levels[0] ?? [],
-    series: [{ values }],
+    series: [{ values, ...cellsOf(data) }],
     title: title && (collectAT(at(title, 'cx:tx')) || untypedTitle()),
     sunburst: kind === 'sunburst' ? present({ levels, sizes: values, pointColors: pointColors(series, theme, room) }) : undefined,
     gapWidthPct: kind === 'funnel' ? gapWidth(at(chart, 'cx:plotArea')) : undefined,
@@ -60,9 +65,10 @@ function plainChart(chartSpace: XNode, theme: ChartTheme | undefined): ChartMode
   const kind = all.map(series => PLAIN_KINDS[attr(series, 'layoutId') ?? '']).find(Boolean)
   const room = new PositionRoom()
   const series = all.flatMap(one => {
-    const values = readLvl(at(dataOf(chartSpace, one), 'cx:numDim', 'cx:lvl'), room).map(numberOf)
+    const data = dataOf(chartSpace, one)
+    const values = readLvl(at(data, 'cx:numDim', 'cx:lvl'), room).map(numberOf)
     const name = textOf(at(one, 'cx:tx', 'cx:txData', 'cx:v'))
-    return values.some(value => value !== null) ? [{ values, ...(name && { name }) }] : []
+    return values.some(value => value !== null) ? [{ values, ...cellsOf(data), ...(name && { name }) }] : []
   })
   if (!kind || series.length === 0) return undefined
   const categories = readLvl(at(dataOf(chartSpace, all[0]!), 'cx:strDim', 'cx:lvl'), room)
@@ -75,6 +81,11 @@ function plainChart(chartSpace: XNode, theme: ChartTheme | undefined): ChartMode
     themePalette: themePalette(theme),
     ...chartText(chartSpace, theme),
   })
+}
+
+function cellsOf(data: XNode): Pick<ChartSeriesModel, 'valuesRef' | 'categoriesRef'> {
+  const [valuesRef, categoriesRef] = ['cx:numDim', 'cx:strDim'].map(name => textOf(at(data, name, 'cx:f')))
+  return { ...(valuesRef && { valuesRef }), ...(categoriesRef && { categoriesRef }) }
 }
 
 function dataOf(chartSpace: XNode, series: XNode): XNode {

@@ -1,3 +1,3 @@
 export type { ChartTheme } from './colors'
 export { parseChartXml } from './chart'
-export { parseChartExXml, readAnyChart } from './extended-chart'
+export { isExtendedChart, parseChartExXml, readAnyChart } from './extended-chart'

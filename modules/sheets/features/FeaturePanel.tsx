@@ -16,6 +16,7 @@ import {
   Trash2,
 } from 'lucide-react'
 import { Fragment, type ReactNode } from 'react'
+import { isExtendedChart } from '../../../main/charts/read'
 import { useStrings } from '../../../page/strings'
 import { IconButton } from '../../../page/ui'
 import { SidePanel, useStore } from '../../editor'
@@ -103,7 +104,11 @@ function formatPanel(desk: Desk, drawing: Drawing | undefined, pivot: SheetPivot
   const onRemove = (): void => {
     if (mayChange(desk)) changeDrawing(desk.editor, id, () => undefined)
   }
-  if (chart) return { title: 'chart', icon: <ChartColumn />, content: <ChartPanel key={id} desk={desk} id={id} chart={chart} />, onRemove }
+  if (chart) {
+    const isFixed = drawing.chartXml !== undefined && isExtendedChart(drawing.chartXml)
+    const content = <ChartPanel key={id} desk={desk} id={id} chart={chart} isFixed={isFixed} />
+    return { title: 'chart', icon: <ChartColumn />, content, onRemove }
+  }
   const content = <ObjectPanel key={id} desk={desk} drawing={drawing} />
   return drawing.kind === 'image'
     ? { title: 'picture', icon: <Image />, content, onRemove }

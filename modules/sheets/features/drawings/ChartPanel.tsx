@@ -31,7 +31,13 @@ import './chart-panel.css'
 
 const STACKINGS = ['clustered', 'stacked', 'percentStacked'] as const
 
-export function ChartPanel({ desk, id, chart: stored }: Omit<ChartPartProps, 'change'> & { id: string }) {
+interface ChartPanelProps extends Omit<ChartPartProps, 'change'> {
+  id: string
+  /** Its part can only be shown. */
+  isFixed: boolean
+}
+
+export function ChartPanel({ desk, id, chart: stored, isFixed }: ChartPanelProps) {
   const t = useStrings(SHEETS_STRINGS)
   const chart = useNamesNow(desk, stored)
   const { type: kind } = chart
@@ -56,9 +62,11 @@ export function ChartPanel({ desk, id, chart: stored }: Omit<ChartPartProps, 'ch
             onPick={next => change(now => withKind(now, next))}
           />
         )}
-        <Field label={t('title')}>
-          <AppliedText value={chart.title} maxLength={255} placeholder={t('none')} onApply={title => change(now => titled(now, title))} />
-        </Field>
+        {!isFixed && (
+          <Field label={t('title')}>
+            <AppliedText value={chart.title} maxLength={255} placeholder={t('none')} onApply={title => change(now => titled(now, title))} />
+          </Field>
+        )}
       </PanelGroup>
       {kind && <ChartDataGroup {...part} id={id} />}
       {kind && <LookGroup {...part} />}

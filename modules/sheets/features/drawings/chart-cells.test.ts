@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
-import { buildXlsx } from '../../../../test/fakes/xlsx'
-import { LAST_COLUMN } from '../../../../main/xlsx/contract'
+import { buildXlsx, relationshipsXml } from '../../../../test/fakes/xlsx'
+import { LAST_COLUMN, type ChartInfo } from '../../../../main/xlsx/contract'
 import { parseA1Area } from '../../../../main/xlsx/package'
 import { deleteSelected } from '../../editing/rows-columns'
 import { deleteSheet } from '../../editing/sheets'
@@ -12,6 +12,7 @@ import { withFeature } from '../../model/edits/features'
 import type { Drawing } from '../../model/features/drawings'
 import { moveChartCells } from './chart-cells'
 import { readChartNow } from '../../editing/charted-cells'
+import { withChart } from './charts/chart-drawings'
 import { chartOfCells } from './charts/chart-of-cells'
 
 let desk: SheetsDesk
@@ -147,4 +148,30 @@ test('a frame of a chart that is dragged takes along what lies beside it', async
   await saveSheetsEditor(editor)
   expect(await shownBy(await openSheetsEditor(desk, path))).toEqual(['Taxes', 'Taxes: May 5, June 6'])
   editor.close()
+})
+
+test('charts of the newer kinds show what their cells hold, and nothing that happens to them keeps a workbook from being saved', async () => {
+  const level = (values: readonly (string | number)[]): string =>
+    `<cx:lvl ptCount="2">${values.map((value, at) => `<cx:pt idx="${at}">${value}</cx:pt>`).join('')}</cx:lvl>`
+  const data = `<cx:strDim><cx:f>Fees!$A$1:$A$2</cx:f>${level(['May', 'June'])}</cx:strDim><cx:numDim><cx:f>Fees!$B$1:$B$2</cx:f>${level([1, 2])}</cx:numDim>`
+  const frame = '<xdr:graphicFrame><a:graphic><a:graphicData><cx:chart r:id="c"/></a:graphicData></a:graphic></xdr:graphicFrame>'
+  const marker = (name: string, at: number): string => `<xdr:${name}><xdr:col>${at}</xdr:col><xdr:row>${at}</xdr:row></xdr:${name}>`
+  const cells = [10, 20].map((fee, at) => `<row r="${at + 1}"><c r="B${at + 1}"><v>${fee}</v></c></row>`).join('')
+  const bytes = await buildXlsx({
+    sheets: { Fees: `<sheetData>${cells}</sheetData><drawing r:id="d"/>` },
+    parts: {
+      'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['d', 'drawing', '../drawings/drawing1.xml']),
+      'xl/drawings/drawing1.xml': `<xdr:wsDr><xdr:twoCellAnchor>${marker('from', 3)}${marker('to', 9)}${frame}</xdr:twoCellAnchor></xdr:wsDr>`,
+      'xl/drawings/_rels/drawing1.xml.rels': relationshipsXml(['c', 'chartEx', '../charts/chartEx1.xml']),
+      'xl/charts/chartEx1.xml': `<cx:chartSpace><cx:chartData><cx:data id="0">${data}</cx:data></cx:chartData><cx:chart><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="waterfall"><cx:dataId val="0"/></cx:series></cx:plotAreaRegion></cx:plotArea></cx:chart></cx:chartSpace>`,
+    },
+  })
+  const path = desk.file('waterfall.xlsx', bytes)
+  const editor = await openSheetsEditor(desk, path)
+  const drawing = (): Drawing & { chart: ChartInfo } => editor.book.feature(editor.sheet, 'drawings')[0] as Drawing & { chart: ChartInfo }
+  expect((await readChartNow(editor, drawing().chart)).series[0]!.values).toEqual([10, 20])
+  expect(withChart(drawing(), { ...drawing().chart, title: 'Account' })).toBe(drawing())
+  editor.select({ active: { row: 0, column: 1 }, ranges: [{ startRow: 0, startColumn: 1, endRow: 0, endColumn: 1 }] })
+  await deleteSelected(editor, 'columns')
+  await saveSheetsEditor(editor)
 })

@@ -1,3 +1,4 @@
+import { isExtendedChart } from '../../../../main/charts/read'
 import { decodeXmlEntities, escapeXmlText } from '../../../../main/office-graphics/xml'
 import type { ChartInfo, DrawingAnchor, NewImage, NewShape, VisualObject } from '../../../../main/xlsx/contract'
 import type { Feature } from '../feature'
@@ -27,7 +28,8 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
       const { drawingPath, drawingIndex, chartPath, copyId } = old
       const ofCopy = copyId === undefined ? {} : { copyId }
       const drawing = now.get(old.id)
-      const changes = drawing?.chart && old.chart && chartChanges(old.chart, drawing.chart)
+      const isFixed = old.chartXml !== undefined && isExtendedChart(old.chartXml)
+      const changes = drawing?.chart && old.chart && !isFixed && chartChanges(old.chart, drawing.chart)
       if (changes && chartPath) chartEdits.push({ chartPath, ...ofCopy, ...changes })
       if (drawingPath === undefined || drawingIndex === undefined) continue
       if (!drawing) visualEdits.push({ drawingPath, drawingIndex, ...ofCopy, remove: true })

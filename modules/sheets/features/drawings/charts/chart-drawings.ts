@@ -1,9 +1,10 @@
 // Charts as they will be saved, and with what their cells hold now: drawn from the text of their part, as everywhere else.
 
-import { ChartEditError, applyChartEdit } from '../../../../../main/charts/edit'
+import { ChartEditError, applyChartEdit, type ChartEdit } from '../../../../../main/charts/edit'
 import { drawChart } from '../../../../../main/charts/draw'
 import type { DrawnChart } from '../../../../../main/charts/draw/channels'
-import { readAnyChart, type ChartTheme } from '../../../../../main/charts/read'
+import { isExtendedChart, readAnyChart, type ChartTheme } from '../../../../../main/charts/read'
+import type { ChartModel } from '../../../../../main/charts/model'
 import { buildChartXml } from '../../../../../main/charts/write'
 import type { ThemeColorSlot } from '../../../../../main/office-graphics/colors'
 import type { ChartInfo } from '../../../../../main/xlsx/contract'
@@ -55,7 +56,8 @@ export class ChartDrawings {
     const known = this.#drawn.get(shown)
     if (known?.place === place) return known.chart
     const xml = withCells(chartXmlOf(drawing, accentColors(book)), drawing.chart, shown)
-    const model = readAnyChart(xml, this.#theme(palette), { userShapes: drawing.chartShapes })
+    const read = readAnyChart(xml, this.#theme(palette), { userShapes: drawing.chartShapes })
+    const model = read && isExtendedChart(xml) ? withValues(read, shown) : read
     const chart =
       model &&
       drawChart({
@@ -99,11 +101,13 @@ export function chartXmlOf({ chart, chartXml, added }: Drawing & { chart: ChartI
   return chartXml ?? buildChartXml(newChart(chart, added && 'chartColors' in added ? added.chartColors : accents))
 }
 
-/** The drawing with a chart that was changed. A change that a save would refuse shows nothing new. */
+/** The drawing with a chart that was changed. A change that a save would refuse is none: the whole workbook could not be saved any more. */
 export function withChart(drawing: Drawing, chart: ChartInfo): Drawing {
   const { chart: was, chartXml } = drawing
   const changes = was && chartXml !== undefined && chartChanges(was, chart)
-  return changes ? { ...drawing, chart, chartXml: applied(chartXml, () => applyChartEdit(chartXml, changes)) } : { ...drawing, chart }
+  if (!changes) return { ...drawing, chart }
+  const edited = editedXml(chartXml, changes)
+  return edited === undefined ? drawing : { ...drawing, chart, chartXml: edited }
 }
 
 /** `shown` has the values that the cells hold. */
@@ -124,14 +128,28 @@ export function withCells(chartXml: string, chart: ChartInfo, shown: ChartInfo):
     ]
   })
   const title = shown.title !== chart.title && shown.title ? { title: shown.title, titleRef: shown.titleRef } : {}
-  return applied(chartXml, () => applyChartEdit(chartXml, { ...title, series }))
+  return editedXml(chartXml, { ...title, series }) ?? chartXml
 }
 
-function applied(chartXml: string, edit: () => string): string {
+/** For charts whose part stays as it is: the program that has made it reads the cells anew. */
+function withValues(model: ChartModel, { series }: ChartInfo): ChartModel {
+  const [{ values, categories } = { values: [], categories: [] }] = series
+  const { sunburst } = model
+  return {
+    ...model,
+    // Categories of several levels stand in more cells.
+    ...(categories.length === values.length && { categories }),
+    series: model.series.map((one, at) => ({ ...one, values: series[at]?.values ?? one.values })),
+    ...(sunburst?.sizes.length === values.length && { sunburst: { ...sunburst, sizes: values } }),
+  }
+}
+
+/** Nothing where the chart cannot take the change. */
+function editedXml(chartXml: string, edit: ChartEdit): string | undefined {
   try {
-    return edit()
+    return applyChartEdit(chartXml, edit)
   } catch (error) {
-    if (error instanceof ChartEditError) return chartXml
+    if (error instanceof ChartEditError) return undefined
     throw error
   }
 }
