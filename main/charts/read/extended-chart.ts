@@ -78,6 +78,8 @@ function plainChart(chartSpace: XNode, theme: ChartTheme | undefined): ChartMode
     categories: categories.length > 0 ? categories : series[0]!.values.map(() => ''),
     series,
     title: title || undefined,
+    // Treemaps write names into their fields, which slices do not.
+    legendPos: kind === 'pie' ? 'b' : undefined,
     themePalette: themePalette(theme),
     ...chartText(chartSpace, theme),
   })

@@ -27,6 +27,8 @@ import { DrawingError } from './errors'
 import { removeEmptyDrawing } from './sheet-drawing'
 
 const CHART_PART = /^xl\/charts\/[^/]+\.xml$/
+/** Newer kinds of charts have a relationship of their own. */
+const RELATIONSHIPS = { chart: ['chart', 'chartEx'], image: ['image'] }
 /** What may go with a chart. */
 const CHART_RELATIONSHIPS = [
   'chartStyle',
@@ -142,7 +144,7 @@ async function removeOwnedParts(
     const relationship = relationships.find(one => one.id === id)
     if (!relationship) throw new DrawingError(`The deleted ${kind} has no drawing relationship.`)
     const { type, target, external } = relationship
-    if (relationshipKind(type) !== kind) {
+    if (!RELATIONSHIPS[kind].includes(relationshipKind(type))) {
       throw new DrawingError(`The deleted ${kind} uses an unsupported drawing relationship (${type}).`)
     }
     if (external) return []

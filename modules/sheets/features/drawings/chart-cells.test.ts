@@ -174,4 +174,7 @@ test('charts of the newer kinds show what their cells hold, and nothing that hap
   editor.select({ active: { row: 0, column: 1 }, ranges: [{ startRow: 0, startColumn: 1, endRow: 0, endColumn: 1 }] })
   await deleteSelected(editor, 'columns')
   await saveSheetsEditor(editor)
+  editor.edit(workbook => withFeature(workbook, editor.sheet.id, 'drawings', []))
+  await saveSheetsEditor(editor)
+  expect((await openSheetsEditor(desk, path)).book.feature(editor.sheet, 'drawings')).toEqual([])
 })
