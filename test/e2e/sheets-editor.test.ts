@@ -319,6 +319,17 @@ test('cells copied into another workbook have their days, digits, formulas, line
   expect(styles).toMatch(/<alignment(?=[^>]* vertical="top")[^>]* wrapText="1"/)
 })
 
+test('cells that are cut go to a sheet that is made for them', async () => {
+  const page = await program.open(rates)
+  await program.press('Control+Home', 'ArrowDown', 'Shift+ArrowRight', 'Control+x')
+  await page.getByRole('button', { name: 'New sheet' }).click()
+  await expect.poll(() => activeCell(page)).toBe('empty, A1')
+  await program.press('Control+v', 'ArrowRight')
+  await expect.poll(() => activeCell(page)).toBe('0.015241384, B1, formula')
+  await page.getByRole('tab', { name: 'Rates' }).click()
+  await expect.poll(() => activeCell(page)).toContain('empty')
+})
+
 test('an open workbook writes its numbers as new ones do when the user has chosen another language', async () => {
   const page = await program.open(rates)
   const shell = await program.page('shell')

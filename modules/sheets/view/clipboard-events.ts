@@ -42,12 +42,18 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
       else await paste(desk, content, next)
     })
   }
-  // What was cut is no longer there as it was; what was copied can still be pasted.
+  let { sheets } = editor.snapshot.workbook
   const endFrame = editor.store.watch(
     ({ workbook }) => workbook,
-    () => {
+    workbook => {
       const { copied } = clipboard.snapshot
-      clipboard.change({ pasted: undefined, ...(copied && { copied: copied.isCut ? undefined : { ...copied, isFramed: false } }) })
+      const source = sheets.find(({ id }) => id === copied?.sheetId)
+      sheets = workbook.sheets
+      // Whoever cuts cells for a new sheet makes that first. Once their own has changed, what was cut is no longer there as it was; what was
+      // copied can still be pasted.
+      const isThere = source !== undefined && sheets.includes(source)
+      const left = copied?.isCut ? (isThere ? copied : undefined) : copied && { ...copied, isFramed: false }
+      clipboard.change({ pasted: undefined, copied: left })
     },
   )
   root.addEventListener('copy', onCopy, true)
