@@ -25,7 +25,7 @@ export {
   renameColumnsInFormula,
   renameTablesInFormula,
   unknownColumn,
-  withOwnRowNames,
+  withTableCells,
   withTableNames,
   withoutColumns,
   withoutTableColumns,

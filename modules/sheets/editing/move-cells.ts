@@ -8,11 +8,12 @@ import { filteredOut, shownRowsFrom } from '../book/filters-now'
 import { readEntered } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { withCellsOfOwnRow } from '../formula/own-row'
 import { marksOf, referenceText, withReferences } from '../formula/references'
+import { withCellsOfOwnRow, withCellsOfTables } from '../formula/table-cells'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { moveRows } from '../model/edits/lines'
+import type { SheetTable } from '../model/features/tables'
 import type { FormulaText, Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../model/selection'
@@ -35,6 +36,8 @@ interface Move {
   target: Sheet
   rows: number
   columns: number
+  /** Tables that are emptied, because none can change its sheet. */
+  emptied: readonly SheetTable[]
 }
 
 /** More would keep the user waiting: each looks for the formulas that follow it. */
@@ -105,7 +108,9 @@ interface Stretch {
 async function moveArea(editor: SheetsEditor, { sheetId, area: from }: SheetArea, to: Place, how: MoveHow): Promise<Refusal | undefined> {
   const { book, sheet: target } = editor
   const { isCopying, isInserting } = how
-  const move: Move = { source: book.sheet(sheetId), from, target, rows: to.row - from.startRow, columns: to.column - from.startColumn }
+  const source = book.sheet(sheetId)
+  const emptied = isCopying || source === target ? [] : book.feature(source, 'tables').filter(({ range }) => containsArea(from, range))
+  const move: Move = { source, from, target, rows: to.row - from.startRow, columns: to.column - from.startColumn, emptied }
   const area = movedArea(from, move.rows, move.columns)
   const selection = { active: to, ranges: [area] }
   if (isInserting && !isCopying && isWholeRows(from)) {
@@ -244,8 +249,9 @@ function outsideTables(book: Book, formula: FormulaText, { source, from, target,
 
 /** The formula of a cell on `home`, after the move. One that is moved itself goes on naming the cells that stay behind. */
 function followed(formula: string, home: Sheet, move: Move, isMoved: boolean, isOfRule = false): string {
-  const { source, from, target, rows, columns } = move
-  return withReferences(formula, ({ sheetName, area }, written) => {
+  const { source, from, target, rows, columns, emptied } = move
+  const inCells = withCellsOfTables(formula, emptied, home === source ? undefined : source.name)
+  return withReferences(inCells, ({ sheetName, area }, written) => {
     const isOnSource = sheetName === undefined ? home === source : sheetName.toLowerCase() === source.name.toLowerCase()
     const isInside = containsArea(from, area) && !(isOfRule && marksOf(written) === '')
     if (!isOnSource || (!isInside && (!isMoved || source === target))) return written

@@ -63,12 +63,19 @@ export function renameTablesInFormula(formula: string, renames: ReadonlyMap<stri
   })
 }
 
-/** `write` gets the columns that a formula reads of its own row; none stands for the whole row. What it does not answer stays. */
-export function withOwnRowNames(formula: string, write: (table: string, columns: readonly string[]) => string | undefined): string {
+/** `write` gets what a formula reads of each table: words such as "#totals", and columns. None stand for all. What it does not answer stays. */
+export function withTableCells(
+  formula: string,
+  write: (table: string, words: readonly string[], columns: readonly string[]) => string | undefined,
+): string {
   return rewriteColumns(formula, (table, named) => {
-    if (table === undefined || !OWN_ROW.test(named)) return undefined
-    const columns = namesIn(named).filter(name => !WORDS.has(name.toLowerCase()))
-    return write(table, columns.map(unescaped))
+    if (table === undefined) return undefined
+    const [words, columns]: [string[], string[]] = [[], []]
+    for (const name of namesIn(named)) {
+      if (WORDS.has(name.toLowerCase())) words.push(name.toLowerCase())
+      else columns.push(unescaped(name))
+    }
+    return write(table, words, columns)
   })
 }
 
