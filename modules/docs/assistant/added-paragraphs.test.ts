@@ -123,6 +123,8 @@ test('a clause between others moves them on, as they were told, and its heading 
   )
   const { editor } = await file.reopened()
   expect(agreedText(editor)).toBe(agreedText(file.editor))
+  await suggestIn(file, [{ old: notice, clause: '4', add_after: ['Cláusula 5.ª\n(Lei)\nÉ a portuguesa.'] }])
+  expect(file.state.doc.children.slice(-2).map(node => liveWords(node))).toEqual(['Cláusula 5.ª\n(Lei)', 'É a portuguesa.'])
   const isBold: Record<string, boolean> = {}
   editor.view.state.doc.descendants(node => {
     if (node.isText) isBold[node.text!] = node.marks.some(({ attrs }) => Object(attrs.format).bold === true)

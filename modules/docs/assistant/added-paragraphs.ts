@@ -45,13 +45,17 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
   const plans = linesJoined(planned(document, before, added))
   const isReplaced = added.some(({ model, hasOwnGaps }) => model || hasOwnGaps) || tr.mapping.mapResult(before.at + 1).deleted
   const paragraphs = isReplaced ? plans : withGaps(document, before, plans)
+  /** The only text of a new clause needs no number. */
+  let isAlone = false
   for (const { text: given, model, line, isInPlace } of paragraphs) {
     const { styleId, format, ...attrs } = model.attrs as ParagraphAttrs
     // An empty line is no point of a list.
     const list = given.trim() === '' ? null : attrs.list
     const typed = list || line > 0 ? undefined : typedNumber(liveWords(model))
+    const kind = typedNumber(given)?.kind
+    isAlone = kind === 'clause' || (isAlone && !kind)
     // The day and the names below a contract have none.
-    if (typed && !isInPlace && SENTENCE.test(given) && !typedNumber(given)) {
+    if (typed && !isInPlace && !isAlone && SENTENCE.test(given) && !kind) {
       throw new NotFound(
         `the numbers of this document are typed, as "${typed.label}": begin "${given.slice(0, 40)}" with its own, and change those that follow`,
       )
@@ -199,16 +203,18 @@ function planned(document: ToldDocument, before: Place, added: readonly NewParag
     const words = liveWords(found.node)
     const isHeading = typedNumber(part)?.kind === 'clause'
     // "Artigo 5.º" and "Foro" are two paragraphs in most documents, and two lines of one in others.
-    const [heading, ...titles] = isHeading && !words.includes('\n') ? part.split('\n') : [part]
+    const lines = part.split('\n')
+    const count = isHeading ? words.trim().split('\n').length : lines.length
+    const heading = lines.slice(0, count).join('\n')
     plans.push({
-      text: heading!,
+      text: heading,
       model: found.node,
       at: found.at,
       line: words.slice(0, placesOf(words, found.old)[0] ?? 0).split('\n').length - 1,
       isInPlace: !!own,
     })
-    last = { text: heading!, model: found }
-    for (const title of titles) plan(title, undefined)
+    last = { text: heading, model: found }
+    for (const line of lines.slice(count)) plan(line, undefined)
   }
   for (const { text, like, model } of added) for (const part of text.split(/\n{2,}/)) plan(part, like, model)
   return plans
