@@ -99,7 +99,7 @@ export function withParagraphs(
   if (!isOne || others.length === 0) return { found, more: [] }
   const { text } = liveText(first!.node, wordsIn(document.view.state.doc))
   if (!loosely(text.trimEnd()).endsWith(loosely(first!.old.trimEnd()))) return { found, more: [] }
-  return { found: [{ ...first!, now: line }], more: others.map(text => ({ text })) }
+  return { found: [{ ...first!, now: line!.trimEnd() }], more: others.map(text => ({ text })) }
 }
 
 /** That which holds the words, or which is named. */
