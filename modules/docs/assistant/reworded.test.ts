@@ -2,9 +2,11 @@
 import { TextSelection } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { relationshipsXml } from '../../../main/office-graphics/package'
-import { lease, suggestIn, tabbed, textRun } from '../../../test/fakes/assisted-document'
+import { cell, lease, suggestIn, tabbed, textRun } from '../../../test/fakes/assisted-document'
 import { openFile } from '../../../test/fakes/docs-file'
 import { NAMESPACES, docxBytes } from '../../../test/fakes/docx'
+import { formFieldOf } from '../editing/input/form-fields'
+import { isDeleted } from '../model/live-text'
 import { toldPlace } from './told-place'
 import { agreedText, toldText } from './told-text'
 
@@ -158,4 +160,29 @@ test('a tab behind a number stays where a model translates the words behind it',
   expect(agreedText(file.editor)).toBe('(1)\tAna Reis, arrendatária')
   await suggestIn(file, [{ old: '(1)\tAna', new: '(1) Ana' }])
   expect(agreedText(file.editor)).toBe('(1) Ana Reis, arrendatária')
+})
+
+test('the fields of older forms get their answers, in a cell of their own and behind their question', async () => {
+  const mark = (type: string, data = ''): string => `<w:r><w:fldChar w:fldCharType="${type}">${data}</w:fldChar></w:r>`
+  const field = (data: string, kind: string, result = ''): string =>
+    mark('begin', `<w:ffData>${data}</w:ffData>`) +
+    `<w:r><w:instrText> FORM${kind} </w:instrText></w:r>${result && mark('separate') + textRun(result)}${mark('end')}`
+  const text = field('<w:textInput/>', 'TEXT', '\u2002\u2002')
+  const row = `<w:tr>${cell('Name')}<w:tc><w:p><w:r><w:tab/></w:r>${text}</w:p></w:tc></w:tr>`
+  const lines = [`${textRun('Place: ')}${text}`, `${field('<w:checkBox/>', 'CHECKBOX')}${textRun(' Paid')}`]
+  const body = `<w:tbl><w:tblGrid><w:gridCol/><w:gridCol/></w:tblGrid>${row}</w:tbl>${lines.map(line => `<w:p>${line}</w:p>`).join('')}`
+  const file = await openFile(await docxBytes(body))
+  const told = await suggestIn(file, [
+    { old: '| Name |  |', new: '| Name | Ana Reis |' },
+    { old: 'Place:', new: 'Place: Porto' },
+    { old: '☐ Paid', new: '☒ Paid' },
+  ])
+  expect(told).not.toContain('not done')
+  const { state, editor } = await file.reopened()
+  expect(agreedText(editor).split('\n')).toEqual(['| Name | Ana Reis |', 'Place: Porto', '☒ Paid'])
+  const answers: string[] = []
+  state.doc.descendants(node => {
+    if (!isDeleted(node)) answers.push(formFieldOf(node)?.text ?? '')
+  })
+  expect(answers.filter(Boolean)).toEqual(['Ana Reis', 'Porto', '☒'])
 })

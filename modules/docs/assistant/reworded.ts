@@ -3,8 +3,9 @@
 import { Mark, type Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { notOffered, questionBehind } from '../editing/input/controls'
+import { fieldWith } from '../editing/input/form-fields'
 import { wordsInPlace, writtenText } from '../editing/words-in-place'
-import { liveText } from '../model/live-text'
+import { liveText, wordsOfPiece } from '../model/live-text'
 import { placesOf } from '../proofread/corrections'
 import { inPhrases, wordChanges, type WordChange } from '../records/word-changes'
 import { apartFromPieces, type ChangedReference } from './changed-references'
@@ -28,6 +29,7 @@ export function reword(
   const live = liveText(node, wordsIn(view.state.doc))
   const { text, rangeOf, isWhole } = live
   if (text.trim() === '') {
+    if (now && fillField(tr, at + 1, at + 1, now)) return []
     if (now) tr.insert(at + 1 + node.content.size, writtenText(node.type.schema, now, tr.storedMarks ?? []))
     else if (view.state.doc.resolve(at).parent.childCount > 1) tr.delete(at, at + node.nodeSize)
     return []
@@ -59,6 +61,7 @@ export function reword(
     const place = { from: at + range.from, to: at + range.to }
     // Whoever adds "Ana" to "Name:" means the field of a form that is behind it.
     const field = from === to ? questionBehind(tr.doc, place.from) : undefined
+    if (words && fillField(tr, place.from, place.to, words)) continue
     if (field) tr.replaceWith(field.from, field.to, wordsInPlace(tr.doc, field, words.trim()))
     else if (words) tr.replaceWith(place.from, place.to, wordsInPlace(tr.doc, place, words))
     else tr.delete(place.from, place.to)
@@ -67,6 +70,22 @@ export function reword(
   const other = notOffered(tr.doc, at).find(({ text }) => !before.some(one => one.text === text))
   if (other) throw new NotFound(`"${other.text}" is none of what this field offers: ${other.items.map(item => `"${item}"`).join(', ')}`)
   return references.map(({ offset, text: says }) => ({ doc: view.state.doc, at: at + 1 + offset, text: says }))
+}
+
+/** The field of a form that other programs made: the one whose answer is replaced, or the empty one behind a place. */
+function fillField(tr: Transaction, from: number, to: number, words: string): boolean {
+  const { parent, parentOffset } = tr.doc.resolve(from)
+  let at = from
+  if (from === to) at += /^\s*/.exec(parent.textBetween(parentOffset, parent.content.size, '', tabOrPiece))![0].length
+  const old = tr.doc.nodeAt(at)
+  const field = fieldWith(old, words.trim())
+  if (!field || (from === to ? wordsOfPiece(old!).trim() !== '' : at + old!.nodeSize !== to)) return false
+  tr.replaceWith(at, at + old!.nodeSize, field)
+  return true
+}
+
+function tabOrPiece({ type }: Node): string {
+  return type.name === 'tab' ? '\t' : '-'
 }
 
 /** Plain words without fields, notes, or others that look otherwise. */

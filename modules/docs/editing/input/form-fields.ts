@@ -73,13 +73,7 @@ export function formFieldHere({ selection }: EditorState): { field: FormField; a
 export function answerField(at: number, text: string): Command {
   return ({ doc, tr }, dispatch) => {
     const node = doc.nodeAt(at)!
-    const { kind, items } = formFieldOf(node)!
-    const { fieldXml = '', ...fields } = node.attrs.fields as PieceFields
-    const answered: PieceFields =
-      kind === 'box'
-        ? { ...fields, text }
-        : { ...fields, text, fieldXml: kind === 'list' ? withChoice(fieldXml, items.indexOf(text)) : withResult(fieldXml, text) }
-    const made = node.type.create({ fields: answered }, undefined, node.marks)
+    const made = answered(node, text)
     tr.replaceWith(at, at + node.nodeSize, made)
     // While changes are tracked, the old answer stands beside the new one.
     const place = tr.doc.nodeAt(at) === made ? at : undefined
@@ -87,6 +81,24 @@ export function answerField(at: number, text: string): Command {
     dispatch?.(tr)
     return true
   }
+}
+
+function answered(node: Node, text: string): Node {
+  const { kind, items } = formFieldOf(node)!
+  const { fieldXml = '', ...old } = node.attrs.fields as PieceFields
+  const fields: PieceFields =
+    kind === 'box'
+      ? { ...old, text }
+      : { ...old, text, fieldXml: kind === 'list' ? withChoice(fieldXml, items.indexOf(text)) : withResult(fieldXml, text) }
+  return node.type.create({ fields }, undefined, node.marks)
+}
+
+/** The field with this answer; nothing for what is no field, or takes another one only. */
+export function fieldWith(node: Node | null, text: string): Node | undefined {
+  const field = node ? formFieldOf(node) : undefined
+  if (!field || text.includes('\n') || text.length > (field.mostLetters ?? Infinity)) return undefined
+  const choices: readonly string[] = { box: BOX_SIGNS, list: field.items, text: [text] }[field.kind]
+  return choices.includes(text) ? answered(node!, text) : undefined
 }
 
 /** Where letters can be written everywhere, the next ones would take the place of the selected field with its answer. */
