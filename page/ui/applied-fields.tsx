@@ -1,6 +1,15 @@
 // Fields that act at once: Enter, or going elsewhere, applies what was typed; Escape restores what was there.
 
-import { useEffect, useEffectEvent, useState, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
+import {
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ComponentProps,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react'
 import { parseNumber, writtenNumber } from './numbers'
 import './applied-fields.css'
 
@@ -121,6 +130,11 @@ function AppliedField({ shown = '', apply, stepped, placeholder = '–', onFocus
   /** Missing while the field shows what holds. */
   const [draft, setDraft] = useState<string>()
   const [isRefused, setRefused] = useState(false)
+  const input = useRef<HTMLInputElement>(null)
+  /** What was applied may come back later, and the next number replaces it all the same. */
+  useLayoutEffect(() => {
+    if (draft === undefined && document.activeElement === input.current) input.current?.select()
+  }, [shown, draft])
   const restore = (): void => {
     setDraft(undefined)
     setRefused(false)
@@ -144,6 +158,7 @@ function AppliedField({ shown = '', apply, stepped, placeholder = '–', onFocus
   }
   return (
     <input
+      ref={input}
       type="text"
       className="ui-field"
       {...rest}

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { createI18n } from '../../common'
@@ -49,6 +49,19 @@ test('a number applies with Enter and on leaving, in the units that people type;
   expect([field.value, applied]).toEqual(['4.5', []])
   // The second one is for whatever is around the field.
   expect(press('Escape')).toBe(true)
+})
+
+test('what is typed after Enter replaces the number, also when that is shown late', () => {
+  const field = (value: number) => <NumberField aria-label="Width" value={value} onApply={() => undefined} />
+  const { rerender } = render(field(2))
+  const input = screen.getByRole<HTMLInputElement>('textbox', { name: 'Width' })
+  const selected = (): string => input.value.slice(input.selectionStart!, input.selectionEnd!)
+  act(() => input.focus())
+  fireEvent.change(input, { target: { value: '4300' } })
+  fireEvent.keyDown(input, { key: 'Enter' })
+  expect(selected()).toBe('2')
+  rerender(field(4300))
+  expect(selected()).toBe('4300')
 })
 
 test('a choice in sight is walked through by arrow keys, and skips what does not apply', () => {

@@ -1,7 +1,7 @@
 // The numbers of a chart, in a small table. They are changed at once, and what is no number is refused.
 
 import { ChevronDown, Plus } from 'lucide-react'
-import { useEffect, useRef, type ClipboardEvent } from 'react'
+import { useEffect, useRef, type ClipboardEvent, type KeyboardEvent } from 'react'
 import {
   amountIn,
   copiedRange,
@@ -96,11 +96,24 @@ export function ChartTable({ chart, place: lastPlace, onPlace, onEdit: startEdit
     }
     onEdit(now => withRange(now, range, start, names, sample))
   }
+  /** As in a workbook: what was typed is applied, and the next number goes into the cell below. */
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>): void => {
+    const isDown = event.key === 'ArrowDown' || (event.key === 'Enter' && !event.shiftKey)
+    if (!isDown && event.key !== 'ArrowUp' && event.key !== 'Enter') return
+    const fields = [...event.currentTarget.querySelectorAll('input')]
+    const next = fields[fields.indexOf(event.target as HTMLInputElement) + (isDown ? 1 : -1) * (series.length + 1)]
+    // At the end of a column Enter applies, as in other fields. The arrows would count.
+    if (!next && event.key === 'Enter') return
+    event.preventDefault()
+    event.stopPropagation()
+    next?.focus()
+  }
   return (
     <>
       <div
         ref={table}
         className="chart-table"
+        onKeyDownCapture={onKeyDown}
         onPaste={onPaste}
         style={{ gridTemplateColumns: `minmax(64px, 1.2fr) repeat(${series.length}, minmax(72px, 1fr))` }}
       >

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { LocaleProvider } from '../../../page/strings'
@@ -116,4 +116,29 @@ test('what is typed before a new row has come waits for it, and is let go where 
   await addRow()
   answer({ applied: false })
   await expect.poll(() => told.slice(2)).toEqual([KEEPS_KEYS, REFUSES_KEYS])
+})
+
+test('numbers are typed one below the other, as in a workbook', () => {
+  render(
+    <LocaleProvider initial="en">
+      <Chart />
+    </LocaleProvider>,
+  )
+  const fields = screen.getAllByRole<HTMLInputElement>('textbox')
+  const cell = (name: string): HTMLInputElement => screen.getByRole('textbox', { name })
+  const type = (value: string, key: string, shiftKey = false): void => {
+    fireEvent.change(document.activeElement!, { target: { value } })
+    fireEvent.keyDown(document.activeElement!, { key, shiftKey })
+  }
+  act(() => cell('Fees, Leeds').focus())
+  type('4300', 'Enter')
+  expect(document.activeElement).toBe(cell('Fees, Stirling'))
+  type('99', 'ArrowUp')
+  expect(document.activeElement).toBe(cell('Fees, Leeds'))
+  fireEvent.keyDown(document.activeElement!, { key: 'ArrowDown' })
+  // There is none below, and no arrow counts.
+  type('98', 'ArrowDown')
+  expect(document.activeElement).toBe(cell('Fees, Stirling'))
+  type('97', 'Enter', true)
+  expect(fields.map(({ value }) => value)).toEqual(['Fees', 'Costs', 'Leeds', '4300', '3', 'Stirling', '97', '5'])
 })
