@@ -142,7 +142,7 @@ test('a pasted table comes with its words to the slide on which it was pasted, w
     { op: 'addTable', target: { slide: 's_1' }, cols: 2 },
     { op: 'setTableColWidth', col: 0, wEmu: 6_858_000 },
     { op: 'setTableColWidth', col: 1, wEmu: 2_286_000 },
-    { op: 'setTableCell', target: { slide: 's_1', el: '9' }, row: 0, col: 0 },
+    { op: 'setTableCell', target: { slide: 's_1', el: '9' }, cells: [{ row: 0, col: 0 }] },
   ])
 })
 

@@ -1,7 +1,5 @@
 // Copied cells in the cells of a table that is there.
 
-import type { EditOp } from '../../../main/hosts/slides/channels'
-import type { Cell } from '../text/text-editing'
 import type { SlidesDesk } from '../desk/desk'
 import { selectedCells } from '../text/cell-range'
 import { findNode, nameOf, targetOf } from '../deck/nodes'
@@ -19,7 +17,7 @@ export async function fillCells(desk: SlidesDesk, values: readonly (readonly str
     if (found?.node.type !== 'table') return []
     const ops = [
       ...roomOps(found.node, { ...cell, down: values.length, across: Math.max(...values.map(row => row.length)) }),
-      ...values.flatMap((row, at) => row.map((value, col) => valueOp(value, { row: cell.row + at, col: cell.col + col }))),
+      { op: 'setTableCell', cells: values.flatMap((row, at) => row.map((value, col) => filled(value, cell.row + at, cell.col + col))) },
     ]
     return ops.map(op => ({ ...op, ...targetOf(id, found) }))
   })
@@ -29,6 +27,6 @@ export async function fillCells(desk: SlidesDesk, values: readonly (readonly str
 }
 
 /** In the look that the cell has. */
-function valueOp(value: string, place: Cell): EditOp {
-  return { op: 'setTableCell', ...place, paragraphs: [{ srcPara: 0, runs: [{ text: value, srcRun: 0 }] }] }
+function filled(value: string, row: number, col: number): object {
+  return { row, col, paragraphs: [{ srcPara: 0, runs: [{ text: value, srcRun: 0 }] }] }
 }

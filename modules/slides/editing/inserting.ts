@@ -105,7 +105,7 @@ export async function insertFilledTable(desk: SlidesDesk, { rows, columnShares }
   await editor.edit(
     [
       ...columnShares.map((share, col) => ({ op: 'setTableColWidth', target, col, wEmu: Math.round(share * widthEmu) })),
-      ...filled.map(cell => ({ op: 'setTableCell', target, ...cell })),
+      ...(filled.length > 0 ? [{ op: 'setTableCell', target, cells: filled }] : []),
     ],
     step,
   )

@@ -1,7 +1,6 @@
 // Several cells of a table that are selected together: what is done then, is done to each of them.
 
 import type { RenderTableCell, TableNode } from '../../../main/slides/render/channels'
-import type { EditOp } from '../../../main/hosts/slides/channels'
 import type { Store } from '../../editor'
 import { editedText, paragraphFields, type EditedParagraph, type TextRange } from './edited-text'
 import { endOf, type Cell, type TextEditing } from './text-editing'
@@ -59,13 +58,14 @@ export function editSelectedCells(
   void editor.editShown(async ({ id, slide }) => {
     const found = findNode(slide, editor.slides.nameNow(name, id))
     if (!found) return []
-    const ops = selected.cells.map(async ({ row, col }): Promise<EditOp | []> => {
+    const edits = selected.cells.map(async ({ row, col }) => {
       const read = await editor.api.readText({ slide: id, el: nameOf(found.node), cell: { row, col } })
       if (!read) return []
       const paragraphs = change(editedText(read), { anchor: { para: 0, offset: 0 }, head: endOf(read) })
-      return { op: 'setTableCell', ...targetOf(id, found), row, col, paragraphs: paragraphFields(paragraphs, read) }
+      return { row, col, paragraphs: paragraphFields(paragraphs, read) }
     })
-    return (await Promise.all(ops)).flat()
+    const cells = (await Promise.all(edits)).flat()
+    return cells.length > 0 ? [{ op: 'setTableCell', ...targetOf(id, found), cells }] : []
   })
   return true
 }

@@ -33,16 +33,20 @@ import { elementEdit } from './element-edit'
 
 const TABLE = { types: ['table'] } as const
 
+/** Many cells at once: a long table would be written and read anew for each. */
 export const setTableCell: Operation = (op, ctx) => {
   const target = resolveElement(ctx, op, TABLE)
-  const { row, col, paragraphs } = op
-  needs(op, typeof row === 'number' && typeof col === 'number' && Array.isArray(paragraphs), '"row", "col" and "paragraphs".')
-  const edited = readParagraphs(ctx, op, paragraphs)
-  const old = target.el.rows[row]?.[col]?.text?.paragraphs ?? []
-  const text = { row, col, paragraphs: applyEditParagraphs(old, edited) }
-  return tableEdit(op, ctx, target, `cell (${row}, ${col}) does not exist on table "${target.el.id}".`, xml => {
-    ensureRunLinkRels(ctx.opened, target.slide, text.paragraphs)
-    return withCellTexts(xml, [text])
+  const cells: unknown[] = Array.isArray(op.cells) ? op.cells : [op]
+  const texts = cells.map(cell => {
+    const { row, col, paragraphs }: Fields = isFields(cell) ? cell : {}
+    needs(op, typeof row === 'number' && typeof col === 'number' && Array.isArray(paragraphs), '"row", "col" and "paragraphs".')
+    const old = target.el.rows[row]?.[col]?.text?.paragraphs ?? []
+    return { row, col, paragraphs: applyEditParagraphs(old, readParagraphs(ctx, op, paragraphs)) }
+  })
+  const names = texts.map(({ row, col }) => `(${row}, ${col})`).join(', ')
+  return tableEdit(op, ctx, target, `cell ${names} does not exist on table "${target.el.id}".`, xml => {
+    for (const { paragraphs } of texts) ensureRunLinkRels(ctx.opened, target.slide, paragraphs)
+    return withCellTexts(xml, texts)
   })
 }
 

@@ -138,6 +138,17 @@ test('the new text of a cell goes on with the look of the old one', async () => 
   expect((await editDeck({ slides }, write(2, []))).refusal).toMatch(/^op "setTableCell": cell \(0, 2\) does not exist on table "tbl_/)
 })
 
+test('a whole table is filled in one go, or not at all', async () => {
+  const slides = [tableXml([cell('a') + cell('b'), cell('c') + cell('d')])]
+  const write = (...places: [row: number, col: number, text: string][]) => ({
+    op: 'setTableCell',
+    target,
+    cells: places.map(([row, col, text]) => ({ row, col, paragraphs: [{ runs: [{ text }] }] })),
+  })
+  expect(rowsOf(await editDeck({ slides }, write([1, 0, 'z'], [0, 1, 'x'])))).toEqual([cell('a') + cell('x'), cell('z') + cell('d')])
+  expect((await editDeck({ slides }, write([0, 0, 'x'], [2, 0, 'y']))).refusal).toMatch('cell (0, 0), (2, 0) does not exist')
+})
+
 test('the look of a table is read anew, with the style that the edit brings', async () => {
   const styleId = '{00000000-0000-0000-0000-000000000001}'
   const styleDefXml = `<a:tblStyle styleId="${styleId}" styleName="Own"><a:wholeTbl><a:tcStyle><a:fill><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill></a:fill></a:tcStyle></a:wholeTbl></a:tblStyle>`
