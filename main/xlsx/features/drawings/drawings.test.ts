@@ -162,6 +162,22 @@ test('what only a removed object needed goes with it', async () => {
   expect(await packageProblems(archive)).toEqual([])
 })
 
+test('a picture can be removed whatever its effects have brought along, and one that leads nowhere', async () => {
+  const picture = (content: string): string => `<xdr:oneCellAnchor><xdr:from/><xdr:ext/><xdr:pic>${content}</xdr:pic></xdr:oneCellAnchor>`
+  const sharpened = picture('<a:blip r:embed="rId1"><a14:imgLayer r:embed="rId2"/></a:blip>')
+  const archive = await withDrawing(
+    sharpened + picture('<a:blip r:embed="rId9"/>') + picture('<a:blip/>'),
+    [
+      ['rId1', 'image', '../media/image1.png'],
+      ['rId2', 'hdphoto', '../media/hdphoto1.wdp'],
+    ],
+    { 'xl/media/image1.png': '', 'xl/media/hdphoto1.wdp': '' },
+  )
+  await saveInto(archive, { visualEdits: [0, 1].map(drawingIndex => ({ drawingPath: DRAWING, drawingIndex, remove: true as const })) })
+  expect(await archive.text(DRAWING)).toContain(`>${picture('<a:blip/>')}</xdr:wsDr>`)
+  expect(paths(archive, 'xl/media/')).toEqual([])
+})
+
 test('what cannot be changed safely is refused', async () => {
   const anchored = (content: string): string => `<xdr:twoCellAnchor><xdr:from/><xdr:to/>${content}</xdr:twoCellAnchor>`
   const remove = { drawingPath: DRAWING, drawingIndex: 0, remove: true as const }
@@ -172,7 +188,6 @@ test('what cannot be changed safely is refused', async () => {
     ['<xdr:absoluteAnchor><xdr:pos/></xdr:absoluteAnchor>', [move], 'This visual uses an absolute anchor — moving it is not supported.'],
     ['<xdr:twoCellAnchor><xdr:from/></xdr:twoCellAnchor>', [move], 'Drawing anchor has no to marker — moving it is not supported.'],
     [anchored('<xdr:graphicFrame><dgm:relIds r:dm="rId1"/></xdr:graphicFrame>'), [remove], 'This graphic frame is not a chart'],
-    [anchored('<xdr:pic><a:blip r:embed="rId9"/></xdr:pic>'), [remove], 'The drawing is missing its relationships part.'],
     ['', [{ ...remove, drawingPath: 'xl/drawings/none.xml' }], 'Workbook is missing xl/drawings/none.xml.'],
   ] as const) {
     await expect(saveInto(await withDrawing(objects), { visualEdits: edits }), message).rejects.toThrow(message)

@@ -27,8 +27,8 @@ import { DrawingError } from './errors'
 import { removeEmptyDrawing } from './sheet-drawing'
 
 const CHART_PART = /^xl\/charts\/[^/]+\.xml$/
-/** Newer kinds of charts have a relationship of their own. */
-const RELATIONSHIPS = { chart: ['chart', 'chartEx'], image: ['image'] }
+/** Newer kinds of charts have one of their own. */
+const TO_CHARTS = ['chart', 'chartEx']
 /** What may go with a chart. */
 const CHART_RELATIONSHIPS = [
   'chartStyle',
@@ -137,19 +137,19 @@ async function removeOwnedParts(
   references: ReadonlyMap<string, 'chart' | 'image'>,
 ): Promise<void> {
   const unused = Array.from(references).filter(([id]) => !xml.includes(`"${id}"`) && !xml.includes(`'${id}'`))
-  if (unused.length === 0) return
-  if (!editor.has(relsPathFor(path))) throw new DrawingError('The drawing is missing its relationships part.')
+  // Pictures that lead nowhere can be removed, too.
+  if (unused.length === 0 || !editor.has(relsPathFor(path))) return
   const relationships = await editor.relationshipsOf(path)
   const roots = unused.flatMap(([id, kind]) => {
     const relationship = relationships.find(one => one.id === id)
-    if (!relationship) throw new DrawingError(`The deleted ${kind} has no drawing relationship.`)
-    const { type, target, external } = relationship
-    if (!RELATIONSHIPS[kind].includes(relationshipKind(type))) {
-      throw new DrawingError(`The deleted ${kind} uses an unsupported drawing relationship (${type}).`)
-    }
-    if (external) return []
+    if (!relationship || relationship.external) return []
+    const { type, target } = relationship
     const part = resolveRelTarget(path, target)
+    // Pictures with effects keep their originals, and films their sound, by relationships of other kinds.
     if (kind === 'image') return part.startsWith('xl/media/') ? [part] : []
+    if (!TO_CHARTS.includes(relationshipKind(type))) {
+      throw new DrawingError(`The deleted chart uses an unsupported drawing relationship (${type}).`)
+    }
     if (!CHART_PART.test(part) || !editor.has(part)) {
       throw new DrawingError('The deleted chart relationship has an invalid package target.')
     }
