@@ -13,7 +13,7 @@ import { boxOfText, type EditablePicture } from '../content/content-changes'
 import { openText } from './edit-text'
 import { editAt, pictureNow } from './editing'
 import { PictureFrame } from './PictureFrame'
-import { coversOthers, placeBefore, useShownTexts, type ShownText, type ShownTexts } from './shown-texts'
+import { coversOthers, placeBefore, useShownTexts, type ShownText } from './shown-texts'
 import { textAt } from '../content/text-blocks'
 import { TextWriter } from './TextWriter'
 
@@ -28,31 +28,18 @@ interface PageEditingProps {
 
 type Target = { box: Box } & (ShownText | { picture: EditablePicture })
 
-export function PageEditing(props: PageEditingProps) {
-  const shown = useShownTexts(props.desk, props.index)
-  return shown ? <EditedPage {...props} shown={shown} /> : <UnreadPage {...props} />
-}
-
-/** A hand may be quicker than the page is read. */
-function UnreadPage({ desk, index }: PageEditingProps) {
-  const take = (event: MouseEvent<HTMLElement>): void => {
-    const { x, y } = pointOnSheet(event.currentTarget.closest<HTMLElement>('.pdf-sheet')!, desk.pdf.pages, event)
-    beforeChange(desk, () => void editAt(desk, index, x, y))
-  }
-  return <div className="pdf-ground" data-tool="edit" onClick={take} />
-}
-
-function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: ShownTexts }) {
+/** The browser forgets a click when the page is read while the button is down, unless the ground stays the same element. */
+export function PageEditing({ desk, index, scale }: PageEditingProps) {
   const { pdf, view } = desk
-  const { text, all } = shown
+  const shown = useShownTexts(desk, index)
   const editing = useStore(view, state => state.editing)
-  const pictures = usePictures(desk, index, text)
+  const pictures = usePictures(desk, index, shown?.text)
   const [target, setTarget] = useState<Target>()
   const { width, height } = pdf.pages[index]!
 
   const targetAt = (event: MouseEvent<HTMLElement>): Target | undefined => {
     const { x, y } = pointOnSheet(event.currentTarget.closest<HTMLElement>('.pdf-sheet')!, pdf.pages, event)
-    const found = textAt(all, x, y)
+    const found = shown && textAt(shown.all, x, y)
     if (found) return found
     const isIn = ([left, top, right, bottom]: Box): boolean => x >= left && x <= right && y >= top && y <= bottom
     // The last one lies on top.
@@ -61,22 +48,24 @@ function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: S
       .findLast((found): found is { picture: (typeof pictures)[number]; box: Box } => found.box !== undefined && isIn(found.box))
   }
   const take = (event: MouseEvent<HTMLElement>): void => {
+    const { x, y } = pointOnSheet(event.currentTarget.closest<HTMLElement>('.pdf-sheet')!, pdf.pages, event)
+    // A hand may be quicker than the page is read.
+    if (!shown) return beforeChange(desk, () => void editAt(desk, index, x, y))
     const taken = targetAt(event)
     if (!taken) return view.change({ editing: undefined })
-    const { x, y } = pointOnSheet(event.currentTarget.closest<HTMLElement>('.pdf-sheet')!, pdf.pages, event)
     beforeChange(desk, () => {
       if ('picture' in taken) {
         view.change({ editing: { kind: 'picture', picture: pictureNow(desk, { ...taken.picture, box: taken.box }) } })
       } else {
-        const at = placeBefore(text, taken, x, y)
-        void openText(desk, index, text, taken.block, [at, at])
+        const at = placeBefore(shown.text, taken, x, y)
+        void openText(desk, index, shown.text, taken.block, [at, at])
       }
     })
   }
   const own = editing && (editing.kind === 'text' ? editing.text : editing.picture).page === index ? editing : undefined
   const written = own?.kind === 'text' ? own.text : undefined
   const selected = written && boxOfText(written)
-  const hidesOthers = written && coversOthers(written, shown)
+  const hidesOthers = written && shown && coversOthers(written, shown)
   return (
     <>
       <div
@@ -111,7 +100,7 @@ function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: S
 const listed = new WeakMap<object, Promise<PageImageEntry[]>>()
 
 /** Pictures are listed for the whole document, once. */
-function usePictures({ api, pdf }: PdfDesk, index: number, { toView }: PageText): (EditablePicture & { box: Box })[] {
+function usePictures({ api, pdf }: PdfDesk, index: number, text: PageText | undefined): (EditablePicture & { box: Box })[] {
   const [found, setFound] = useState<PageImageEntry[]>([])
   useEffect(() => {
     let isWanted = true
@@ -123,5 +112,7 @@ function usePictures({ api, pdf }: PdfDesk, index: number, { toView }: PageText)
     )
     return () => void (isWanted = false)
   }, [api, index, pdf])
+  if (!text) return []
+  const { toView } = text
   return found.map(({ rect }) => ({ id: `${index} ${rect.join(' ')}`, page: index, toView, rect, box: mapBox(toView, rect) }))
 }
