@@ -157,3 +157,24 @@ test('keys wait for commands after which something else is selected or shown', a
     expect(editor.isThere).toBe(true)
   }
 })
+
+test('letters behind a command that waited are for the field that it opens', async () => {
+  const { editor } = playDeck({ slides: [{ id: 's_1', version: 1 }] } as DeckState, {})
+  await expect.poll(() => editor.isThere).toBe(true)
+  document.body.innerHTML = '<textarea></textarea><input>'
+  const [field, link] = [document.querySelector('textarea')!, document.querySelector('input')!]
+  document.execCommand = (_, __, letter) => {
+    ;(document.activeElement as HTMLInputElement).value += letter
+    return true
+  }
+  const end = holdInput({ editor } as unknown as SlidesDesk, field, undefined!)
+  field.addEventListener('keydown', ({ ctrlKey }) => ctrlKey && link.focus())
+  field.focus()
+  const command = editor.bring(() => new Promise(resolve => setTimeout(resolve)))
+  for (const [key, ctrlKey] of [['a'], ['k', true], ['b'], ['c']] as const)
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey, bubbles: true, cancelable: true }))
+  await command
+  await editor.held.end()
+  expect([field.value, link.value]).toEqual(['a', 'bc'])
+  end()
+})

@@ -19,6 +19,8 @@ export function holdInput({ editor }: SlidesDesk, field: HTMLTextAreaElement, fi
   const { held } = editor
   /** As long as it is held. */
   let press: MouseEvent[] | undefined
+  /** The user has clicked elsewhere meanwhile: what has the keyboard there was not opened by a command that waited. */
+  let isLeft = false
 
   // The end of a composed letter does not count as trusted, though the browser itself tells of it.
   const mustWait = ({ target }: Pick<Event, 'target'>): boolean => {
@@ -27,11 +29,14 @@ export function holdInput({ editor }: SlidesDesk, field: HTMLTextAreaElement, fi
     return target === field ? held.isHolding || !editor.isThere : isOnSlides(target) && (held.isHolding || editor.snapshot.coming > 0)
   }
   const holdKey = (event: KeyboardEvent): void => {
+    if (event.target === field) isLeft = false
     event.preventDefault()
     event.stopImmediatePropagation()
     held.hold(() => {
-      const isLeft = makeAgain(event)
-      if (event.target === field && isLeft && isLetter(event)) write(event.key)
+      flushSync(() => undefined)
+      const opened = event.target === field ? openedField() : undefined
+      const isUnused = makeAgain(event, opened)
+      if (event.target === field && isUnused && isLetter(event)) write(event.key)
     })
   }
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -74,14 +79,24 @@ export function holdInput({ editor }: SlidesDesk, field: HTMLTextAreaElement, fi
     // A copy that was asked for earlier may have come only now.
     held.hold(() => tell(lastCopied() === before ? pasted : lastCopied()!))
   }
+  /** The field that a command before has opened: what is typed behind that is for it. */
+  const openedField = (): Element | undefined => {
+    const { activeElement } = document
+    return !isLeft && activeElement !== field && isOtherTextField(activeElement) ? activeElement! : undefined
+  }
   const write = (text: string): void => {
+    if (openedField()) return void document.execCommand('insertText', false, text)
     field.setRangeText(text)
     field.dispatchEvent(new InputEvent('input', { data: text, bubbles: true }))
   }
   const onPress = (event: PointerEvent): void => {
     if (held.isActing) return
     press = undefined
-    if (!mustWait(event)) return
+    if (!mustWait(event)) {
+      isLeft = held.isHolding
+      return
+    }
+    isLeft = false
     const own = (press = [event] as MouseEvent[])
     event.stopImmediatePropagation()
     if (!isListed(event.target)) {
@@ -92,7 +107,7 @@ export function holdInput({ editor }: SlidesDesk, field: HTMLTextAreaElement, fi
     held.hold(() => {
       // The button may still be down.
       if (press === own) press = undefined
-      own.forEach(makeAgain)
+      for (const part of own) makeAgain(part)
     })
   }
   const onFollowing = (event: MouseEvent): void => {
@@ -119,14 +134,14 @@ export function holdInput({ editor }: SlidesDesk, field: HTMLTextAreaElement, fi
 }
 
 /** Answers whether nobody had a use for it. */
-function makeAgain(event: KeyboardEvent | MouseEvent): boolean {
+function makeAgain(event: KeyboardEvent | MouseEvent, target?: EventTarget): boolean {
   // What has come has to be seen by whoever hears it.
   flushSync(() => undefined)
   const { constructor, type, timeStamp } = event
   const again = new (constructor as typeof MouseEvent)(type, event)
   // Double clicks are told by it.
   Object.defineProperty(again, 'timeStamp', { value: timeStamp })
-  return targetNow(event).dispatchEvent(again)
+  return (target ?? targetNow(event)).dispatchEvent(again)
 }
 
 /** A press on the canvas is for what is there by now, and a key in the list for the slide that has come into the place of another. */
