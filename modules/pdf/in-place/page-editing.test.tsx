@@ -10,7 +10,7 @@ drawForTests()
 
 test('a click is heard though the page is read while the button is down', async () => {
   const view = new Store({ editing: { kind: 'picture', picture: { page: 1 } } })
-  let read = (_: object): void => undefined
+  let read: (page: object) => void
   const desk = {
     view,
     pdf: { pages: [{ width: 600, height: 800 }] },
@@ -24,7 +24,7 @@ test('a click is heard though the page is read while the button is down', async 
     </section>,
   )
   const pressed = container.querySelector('.pdf-ground')!
-  read({ text: { toView: [1, 0, 0, 1, 0, 0] }, blocks: [] })
+  read!({ text: { toView: [1, 0, 0, 1, 0, 0] }, blocks: [] })
   await vi.waitFor(() => {
     fireEvent.click(pressed)
     expect(view.snapshot.editing).toBeUndefined()
