@@ -110,6 +110,23 @@ test('a new name is sent once, with the old extension, and not at all when nothi
   }
 })
 
+test('a refused name is there again for the next try, until that is given up', async () => {
+  await openShell(3)
+  vi.spyOn(ruVadaze, 'renameFile').mockResolvedValue({ ok: false, error: 'No colons' })
+  const startRename = async (): Promise<HTMLInputElement> => {
+    await pickFromMenu('Power of attorney.docx', 'Rename')
+    return screen.findByRole<HTMLInputElement>('textbox', { name: 'Rename' })
+  }
+  const field = await startRename()
+  field.value = 'Notes: 12'
+  fireEvent.keyDown(field, { key: 'Enter' })
+  await readMessage('No colons')
+  const again = await startRename()
+  expect(again.value).toBe('Notes: 12')
+  fireEvent.keyDown(again, { key: 'Escape' })
+  expect((await startRename()).value).toBe('Power of attorney')
+})
+
 test('the oldest files come first only once all are there', async () => {
   await openShell(120)
   await waitFor(() => expect(names()).toHaveLength(50))

@@ -26,13 +26,16 @@ export interface FileRowProps {
   entry: RecentEntry
   isSelected: boolean
   isRenaming: boolean
+  /** Whoever tries again only corrects it. */
+  refusedName?: string
   isMenuOpen: boolean
   /** Tab reaches only this one of all rows; arrow keys lead to the others. */
   isTabStop: boolean
   handlers: RowHandlers
 }
 
-export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, isMenuOpen, isTabStop, handlers }: FileRowProps) {
+export const FileRow = memo(function FileRow(props: FileRowProps) {
+  const { entry, isSelected, isRenaming, refusedName, isMenuOpen, isTabStop, handlers } = props
   const { t, lang, dateLocale } = useI18n()
   const { path, name, ext, starred } = entry
   const openMenuHere = (event: MouseEvent): void => {
@@ -63,7 +66,7 @@ export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, is
       <div role="gridcell" className="file-name">
         <FileBadge ext={ext} sizePx={24} />
         {isRenaming ? (
-          <NameField label={t('rename')} initial={baseName(entry)} onEnd={base => handlers.endRename(entry, base)} />
+          <NameField label={t('rename')} initial={refusedName ?? baseName(entry)} onEnd={base => handlers.endRename(entry, base)} />
         ) : (
           <span dir="auto" title={name}>
             {name}

@@ -13,6 +13,12 @@ import './file-table.css'
 /** A folder may have thousands of files: more are drawn when the end of those comes near. */
 const ROWS_AT_ONCE = 200
 
+/** What was typed as the new name of a file in vain. */
+export interface RefusedName {
+  path: string
+  typed: string
+}
+
 export interface FileTableProps {
   label: string
   entries: readonly RecentEntry[]
@@ -21,6 +27,7 @@ export interface FileTableProps {
   order: FileOrder
   onOrder: (order: FileOrder) => void
   renamingPath?: string
+  refusedName?: RefusedName
   menuPath?: string
   handlers: RowHandlers
   /** Asked for when the end of the list comes near; absent when all is loaded. */
@@ -28,7 +35,7 @@ export interface FileTableProps {
 }
 
 export function FileTable(props: FileTableProps) {
-  const { label, entries, selected, onSelectAll, order, onOrder, renamingPath, menuPath, handlers, loadMore } = props
+  const { label, entries, selected, onSelectAll, order, onOrder, renamingPath, refusedName, menuPath, handlers, loadMore } = props
   const { t } = useI18n()
   const selectedPaths = entries.map(({ path }) => path).filter(path => selected.has(path))
   const selectedCount = selectedPaths.length
@@ -112,6 +119,7 @@ export function FileTable(props: FileTableProps) {
             entry={entry}
             isSelected={selected.has(entry.path)}
             isRenaming={entry.path === renamingPath}
+            refusedName={entry.path === refusedName?.path ? refusedName.typed : undefined}
             isMenuOpen={entry.path === menuPath}
             isTabStop={entry.path === tabStop}
             handlers={handlers}

@@ -22,8 +22,8 @@ export interface FileCommands {
   /** As a new document of the user's account; a copy of a document as its next version. */
   sendToService: (entry: RecentEntry) => void
   duplicate: (path: string) => void
-  /** The extension stays, whether it was typed or not. */
-  rename: (entry: RecentEntry, typed: string) => void
+  /** The extension stays, whether it was typed or not. False when the name was refused. */
+  rename: (entry: RecentEntry, typed: string) => Promise<boolean>
   removeFromList: (paths: readonly string[]) => void
   moveToTrash: (paths: readonly string[]) => void
   /** One after the other; the first failure ends it. */
@@ -31,9 +31,10 @@ export interface FileCommands {
 }
 
 export function fileCommands(refresh: () => void, t: Texts<ShellKey>): FileCommands {
-  const run = async (work: Promise<unknown>): Promise<void> => {
-    await tellFailure(work)
+  const run = async (work: Promise<unknown>): Promise<boolean> => {
+    const isDone = await tellFailure(work)
     refresh()
+    return isDone
   }
   return {
     open: path => void tellFailure(ruVadaze.openPath(path)),
@@ -43,9 +44,9 @@ export function fileCommands(refresh: () => void, t: Texts<ShellKey>): FileComma
     toggleStar: path => void run(ruVadaze.toggleStar(path)),
     sendToService: entry => void sendToService(entry, t),
     duplicate: path => void run(ruVadaze.duplicateFile(path)),
-    rename: (entry, typed) => {
+    rename: async (entry, typed) => {
       const base = withoutExtension(typed, entry.ext)
-      if (base !== '' && base !== baseName(entry)) void run(rename(entry, base, t('renameFailed')))
+      return base === '' || base === baseName(entry) || run(rename(entry, base, t('renameFailed')))
     },
     removeFromList: paths => void run(ruVadaze.removeRecent([...paths])),
     moveToTrash: paths => void run(ruVadaze.deleteFiles([...paths])),
@@ -53,11 +54,13 @@ export function fileCommands(refresh: () => void, t: Texts<ShellKey>): FileComma
   }
 }
 
-async function tellFailure(work: Promise<unknown>): Promise<void> {
+async function tellFailure(work: Promise<unknown>): Promise<boolean> {
   try {
     await work
+    return true
   } catch (error) {
     showMessage(failureText(error))
+    return false
   }
 }
 

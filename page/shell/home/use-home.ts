@@ -8,6 +8,7 @@ import { withItem } from '../sets'
 import { useI18n } from '../strings'
 import { fileCommands } from './file-commands'
 import type { RowHandlers } from './FileRow'
+import type { RefusedName } from './FileTable'
 import type { TypeId } from './sections'
 import { useFileList, type FileOrder } from './use-file-list'
 import { useProjectFiles, useProjects } from './use-projects'
@@ -29,6 +30,7 @@ export function useHome() {
   const [selected, setSelected] = useState(NOTHING)
   const [menu, setMenu] = useState<OpenMenu>()
   const [renamingPath, setRenamingPath] = useState<string>()
+  const [refusedName, setRefusedName] = useState<RefusedName>()
   const [deleting, setDeleting] = useState<readonly string[]>()
   const [sendingFolder, setSendingFolder] = useState<{ id: string; name: string }>()
   const [visit, setVisit] = useState<{ number: number; openUuid?: string }>({ number: 0 })
@@ -57,7 +59,9 @@ export function useHome() {
       remove: setDeleting,
       endRename: (entry, base) => {
         setRenamingPath(undefined)
-        if (base !== undefined) commands.rename(entry, base)
+        setRefusedName(undefined)
+        if (base === undefined) return
+        void commands.rename(entry, base).then(isDone => !isDone && setRefusedName({ path: entry.path, typed: base }))
       },
     }),
     [commands],
@@ -82,6 +86,7 @@ export function useHome() {
     order,
     onOrder: setOrder,
     renamingPath,
+    refusedName,
     menuPath: menu?.entry.path,
     handlers,
   }
