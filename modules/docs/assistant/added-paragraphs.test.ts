@@ -413,3 +413,19 @@ test('points that a model writes with dashes are points of their clause, with a 
     expect(agreedText(file.editor).split('\n').slice(-3)).toEqual(expected)
   }
 })
+
+test('schedules are named by their numbers, and text below their headings is none', async () => {
+  const other = (xml: string): string => xml.replace('w:numId w:val="1"', 'w:numId w:val="2"')
+  const lists = `</w:abstractNum><w:abstractNum w:abstractNumId="1">${listLevel(0, 'Schedule %1', 'decimal')}`
+  const parts = numberedBy(LEVELS + lists)
+  const path = 'word/numbering.xml'
+  parts[path] = parts[path]!.replace('</w:numbering>', '<w:num w:numId="2"><w:abstractNumId w:val="1"/></w:num></w:numbering>')
+  const body = clause(0, textRun('Rent')) + other(clause(0, textRun('Papers'))) + clause(0, textRun('The deed is there.'))
+  const file = await openFile(await docxBytes(body, parts))
+  await suggestIn(file, [
+    { old: 'Schedule 1 Papers', add_after: ['The map is there.'] },
+    { old: 'The deed is there.', add_after: [{ text: 'Schedule 3 Fees', like: 'Schedule 1' }] },
+  ])
+  const expected = ['1 Rent', 'Schedule 1 Papers', '2 The map is there.', '3 The deed is there.', 'Schedule 2 Fees']
+  expect(agreedText(file.editor).split('\n')).toEqual(expected)
+})

@@ -310,10 +310,12 @@ function begunBy(doc: Node, { node, at }: Place, text: string): Place | undefine
   let place = at + node.nodeSize
   while (isEmptyLine(doc.nodeAt(place))) place += doc.nodeAt(place)!.nodeSize
   const next = doc.nodeAt(place)
-  if (!next?.isTextblock || next.attrs.list || next.attrs.change?.kind === 'del') return undefined
+  if (!next?.isTextblock || next.attrs.change?.kind === 'del') return undefined
   const [above, below] = [liveWords(node).trim(), liveWords(next).trim()]
   if (below === '' || typedNumber(below)) return undefined
   const { list } = node.attrs as ParagraphAttrs
+  // "Schedule 1" and its clauses are often numbered apart.
+  if (next.attrs.list && (!list || list.numId === next.attrs.list.numId)) return undefined
   const before = doc.resolve(at).nodeBefore
   const other = before?.attrs.list as ParagraphAttrs['list'] | undefined
   // The last point of a list has others above it.
@@ -388,6 +390,13 @@ function isPointWithin(text: string, number: string): boolean {
 /** Models write the number that they expect. "4 weeks", "1.5 million" and the articles of a law are none. */
 function withoutOwnNumber(text: string, document: ToldDocument, doc: Node, place: number, isInPlace: boolean): string {
   const number = toldNumber(document, place, doc)
+  // "Schedule 3 Fees", which becomes Schedule 2.
+  const [word] = /^\p{L}{3,}\s+(?=(?:\d+|[IVXLC]+)$)/u.exec(number) ?? []
+  const label =
+    word && text.toLowerCase().startsWith(word.toLowerCase())
+      ? /^(?:\d+|[IVXLC]+)(?![\p{L}\p{N}])[\s.:–—-]*/u.exec(text.slice(word.length))
+      : null
+  if (word && label) return text.slice(word.length + label[0].length)
   const typed = typedNumber(text)
   const rest = typed ? text.trimStart().slice(typed.label.length) : ''
   const isOwn = typed?.kind === 'clause' ? /^\p{L}{2}/u.test(number) : typed?.kind !== 'parts' || !/^\s*\p{Ll}/u.test(rest)

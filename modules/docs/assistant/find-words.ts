@@ -8,7 +8,7 @@ import { placesOf } from '../proofread/corrections'
 import { isSame, newWords, toldBefore, withoutNumber } from './given-numbers'
 import { isInClause, isWithin, isWithinCalled } from './named-clause'
 import { clausePathAt, numbersOf, typedNumber } from './clause-paths'
-import { noteBefore, numbersBefore, toldClause, wordsIn, type ToldDocument } from './told-text'
+import { noteBefore, numbersBefore, toldClause, toldNumber, wordsIn, type ToldDocument } from './told-text'
 
 export interface FoundWords {
   node: Node
@@ -88,17 +88,26 @@ export function findModel(document: ToldDocument, words: string, near: number): 
 
 /** "3.2" or "clause 2.2(a)" alone names the clause, and not others that refer to it. */
 function paragraphsNumbered(document: ToldDocument, words: string): FoundWords[] {
-  if (!NUMBER_ALONE.test(words)) return []
-  const wanted = numbersOf(words).join()
+  const isNumber = NUMBER_ALONE.test(words)
+  if (!isNumber && !SCHEDULE_ALONE.test(words)) return []
   const found: FoundWords[] = []
+  const wanted = isNumber ? numbersOf(words).join() : undefined
   document.view.state.doc.descendants((node, at) => {
     if (!node.isTextblock) return !node.attrs.isLocked
     // What stands below a clause without a number of its own is in it as well.
     const isNumbered = !!node.attrs.list || typedNumber(liveText(node).text) !== undefined
-    if (isNumbered && clausePathAt(document, at).numbers.join() === wanted) found.push({ node, at, old: '', now: undefined })
+    const isWanted = wanted === undefined ? isLabel(document, node, at, words) : clausePathAt(document, at).numbers.join() === wanted
+    if (isNumbered && isWanted) found.push({ node, at, old: '', now: undefined })
     return false
   })
   return found
+}
+
+/** "Schedule 1", "Anexo II". */
+const SCHEDULE_ALONE = /^\s*\p{L}{3,}\s+(?:\d+|[IVXLC]+)\s*$/u
+
+function isLabel(document: ToldDocument, node: Node, at: number, words: string): boolean {
+  return !!node.attrs.list && loosely(toldNumber(document, at + 1)) === loosely(words.trim())
 }
 
 const NUMBER_ALONE =
