@@ -89,11 +89,19 @@ export function readHeaderFooter({ elements }: Slide): HeaderFooterState {
 export function continueHeaderFooter(opened: OpenedDeck, index: number): void {
   const { slides } = opened.deck
   const slide = slides[index]
-  const beside = [slides[index - 1], slides[index + 1]].map(near => near?.elements.filter(isHeaderFooter) ?? [])
-  const shown = beside.find(shapes => shapes.length > 0)
-  if (!slide || !shown || slide.elements.some(isHeaderFooter)) return
+  const isSpeaking = (near: Slide | undefined): boolean => near?.elements.some(isHeaderFooter) ?? false
+  const near = [slides[index - 1], slides[index + 1]].find(isSpeaking)
+  if (!slide || !near || isSpeaking(slide)) return
+  // On another master they stand elsewhere, and in other colours.
+  if (near.masterPath !== slide.masterPath) {
+    for (const [kind, text] of textsOf(readHeaderFooter(near), index + 1)) if (text) addPlaceholder(opened, slide, kind, text)
+    slide.structureDirty = true
+    materializeSlide(opened, index)
+    return
+  }
   const id = nextCNvPrId(slide)
-  const copies = shown
+  const copies = near.elements
+    .filter(isHeaderFooter)
     .map(patchedElementXml)
     // What they refer to belongs to the other slide.
     .filter(xml => !/ r:\w+="/.test(xml))

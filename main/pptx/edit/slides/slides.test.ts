@@ -81,6 +81,19 @@ test('new slides show the footer and the number that those beside them have', as
   expect(await deckProblems(await savePptx(opened))).toEqual([])
 })
 
+test('the footer of a new slide stands where its own master has it', async () => {
+  const footer = (x: number): TestSlide => ({ shapes: shapeXml({ placeholder: 'type="ftr" idx="11"', spPr: place(x), text: '<a:p/>' }) })
+  const other = copySlide(await openPptx(await pptxBytes({ slides: [text('other')], layout: footer(700) })), 0)
+  const { opened } = await editDeck(
+    { slides: [text('a')], layout: footer(300) },
+    { op: 'pasteSlide', afterIndex: -1, bundle: other, mode: 'source' },
+    { op: 'applyHeaderFooter', settings: { footer: 'Privileged' } },
+    { op: 'addSlideWithLayout', ...at(0), layoutPath: LAYOUT },
+  )
+  expect(opened.deck.slides.map(({ elements }) => elements.at(-1)!.transform.offset.x)).toEqual([700, 300, 300])
+  expect(opened.deck.slides.map(slide => readHeaderFooter(slide).footer)).toEqual(Array(3).fill('Privileged'))
+})
+
 test('a deck without slides gets its first one, on a layout', async () => {
   const bundle = copySlide(await openPptx(await pptxBytes({ slides: [text('copied')] })), 0)
   for (const op of [
