@@ -2,6 +2,7 @@
 
 import type { ChartModel } from '../../../charts/model'
 import { chartOnSlide, isRound } from '../../../charts/kinds'
+import { isShareFormat } from '../../../charts/parts'
 import { slideKindOf, type ChartSpec } from '../../../charts/write'
 
 /** What it leaves out stays; an empty title takes the old one away. */
@@ -48,9 +49,14 @@ function editedData(chart: ChartModel, patch: ChartEditPatch): ChartData {
     const colors = (pointColors[Number(series)] ??= [])
     for (const [point, color] of Object.entries(points)) colors[Number(point)] = color
   }
+  // Amounts stay those of their money.
+  const format = chart.valAxis?.numFmt
+  const typedFormat = format === undefined || format === 'General' || isShareFormat(format) ? undefined : format
   return {
     categories: patch.categories ?? categoriesOf(chart),
-    series: patch.series ?? chart.series.map(({ name = '', values, areShares }) => ({ name, values, ...(areShares && { areShares }) })),
+    series:
+      patch.series ??
+      chart.series.map(({ name = '', values, areShares }) => ({ name, values, ...(areShares ? { areShares } : { typedFormat }) })),
     pointColors,
   }
 }

@@ -133,6 +133,13 @@ test('an edit changes what it names, and gaps stay gaps', async () => {
   })
 })
 
+test('amounts stay those of their money, whatever kind of chart shows them', async () => {
+  const euros = '#,##0.00 "€"'
+  const opened = await deckWith({ ...SPEC, series: [{ name: 'Fees', values: [10, 20, 30], typedFormat: euros }] })
+  const kinds = ['scatter', 'bar', 'radar', 'line', 'scatter'] as const
+  expect(kinds.map(kind => edited(opened, { kind }).valAxis?.numFmt)).toEqual(kinds.map(() => euros))
+})
+
 test('other programs edit a chart by its workbook, which holds what the chart shows', async () => {
   const opened = await deckWith({ kind: 'scatter', categories: ['10', 'b'], series: [{ name: 'Fees', values: [1, null, 3] }] })
   const workbook = async (): Promise<string[][]> => {
