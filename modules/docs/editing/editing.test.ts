@@ -29,7 +29,7 @@ import { addRow, insertTable, moveColumnLine, splitTableCell } from './tables'
 import { insertPicture } from './pictures'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
 import { recorded } from './tracking/tracked-changes'
-import { pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
+import { isOfWholeParagraphs, pasteParagraphs, wholeParagraphs, withoutLastEnd } from './whole-paragraphs'
 
 const { shown, look, state } = await testDocument()
 const lists = new Lists(shown)
@@ -665,6 +665,28 @@ test('a clause that is selected with its end goes and comes as a whole, and what
   expect(pasted('|a')).toEqual(both)
   expect(pasted('a|')).toEqual(both.toReversed())
   expect(pasted('|\na')).toEqual(both)
+})
+
+test('the last clause is copied as a whole, too, but not the words of a line or a cell', () => {
+  const threeClicks = (start: EditorState, at: number): EditorState => {
+    const view = { state: start, dispatch: (tr: Transaction) => void (view.state = view.state.apply(tr)) }
+    const { handleTripleClick } = wholeParagraphs().props
+    handleTripleClick!.call(wholeParagraphs(), view as unknown as EditorView, at, {} as MouseEvent)
+    return view.state
+  }
+  const text = state('|one\ntwo')
+  expect([2, 7].map(at => isOfWholeParagraphs(threeClicks(text, at).selection))).toEqual([true, true])
+  expect(shownText(threeClicks(text, 7))).toBe('one\n|two|')
+  const whole = (marked: string): boolean => isOfWholeParagraphs(state(marked).selection)
+  expect(['one\n|two|', '|one\ntwo|', '|one\ntw|o', 'o|ne\ntwo|', '|one\ntwo|\nthree'].map(whole)).toEqual([
+    false,
+    true,
+    false,
+    false,
+    false,
+  ])
+  const cell = after(state('|'), insertTable(1, 1, 9000))
+  expect(threeClicks(cell, cell.selection.from)).toBe(cell)
 })
 
 test('links take addresses as people write them', () => {

@@ -3,15 +3,24 @@
 
 import { Fragment, Slice, type ResolvedPos } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection, type EditorState, type Transaction } from 'prosemirror-state'
+import { cellAround } from 'prosemirror-tables'
+
+/** Made by three clicks where no text follows, such as in the last clause: no place behind the end tells that it is selected, too. */
+const withLastEnd = new WeakSet<Selection>()
 
 export function wholeParagraphs(): Plugin {
   return new Plugin({
     props: {
-      handleTripleClick({ state, dispatch }, at) {
+      handleTripleClick(view, at) {
+        const { state } = view
         const $at = state.doc.resolve(at)
-        const next = $at.parent.isTextblock ? state.doc.resolve($at.after()).nodeAfter : null
-        if (!next?.isTextblock) return false
-        dispatch(state.tr.setSelection(TextSelection.create(state.doc, $at.start(), $at.after() + 1)).setMeta('pointer', true))
+        if (!$at.parent.isTextblock) return false
+        const isFollowed = state.doc.resolve($at.after()).nodeAfter?.isTextblock === true
+        // What is copied from a cell are its words.
+        if (!isFollowed && cellAround($at)) return false
+        const end = isFollowed ? $at.after() + 1 : $at.end()
+        view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, $at.start(), end)).setMeta('pointer', true))
+        if (!isFollowed) withLastEnd.add(view.state.selection)
         return true
       },
       handleTextInput({ state, dispatch }, from, _, text) {
@@ -34,6 +43,15 @@ export function withoutLastEnd({ doc, selection, tr }: EditorState): Transaction
 
 export function endsWithParagraph({ $from, $to }: Selection): boolean {
   return $to.parent.isTextblock && $to.parentOffset === 0 && $from.pos < $to.pos
+}
+
+/** From the start of a paragraph to the end of one. Of several, the last counts as a whole where no text follows that a selection could end in. */
+export function isOfWholeParagraphs(selection: Selection): boolean {
+  const { $from, $to } = selection
+  if ($from.parentOffset > 0 || !$to.parent.isTextblock) return false
+  if (endsWithParagraph(selection) || withLastEnd.has(selection)) return true
+  const isAtEnd = $to.parentOffset === $to.parent.content.size
+  return isAtEnd && !$from.sameParent($to) && !$to.doc.resolve($to.after()).nodeAfter?.isTextblock
 }
 
 /** Without the empty start of the paragraph behind them. Nothing when they are no text that begins and ends with a paragraph. */

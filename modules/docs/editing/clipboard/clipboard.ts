@@ -16,7 +16,7 @@ import { freeName } from '../references/targets'
 import { eraseCells } from '../tables'
 import { writtenText } from '../words-in-place'
 import { htmlWithPictures } from '../../../clipboard'
-import { endingLike, endsWithParagraph, pasteParagraphs, wholeOf, withoutLastEnd } from '../whole-paragraphs'
+import { endingLike, isOfWholeParagraphs, pasteParagraphs, wholeOf, withoutLastEnd } from '../whole-paragraphs'
 import { CopySerializer, type Copy, type CopyParts } from './copied-html'
 import { notesOf } from './copied-notes'
 import { copyPicture } from './copied-picture'
@@ -59,7 +59,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
     props: {
       transformCopied(slice, { state }) {
         const story = storyAt(state.selection.$head)?.key
-        const isWhole = endsWithParagraph(state.selection) && state.selection.$from.parentOffset === 0
+        const isWhole = isOfWholeParagraphs(state.selection)
         const table = tableOfCells(state.selection)
         const text = copiedText(slice, state, options.markersOf)
         copied = { ...text, mark: crypto.randomUUID(), story, isWhole, table, notes: notesOf(text.slice.content, state.doc) }
