@@ -28,9 +28,11 @@ const FILE = 'M9.2 1.8H4.4c-.6 0-1 .4-1 1v10.4c0 .6.4 1 1 1h7.2c.6 0 1-.4 1-1V5.
 export function rowDrawer(): (row: FileRow, state: RowState) => HTMLElement {
   const texts = ownTexts()
   const showDate = new Intl.DateTimeFormat(texts.language, { dateStyle: 'medium', timeStyle: 'short' })
-  const showSize = UNITS.map(
-    unit => new Intl.NumberFormat(texts.language, { style: 'unit', unit, unitDisplay: 'short', maximumSignificantDigits: 3 }),
-  )
+  const showSize = UNITS.map(unit => {
+    // The short form of a byte is a word without a plural.
+    const unitDisplay = unit === 'byte' ? 'long' : 'short'
+    return new Intl.NumberFormat(texts.language, { style: 'unit', unit, unitDisplay, maximumSignificantDigits: 3 })
+  })
   const sizeText = (size: number): string => {
     const step = size < 1000 ? 0 : Math.min(Math.floor(Math.log10(size) / 3), UNITS.length - 1)
     return showSize[step]!.format(size / 1000 ** step)

@@ -41,7 +41,11 @@ export function askForPrintOrder({ title, printers, usualPrinter, pageCount }: P
 
     const print = (): void => {
       const wanted = readPages(pages.value, pageCount)
-      if (!copies.checkValidity()) return copies.focus()
+      if (!copies.checkValidity()) {
+        complaint.textContent = `${texts.copies}: 1-${MOST_COPIES}`
+        copies.focus()
+        return copies.select()
+      }
       if (wanted !== undefined) return finish({ printer: printer.value, copies: copies.valueAsNumber, pages: wanted })
       const isElsewhere = readPages(pages.value) !== undefined
       const all = pageCount === 1 ? '1' : `1-${pageCount}`
