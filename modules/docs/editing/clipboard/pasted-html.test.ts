@@ -136,6 +136,7 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ['plain\n text', [['plain text']]],
     // Words that somebody has placed with spaces.
     ['<p style="white-space:pre-wrap"><span>  </span>For  A</p> <p> For  B</p>', [['  For  A'], ['For B']]],
+    ['<p>&nbsp;&nbsp;<b>For A</b></p><p> \u2002\u2002</p>', [['\u00a0\u00a0', { 'For A': { bold: true } }], ['\u2002\u2002']]],
     // Lines to sign on, of our own documents and of word processors.
     ['<p><span style="white-space:pre">\t</span>For A<span style="white-space:pre">\t\t</span>For B</p>', [['\tFor A\t\tFor B']]],
     ["<p>For A<span style='mso-tab-count:2'>         \n </span>For B</p>", [['For A\t\tFor B']]],

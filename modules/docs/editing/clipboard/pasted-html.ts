@@ -18,6 +18,9 @@ import { namesOf, pastedReference, referredBookmarks } from './copied-references
 import { markClauses, type PastedItem } from './pasted-clauses'
 import { takeNotes, type NoteInPage } from './pasted-notes'
 
+/** Nothing to see, or the blank that word processors and mail programs put into an empty line. */
+const FILLS_LINE = /^ *\u00a0? *$/
+
 export interface PasteTarget {
   /** A list of that sort in the document, the same for all that is counted together, and that at the cursor if it is one. */
   listOf(sort: ListSort, item?: PastedItem): string
@@ -229,9 +232,9 @@ class Reader {
 
   #text(text: string, to: HTMLElement, place: Place): void {
     const shown = place.isPre ? text : text.replace(/[ \t\r\n]+/g, ' ')
-    if (!this.#paragraph && shown.trim() === '' && !(place.isPre && /^ +$/.test(shown))) return
+    if (!this.#paragraph && FILLS_LINE.test(shown) && !(place.isPre && /^ +$/.test(shown))) return
     const isFirst = !this.#paragraph || (!place.isPre && endsWithBreak(this.#paragraph))
-    const clean = isFirst ? (place.isPre ? shown.replace(/^\s*\n/, '') : shown.trimStart()) : shown
+    const clean = isFirst ? (place.isPre ? shown.replace(/^\s*\n/, '') : shown.replace(/^ +/, '')) : shown
     for (const part of clean.split(/([\t\n])/)) {
       if (part === '\n') this.#inline(this.#make('br'), to, place)
       else if (part === '\t') this.#tabs(1, to, place)
