@@ -351,6 +351,10 @@ test('contracts with empty lines between their clauses, and tabs behind their ty
   const added = ['', ...clause.map(line => line.replace('– ', '–\t'))]
   const expected = [...lines.slice(0, 4), ...added, '', 'CLÁUSULA TERCEIRA', ...lines.slice(6)]
   expect(agreedText(file.editor).split('\n')).toEqual(expected)
+  const before = await open()
+  const now = 'CLÁUSULA SEGUNDA\n(Caução)\nSão duas rendas.\n\nCLÁUSULA TERCEIRA'
+  await suggestIn(before, [{ old: 'CLÁUSULA SEGUNDA', new: now }])
+  expect(agreedText(before.editor).split('\n').slice(5)).toEqual([...now.split('\n'), ...lines.slice(6)])
   const last = await open()
   await suggestIn(last, [{ old: 'É o do Porto.', add_after: ['CLÁUSULA TERCEIRA', '(Lei)', 'É a portuguesa.'] }])
   expect(agreedText(last.editor).split('\n')).toEqual([...lines, '', 'CLÁUSULA TERCEIRA', '(Lei)', 'É a portuguesa.'])
@@ -374,11 +378,20 @@ test('a definition that is added as the first one is no clause of its own', asyn
 test.each([
   ['1 Facts', 'The rent is 900 euros.', ['1 Facts', 'The rent is 900 euros.', 'Ana let the house.', '2 Law']],
   ['1 Facts', 'Proof', ['1 Facts', '2 Proof', 'Ana let the house.', '3 Law']],
+  ['Notes', 'The key is there.', ['Notes', '4 The key is there.', '5 The map is there.']],
   ['the map', 'the plan.', ['3.1 the key', '3.2 the map', '3.3 the plan.', 'He pays.']],
 ])('below "%s" where text has no numbers "%s" is what it reads like', async (old, added, expected) => {
   const heading = (text: string): string => clause(0, textRun(text))
   const list = heading('Papers') + ['the key', 'the map'].map(text => clause(1, textRun(text))).join('')
-  const body = heading('Facts') + tabbed('Ana let the house.') + heading('Law') + tabbed('He pays.') + list + tabbed('He pays.')
+  const body =
+    heading('Facts') +
+    tabbed('Ana let the house.') +
+    heading('Law') +
+    tabbed('He pays.') +
+    list +
+    tabbed('He pays.') +
+    tabbed('Notes') +
+    heading('The map is there.')
   const file = await openFile(await docxBytes(body, numberedBy(LEVELS)))
   await suggestIn(file, [{ old, add_after: [added] }])
   expect(agreedText(file.editor).split('\n')).toEqual(expect.arrayContaining(expected))

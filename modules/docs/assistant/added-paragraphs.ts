@@ -85,11 +85,12 @@ function isEmptyLine(node: Node | null | undefined): boolean {
 function withGaps(document: ToldDocument, before: Place, paragraphs: readonly Planned[]): Planned[] {
   const { doc } = document.view.state
   const below = doc.nodeAt(before.at + before.node.nodeSize)
-  if (isEmptyLine(before.node) || (below && !isEmptyLine(below)) || paragraphs.some(({ text }) => text.trim() === ''))
-    return [...paragraphs]
-  return paragraphs.flatMap(one => {
+  const isApart = !below || isEmptyLine(below)
+  if (isEmptyLine(before.node) || paragraphs.some(({ text }) => text.trim() === '')) return [...paragraphs]
+  return paragraphs.flatMap((one, index) => {
     const above = doc.resolve(one.at).nodeBefore
-    return isEmptyLine(above) ? [{ text: '', model: above!, at: one.at, line: 0, isInPlace: false }, one] : [one]
+    const isNext = isApart || (index > 0 && (one.at !== before.at || typedNumber(one.text)?.kind === 'clause'))
+    return isNext && isEmptyLine(above) ? [{ text: '', model: above!, at: one.at, line: 0, isInPlace: false }, one] : [one]
   })
 }
 
@@ -315,7 +316,7 @@ function begunBy(doc: Node, { node, at }: Place, text: string): Place | undefine
   if (below === '' || typedNumber(below)) return undefined
   const { list } = node.attrs as ParagraphAttrs
   // "Schedule 1" and its clauses are often numbered apart.
-  if (next.attrs.list && (!list || list.numId === next.attrs.list.numId)) return undefined
+  if (next.attrs.list && list?.numId === next.attrs.list.numId) return undefined
   const before = doc.resolve(at).nodeBefore
   const other = before?.attrs.list as ParagraphAttrs['list'] | undefined
   // The last point of a list has others above it.
