@@ -26,9 +26,6 @@ export interface StructureEdit {
   before: boolean
 }
 
-/** Before the text of a cell that has none. */
-const NO_STYLE = '<a:bodyPr/><a:lstStyle/>'
-
 /** Nothing for a table with merged cells, for a place outside of it, and for its last row or column. */
 export function withStructure(xml: string, edit: StructureEdit): string | undefined {
   const table = readTable(xml)
@@ -55,16 +52,16 @@ export function withStructure(xml: string, edit: StructureEdit): string | undefi
 
 /** The look of the cells stays, but not that of their texts. */
 export function withoutText(xml: string): string {
-  return withTexts(xml, () => '<a:p/>')
+  return withTexts(xml, () => '<a:lstStyle/><a:p/>')
 }
 
-function withTexts(xml: string, paragraph: (text: string) => string): string {
+function withTexts(xml: string, content: (text: string) => string): string {
   return applySplices(
     xml,
     findElements(xml, 'a:txBody').map(({ from, to }) => ({
       from,
       to,
-      insert: element('a:txBody', {}, NO_STYLE + paragraph(xml.slice(from, to))),
+      insert: element('a:txBody', {}, `<a:bodyPr/>${content(xml.slice(from, to))}`),
     })),
   )
 }
@@ -77,7 +74,8 @@ function withoutWords(text: string): string {
     tag.replace('rPr', 'endParaRPr'),
   )
   const properties = readRoot(first)?.children.find(({ name }) => name === 'a:pPr')
-  return element('a:p', {}, (properties ? first.slice(properties.from, properties.to) : '') + end)
+  const style = firstElement(text, 'a:lstStyle') ?? '<a:lstStyle/>'
+  return style + element('a:p', {}, (properties ? first.slice(properties.from, properties.to) : '') + end)
 }
 
 /** Newer programs tell rows apart by numbers. */

@@ -58,6 +58,10 @@ test('a new row is written in like the one beside it, but leads nowhere', async 
   const slides = [tableXml([withText(amount) + withText('<a:endParaRPr sz="900"/>')])]
   const edited = await editDeck({ slides }, { op: 'tableStructure', target, kind: 'insert-row', index: 0 })
   expect(rowsOf(edited)[1]).toBe(withText(`<a:endParaRPr sz="1200">${look}</a:endParaRPr>`) + withText('<a:endParaRPr sz="900"/>'))
+  // Tables of a deck that has got another size have their letters here.
+  const sized = cell().replace('<a:lstStyle/>', '<a:lstStyle><a:lvl1pPr><a:defRPr sz="1350"/></a:lvl1pPr></a:lstStyle>')
+  const grown = await editDeck({ slides: [tableXml([sized + sized])] }, { op: 'tableStructure', target, kind: 'insert-row', index: 0 })
+  expect(rowsOf(grown)).toEqual([sized + sized, sized + sized])
 })
 
 test('cells merge into rectangles with all their text, and come apart again', async () => {
