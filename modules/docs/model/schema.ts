@@ -372,6 +372,8 @@ function cellDom(node: Node, people: People): DOMOutputSpec {
       rowspan: rowspan === 1 ? null : rowspan,
       style: cellCss(node),
       contenteditable: isGap ? 'false' : null,
+      // For a copy of it.
+      'data-gap': isGap ? '' : null,
       ...changedDom(change, people),
     },
     // No cell can be kept from growing with its text, but what lies in it can.

@@ -210,6 +210,7 @@ function drawLines(table: HTMLTableElement): void {
   const rows = [...table.rows]
   for (const row of rows) {
     for (const cell of row.cells) {
+      if (cell.dataset.gap !== undefined) continue
       const lines = {
         top: row === rows[0] ? '--top' : '--inside-h',
         bottom: row === rows.at(-1) ? '--bottom' : '--inside-h',

@@ -97,6 +97,11 @@ test('cells keep the colours that they showed, whatever element says so', () => 
   }
 })
 
+test('rows that begin further in than others get no cell there', () => {
+  const text = readableHtml('<table><tr><td data-gap><p></p></td><td>a</td></tr><tr><td colspan="2">b</td></tr></table>', PLAIN)
+  expect(text.match(/(?<=isGap&quot;:)\w+/g)).toEqual(['true', 'false', 'false'])
+})
+
 test('a heading looks like one also where the document has no style for it', () => {
   const text = readableHtml('<h2>Scope</h2><p>All</p>', PLAIN).replaceAll('&quot;', '"')
   const [heading, body] = text.split('</p>')

@@ -356,7 +356,8 @@ class Reader {
         const rowCopy = this.#make('tr')
         for (const cell of row.cells) {
           const { colSpan: colspan, rowSpan: rowspan } = cell
-          const cellCopy = this.#make('td', { colspan, rowspan, fill: fillOf(cell) ?? null })
+          const isGap = cell.dataset.gap !== undefined
+          const cellCopy = this.#make('td', { colspan, rowspan, isGap, fill: fillOf(cell) ?? null })
           this.#block(() =>
             this.read(cell, cellCopy, {
               format: formatOf(cell, place.format),
