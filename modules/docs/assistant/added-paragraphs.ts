@@ -77,7 +77,7 @@ export function addAfter(tr: Transaction, document: ToldDocument, before: Place 
   return paragraphs.length
 }
 
-function isEmptyLine(node: Node | null | undefined): boolean {
+export function isEmptyLine(node: Node | null | undefined): boolean {
   return node?.type.name === 'paragraph' && node.content.size === 0 && !node.attrs.list
 }
 

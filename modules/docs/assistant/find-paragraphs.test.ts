@@ -164,3 +164,13 @@ test('clauses whose headings have two lines in one paragraph are written anew, w
     expect(headings.every(node => liveWords(node).includes('\n('))).toBe(true)
   }
 })
+
+test('a clause that goes leaves one empty line between the others', async () => {
+  const lines = ['Clause 1', 'Rent.', '', 'Clause 2', 'Works.', '', 'Clause 3', 'Law.']
+  const file = await openFile(await docxBytes(lines.map(tabbed).join('')))
+  expect(await suggestIn(file, [{ old: 'Clause 2\nWorks.', new: '' }])).toContain('“Clause 2 Works.” is deleted')
+  expect(agreedText(file.editor).split('\n')).toEqual([...lines.slice(0, 3), ...lines.slice(6)])
+  const other = await openFile(await docxBytes(lines.map(tabbed).join('')))
+  await suggestIn(other, [{ old: 'Clause 2\nWorks.', new: '', html: '<p>Clause 2: None.</p>' }])
+  expect(agreedText(other.editor).split('\n')).toEqual([...lines.slice(0, 3), 'Clause 2: None.', ...lines.slice(5)])
+})

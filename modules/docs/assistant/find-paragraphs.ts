@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { loosely } from '../../../common'
 import { liveText } from '../model/live-text'
+import { isEmptyLine } from './added-paragraphs'
 import { alignedLines, areAlike, isMovedOn, type NewLine } from './aligned-lines'
 import { typedNumber } from './clause-paths'
 import { NotFound, outsideBoxes, type FoundWords } from './find-words'
@@ -27,7 +28,15 @@ export function findParagraphs(document: ToldDocument, old: string, now: string 
   const meant = meantParagraphs(document, wanted, clause)
   if (!meant) return undefined
   if (now === undefined) return meant.map(({ node, at }) => ({ node, at, old: '', now }))
-  return withBlanksKept(replaced(meant, wanted, old, now), old)
+  const found = withBlanksKept(replaced(meant, wanted, old, now), old)
+  return now.trim() === '' ? [...gapAbove(document, meant), ...found] : found
+}
+
+/** Where a whole clause goes, the empty lines above and below it become one. */
+function gapAbove({ view }: ToldDocument, meant: readonly Paragraph[]): FoundWords[] {
+  const { node, at } = meant.at(-1)!
+  const below = view.state.doc.nodeAt(at + node.nodeSize)
+  return isEmptyLine(below) && !below!.attrs.change ? meant[0]!.emptyBefore.slice(-1).map(one => ({ ...one, old: '', now: '' })) : []
 }
 
 /** Where the model gave blanks for tabs it means no change by them. */

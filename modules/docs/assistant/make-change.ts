@@ -9,7 +9,7 @@ import { alreadyRecorded } from '../editing/tracking/tracked-changes'
 import { liveText } from '../model/live-text'
 import { addBlocks, endAfter, paragraphBeside, placesAfter } from './added-blocks'
 import { alignedLines } from './aligned-lines'
-import { addAfter, type NewParagraph } from './added-paragraphs'
+import { addAfter, isEmptyLine, type NewParagraph } from './added-paragraphs'
 import type { ChangedReference } from './changed-references'
 import { findModel, NotFound, placeName, type FoundWords } from './find-words'
 import { changeKept, markedLook, type Kept } from './kept-words'
@@ -217,7 +217,9 @@ function wordsOf(editor: EditedDocument, versions: readonly ToldDocument[], writ
   const isReplaced = rows.length > 0 && tableAround(editor, rows[0]!.at).node.childCount === rows.length
   const own = follow.map(one => ({ ...one, text: plain(one.text, old) }))
   if (isReplaced) return { found: rows, added: own, isReplaced }
-  const words = wordsFor(editor, versions, writing, call)
+  const all = wordsFor(editor, versions, writing, call)
+  // The empty line above stays where something comes below it.
+  const words = html && all.length > 1 && all[0]!.now === '' && isEmptyLine(all[0]!.node) ? all.slice(1) : all
   const inLine = withLines(editor, words, own)
   if (inLine) return { found: inLine, added: [], isReplaced }
   const { found, more } = withParagraphs(editor, words)
