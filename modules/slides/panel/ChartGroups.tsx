@@ -42,6 +42,9 @@ const LEGENDS: [string, SlidesKey][] = [
   ['l', 'legendLeft'],
 ]
 
+/** Their parts are shown and kept, but never written. */
+const FIXED_KINDS = ['funnel', 'sunburst']
+
 export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode }) {
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor } = desk
@@ -49,7 +52,7 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
   const [palettes, setPalettes] = useState<readonly ChartPalette[]>([])
   useEffect(() => void api.readDeckDetails().then(({ chartPalettes }) => setPalettes(chartPalettes)), [api])
   const [lastPlace, setPlace] = useState<DataPlace>({ series: 0, row: 0 })
-  if (!chart) return null
+  if (!chart || FIXED_KINDS.includes(chart.kind)) return null
   const place = placeWithin(chart, lastPlace)
   const { kind, barDir = 'col', legendPos = 'none', dataLabels, gridlines, catAxisTitle, valAxisTitle, gapWidthPct } = node.styleInfo ?? {}
   const edit = (patch: object): void => void editSelected(editor, { op: 'setChart', patch })
