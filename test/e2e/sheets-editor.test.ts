@@ -125,6 +125,8 @@ test('a chart and a table made of selected cells, and changed beside them, are s
   await program.press('Shift+ArrowDown', 'Shift+ArrowDown', 'Alt+F1')
   await page.getByRole('radio', { name: 'Lines' }).click()
   await expect.poll(() => activeCell(page)).toBe('Chart, Hours')
+  // The edge of a column fits it, whatever is selected.
+  await page.locator('.grid').dblclick({ position: { x: 116, y: 10 } })
   // A click on the chart takes the keyboard from its panel.
   await page.locator('.grid').click({ position: { x: 300, y: 150 } })
   await program.press('Delete')
@@ -136,6 +138,7 @@ test('a chart and a table made of selected cells, and changed beside them, are s
   const zip = ZipArchive.open(new Uint8Array(readFileSync(charts)))
   expect(await zip.text('xl/charts/chart1.xml')).toMatch(/<c:lineChart>.*<c:f>Fees!\$A\$2:\$A\$3<\/c:f>/s)
   expect(await zip.text('xl/tables/table1.xml')).toContain('ref="A1:A3"')
+  expect(await zip.text('xl/worksheets/sheet1.xml')).toContain('<col min="1" max="1"')
 })
 
 test('a text file stays one, but whoever writes formulas into it is asked first', async () => {

@@ -266,13 +266,13 @@ export class GridPointer {
 
   #pressTwice(event: MouseEvent): void {
     const { entry, editor, fillDown, fit, openDrawing } = this.#options
-    if (editor.snapshot.drawing !== undefined) return openDrawing()
     const hit = this.#hit(event)
-    if (hit.kind === 'fill-handle') fillDown()
-    else if ((hit.kind === 'column' || hit.kind === 'row') && hit.isEdge) {
+    if ((hit.kind === 'column' || hit.kind === 'row') && hit.isEdge) {
       for (const [from, to] of spansFor(hit.kind, hit.place, editor.snapshot.selection))
         fit(hit.kind === 'column' ? 'columns' : 'rows', from, to)
-    } else if ((hit.kind === 'cell' || hit.kind === 'selection-edge') && !entry.snapshot.isOpen) entry.open()
+    } else if (editor.snapshot.drawing !== undefined) openDrawing()
+    else if (hit.kind === 'fill-handle') fillDown()
+    else if ((hit.kind === 'cell' || hit.kind === 'selection-edge') && !entry.snapshot.isOpen) entry.open()
   }
 
   #openMenu(event: MouseEvent): void {
