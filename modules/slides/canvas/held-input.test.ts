@@ -13,6 +13,7 @@ import { HeldActs } from '../deck/held-acts'
 import { nameOf } from '../deck/nodes'
 import { FieldText } from './field-text'
 import { holdInput } from './held-input'
+import { pressKey } from './keys'
 
 drawForTests()
 
@@ -146,11 +147,10 @@ test('keys wait for commands after which something else is selected or shown', a
   const { editor } = playDeck({ slides: [{ id: 's_1', version: 1 }] } as DeckState, {
     readSlides: async ids => ids.map(id => ({ id, version: 1, drawing })),
     edit: async () => ({ applied: true }),
-    undo: async () => true,
   })
   await expect.poll(() => editor.isThere).toBe(true)
   editor.select([nameOf(editor.shown!.slide.nodes[0]!)])
-  for (const command of [group, deleteSelected, deleteSlides, () => editor.undo()]) {
+  for (const command of [group, deleteSelected, deleteSlides]) {
     const done = command(editor)
     expect(editor.isThere).toBe(false)
     await done
@@ -177,4 +177,22 @@ test('letters behind a command that waited are for the field that it opens', asy
   await editor.held.end()
   expect([field.value, link.value]).toEqual(['a', 'bc'])
   end()
+})
+
+test('an element is deleted behind the letters that were typed before, so undoing brings it back first', async () => {
+  const done: string[] = []
+  const { editor } = playDeck({ slides: [{ id: 's_1', version: 1 }] } as DeckState, {
+    readSlides: async ids => ids.map(id => ({ id, version: 1, drawing: JSON.stringify({ nodes: [{ type: 'shape', id: 'a', box: {} }] }) })),
+    edit: async ({ ops }) => {
+      done.push((ops[0] as { op: string }).op)
+      return { applied: true }
+    },
+  })
+  await expect.poll(() => editor.isThere).toBe(true)
+  editor.select([nameOf(editor.shown!.slide.nodes[0]!)])
+  const settle = (): Promise<void> => new Promise(resolve => setTimeout(() => resolve(void done.push('letters'))))
+  const desk = { editor, text: { settle }, canvas: new Store({}) } as unknown as SlidesDesk
+  pressKey(desk, new KeyboardEvent('keydown', { key: 'Delete' }) as unknown as Parameters<typeof pressKey>[1])
+  await editor.commands.end()
+  expect(done).toEqual(['letters', 'deleteElement'])
 })

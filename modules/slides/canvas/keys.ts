@@ -14,6 +14,7 @@ import { keyAcross } from '../text/turned-text'
 import type { SlidesDesk } from '../desk/desk'
 import { insertDrawn } from '../editing/drawn'
 import { TEXT_BOX } from '../editing/inserting'
+import { takeTurn } from '../editing/open-deck'
 import { applyCrop } from './cropping'
 import { isInTitle, leavingCell, toNextCell, toNextPlace, writtenLayout } from './next-text'
 
@@ -85,7 +86,7 @@ function pressOnSlide(desk: SlidesDesk, { key, shiftKey }: KeyboardEvent, names:
     }
     case 'Delete':
     case 'Backspace':
-      if (!clearSelectedCells(desk)) void deleteSelected(editor)
+      if (!clearSelectedCells(desk)) void takeTurn(desk, () => deleteSelected(editor))
       return true
     case 'Enter':
     case 'F2':

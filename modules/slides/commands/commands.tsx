@@ -57,7 +57,7 @@ import { insertStroke } from '../editing/drawn'
 import { placeHere } from '../editing/inserting'
 import { insertMedia, insertPicture } from '../editing/media'
 import { canTurn } from '../deck/nodes'
-import { finishWork } from '../editing/open-deck'
+import { takeTurn } from '../editing/open-deck'
 import { outputDeck } from '../editing/output'
 import { deleteSelected } from '../deck/selected'
 import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/slide-edits'
@@ -276,21 +276,21 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       text: 'delete',
       icon: <Trash2 />,
       isUsable: ({ selection, isWriting }) => !isWriting && selection.length > 0,
-      run: () => void deleteSelected(editor),
+      run: () => deleteSelected(editor),
     },
     group: {
       text: 'groupThem',
       icon: <Group />,
       shortcut: 'Control+G',
       isUsable: ({ selection }) => selection.length > 1 && selection.every(canBeGrouped),
-      run: () => void group(editor),
+      run: () => group(editor),
     },
     ungroup: {
       text: 'ungroup',
       icon: <Ungroup />,
       shortcut: 'Control+Shift+G',
       isUsable: ({ selection }) => selection.some(({ node }) => node.type === 'group'),
-      run: () => void ungroup(editor),
+      run: () => ungroup(editor),
     },
     'to-front': order('toFront', 'front'),
     forward: order('forward', 'forward'),
@@ -362,21 +362,9 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
   return inTurn(desk, commandsOf(SLIDES_STRINGS, now, withLayouts(rows)))
 }
 
-/** Hands are faster than the host: `run` waits for letters and commands on their way, and keys and presses behind it wait for all. */
-function takeTurn(desk: SlidesDesk, run: () => unknown): Promise<void> {
-  const { editor } = desk
-  if (editor.held.isHolding) return new Promise(resolve => editor.held.hold(() => resolve(takeTurn(desk, run))))
-  return editor.bring(() =>
-    editor.commands.take(async () => {
-      await finishWork(desk)
-      await run()
-    }),
-  )
-}
-
 /** What they do, and whether they work, follows from what was done just before. */
 const IN_TURN =
-  /^(?:undo|redo|duplicate|(?:duplicate|delete|hide)-slide|bold|italic|underline|strike|superscript|subscript|bullets|numbers)$/
+  /^(?:undo|redo|duplicate|delete|group|ungroup|(?:duplicate|delete|hide)-slide|bold|italic|underline|strike|superscript|subscript|bullets|numbers)$/
 
 function inTurn<Name extends string>(desk: SlidesDesk, commands: Commands<Name>): Commands<Name> {
   const waiting = (command: Command): Command => ({ ...command, run: () => takeTurn(desk, () => command.run()) })

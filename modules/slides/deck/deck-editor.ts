@@ -133,7 +133,7 @@ export class DeckEditor {
   }
 
   undo(): Promise<void> {
-    return this.bring(() => this.#travel(() => this.api.undo()))
+    return this.#travel(() => this.api.undo())
   }
 
   /** False when that step was not the last, or has changed nothing: other work would be undone. */
@@ -144,7 +144,7 @@ export class DeckEditor {
   }
 
   redo(): Promise<void> {
-    return this.bring(() => this.#travel(() => this.api.redo()))
+    return this.#travel(() => this.api.redo())
   }
 
   /** Also one that is not on the canvas. Nothing for one that is gone. */

@@ -62,3 +62,15 @@ export async function finishWork({ editor, text }: Pick<SlidesDesk, 'editor' | '
   await text.settle()
   await editor.queue.settle()
 }
+
+/** Hands are faster than the host: `run` waits for letters and commands on their way, and keys and presses behind it wait for all. */
+export function takeTurn(desk: SlidesDesk, run: () => unknown): Promise<void> {
+  const { editor } = desk
+  if (editor.held.isHolding) return new Promise(resolve => editor.held.hold(() => resolve(takeTurn(desk, run))))
+  return editor.bring(() =>
+    editor.commands.take(async () => {
+      await finishWork(desk)
+      await run()
+    }),
+  )
+}
