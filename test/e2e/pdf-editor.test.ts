@@ -317,8 +317,11 @@ test('a text of the page is written anew where it stands, and saved', async () =
   const page = await program.page('pdf')
   await program.press('F2')
   const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
-  await program.window.mouse.click(x + (110 * width) / 600, y + (95 * width) / 600)
+  await program.window.mouse.dblclick(x + (110 * width) / 600, y + (95 * width) / 600)
   const field = page.getByRole('textbox', { name: 'Text of the page' })
+  // Two clicks select a word, although the field comes only after them.
+  const selected = () => field.evaluate((area: HTMLTextAreaElement) => area.value.slice(area.selectionStart, area.selectionEnd))
+  await expect.poll(selected).toMatch(/^\w+$/)
   // A step back leaves what was written before it, and the field open.
   await program.press('Control+End')
   await program.type(' soon')

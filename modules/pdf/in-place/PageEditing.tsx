@@ -13,7 +13,7 @@ import { boxOfText, type EditablePicture } from '../content/content-changes'
 import { openText } from './edit-text'
 import { editAt, pictureNow } from './editing'
 import { PictureFrame } from './PictureFrame'
-import { coversOthers, placeBefore, useShownTexts, type ShownText } from './shown-texts'
+import { clickedPlaces, coversOthers, useShownTexts, type ShownText } from './shown-texts'
 import { textAt } from '../content/text-blocks'
 import { TextWriter } from './TextWriter'
 
@@ -50,15 +50,14 @@ export function PageEditing({ desk, index, scale }: PageEditingProps) {
   const take = (event: MouseEvent<HTMLElement>): void => {
     const { x, y } = pointOnSheet(event.currentTarget.closest<HTMLElement>('.pdf-sheet')!, pdf.pages, event)
     // A hand may be quicker than the page is read.
-    if (!shown) return beforeChange(desk, () => void editAt(desk, index, x, y))
+    if (!shown) return beforeChange(desk, () => void editAt(desk, index, x, y, event.detail))
     const taken = targetAt(event)
     if (!taken) return view.change({ editing: undefined })
     beforeChange(desk, () => {
       if ('picture' in taken) {
         view.change({ editing: { kind: 'picture', picture: pictureNow(desk, { ...taken.picture, box: taken.box }) } })
       } else {
-        const at = placeBefore(shown.text, taken, x, y)
-        void openText(desk, index, shown.text, taken.block, [at, at])
+        void openText(desk, index, shown.text, taken.block, clickedPlaces(shown.text, taken, x, y, event.detail))
       }
     })
   }

@@ -6,7 +6,7 @@ import type { TextSelection } from '../reading/selected-text'
 import type { PdfDesk } from '../desk/desk'
 import type { EditablePicture, Editing, PictureChange } from '../content/content-changes'
 import { keepText, openText, rewritten } from './edit-text'
-import { placeBefore, shownTexts } from './shown-texts'
+import { clickedPlaces, placeBefore, shownTexts } from './shown-texts'
 import { textAt } from '../content/text-blocks'
 
 export function changePicture({ marking, view }: PdfDesk, change: PictureChange, step?: string): void {
@@ -21,14 +21,13 @@ export function pictureNow({ marking }: PdfDesk, picture: EditablePicture & { bo
 }
 
 /** Opens the paragraph at a point of a page, which may still have to be read. What is typed meanwhile waits for it. */
-export async function editAt(desk: PdfDesk, page: number, x: number, y: number): Promise<void> {
+export async function editAt(desk: PdfDesk, page: number, x: number, y: number, clicks: number): Promise<void> {
   keepKeysUntilActive()
   const divided = await desk.blocks.read(page).catch(() => undefined)
   const shown = divided && shownTexts(page, divided, desk.marking.changes.texts)
   const found = shown && textAt(shown.all, x, y)
   if (!found) return refuseKeys()
-  const at = placeBefore(shown.text, found, x, y)
-  await openText(desk, page, shown.text, found.block, [at, at])
+  await openText(desk, page, shown.text, found.block, clickedPlaces(shown.text, found, x, y, clicks))
 }
 
 /** Opens the paragraph where the selection begins, with the same words selected. */

@@ -7,7 +7,7 @@ import { mapBox } from '../engine/places'
 import type { PdfDesk } from '../desk/desk'
 import { boxOfText, lowered, newBoxesOf, type TextChange } from '../content/content-changes'
 import { isBelow, isOver, riseInCell, roomBelow } from '../content/make-room'
-import { placeNear } from '../reading/selected-text'
+import { placeNear, wordAround } from '../reading/selected-text'
 import { editableText, keepText, keepWritten, textId } from './edit-text'
 import type { DividedPage } from '../content/page-blocks'
 import type { TextBlock } from '../content/text-blocks'
@@ -60,6 +60,12 @@ function shownText(page: number, block: TextBlock, changes: readonly TextChange[
 /** In the page's text as the document has it, for a point of the text as it is shown. */
 export function placeBefore(text: PageText, { change }: ShownText, x: number, y: number): number {
   return placeNear(text, x, y - (change?.downPt ?? 0)) ?? 0
+}
+
+/** What a click selects before the field is there, which takes all later ones itself: two take a word. */
+export function clickedPlaces(text: PageText, shown: ShownText, x: number, y: number, clicks: number): readonly [from: number, to: number] {
+  const at = placeBefore(text, shown, x, y)
+  return clicks === 2 ? wordAround(text, at) : [at, at]
 }
 
 export function coversOthers(change: TextChange, { all }: ShownTexts): boolean {
