@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { drawForTests } from '../../../test/fakes/react-page'
 import { playDeck } from '../../../test/fakes/played-deck'
 import type { DeckState } from '../../../main/hosts/slides/channels'
@@ -195,4 +195,30 @@ test('an element is deleted behind the letters that were typed before, so undoin
   pressKey(desk, new KeyboardEvent('keydown', { key: 'Delete' }) as unknown as Parameters<typeof pressKey>[1])
   await editor.commands.end()
   expect(done).toEqual(['letters', 'deleteElement'])
+})
+
+test('a long row of keys on a slow machine waits for each command in turn, and only what never comes is not waited for', async () => {
+  vi.useFakeTimers()
+  let isThere = false
+  const done: string[] = []
+  const held = new HeldActs(() => isThere)
+  const come = async (): Promise<void> => {
+    isThere = true
+    held.go()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  for (const name of ['new slide', 'picture', 'letter'])
+    held.hold(() => {
+      isThere = false
+      done.push(name)
+    })
+  for (const count of [1, 2]) {
+    await vi.advanceTimersByTimeAsync(3_000)
+    await come()
+    expect(done).toHaveLength(count)
+  }
+  await vi.advanceTimersByTimeAsync(4_000)
+  expect(done).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(2_000)
+  expect(done).toHaveLength(3)
 })

@@ -1,6 +1,6 @@
 // Hands are faster than the host. What they do while something is on its way is kept, and done in its order once that is there.
 
-/** What never comes holds nobody up for good. */
+/** What never comes holds nobody up for good. Each act that is done begins it anew. */
 const PATIENCE_MS = 5_000
 
 export class HeldActs {
@@ -23,7 +23,11 @@ export class HeldActs {
 
   hold(act: () => void): void {
     this.#acts.push(act)
-    this.#patience ??= setTimeout(() => this.#act(() => true), PATIENCE_MS)
+    this.#patience ??= this.#wait()
+  }
+
+  #wait(): ReturnType<typeof setTimeout> {
+    return setTimeout(() => this.#act(() => true), PATIENCE_MS)
   }
 
   /** To be called when something has come. All others hear of that first. */
@@ -39,11 +43,13 @@ export class HeldActs {
   #act(mayAct: () => boolean): void {
     if (this.#isActing) return
     this.#isActing = true
+    const [next] = this.#acts
     while (this.#acts.length > 0 && mayAct()) this.#acts.shift()!()
     this.#isActing = false
-    if (this.#acts.length > 0) return
+    if (this.#acts[0] === next) return
     clearTimeout(this.#patience)
-    this.#patience = undefined
+    this.#patience = this.#acts.length > 0 ? this.#wait() : undefined
+    if (this.#patience) return
     for (const tell of this.#waiting.splice(0)) tell()
   }
 }
