@@ -17,11 +17,16 @@ const LONGEST_PAGE = 19_000_000
 /** Longer sheets are printed in parts of about fifty pages, each while the next is drawn. */
 const PART = 4_000_000
 
-export async function printSurface({ editor, place, session, rules }: Desk, sheet: Sheet, lines: SheetLines): Promise<PrintSurface> {
+export async function printSurface(
+  { editor, place, session, rules }: Desk,
+  sheet: Sheet,
+  lines: SheetLines,
+  hasLinks = false,
+): Promise<PrintSurface> {
   const words = { fileName: session.title, sheetName: sheet.name, ...dateAndTime(rules(), editor.format) }
   const { measure } = place!.grid
   const area = await printedArea(editor, sheet, lines, measure)
-  return new PrintSurface({ editor, sheet, lines, measure, words, area })
+  return new PrintSurface({ editor, sheet, lines, measure, words, area, hasLinks })
 }
 
 export function exportPdf(desk: Desk): Promise<void> {
@@ -49,7 +54,7 @@ async function send(desk: Desk, title: 'exportPdf' | 'print', { mayBegin, delive
   const fileName = session.title || t('sheet')
   let surface: PrintSurface
   const prepare = async (): Promise<boolean> => {
-    surface = await printSurface(desk, editor.sheet, place.grid.linesOf(editor.sheet))
+    surface = await printSurface(desk, editor.sheet, place.grid.linesOf(editor.sheet), true)
     if (surface.count > 0) return mayBegin(fileName)
     showMessage(t('nothingToPrint'))
     return false

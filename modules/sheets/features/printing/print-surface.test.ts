@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
 import { openSheetsEditor } from '../../../../test/fakes/sheets-editor'
-import { buildXlsx } from '../../../../test/fakes/xlsx'
+import { buildXlsx, relationshipsXml } from '../../../../test/fakes/xlsx'
 import type { TextMeasure } from '../../grid/text-measure'
 import { sheetLines } from '../../grid/sheet-lines'
 import { withFeature } from '../../model/edits/features'
@@ -100,6 +100,20 @@ test('a text in the middle covers no neighbour, though there is room for it on i
   expect(clip).toBeGreaterThan(left!)
 })
 
+test('the links of cells work in a PDF, unless they lead to files of this computer or into the workbook', async () => {
+  const text = (address: string): string => `<c r="${address}" t="str"><v>Link</v></c>`
+  const formula = '<c r="A4" t="str"><f>HYPERLINK("mailto:ana@"&amp;"silva.example","Ana")</f><v>Ana</v></c>'
+  const rows = [text('A1'), text('A2') + text('B2'), text('A3'), formula].map((cells, at) => `<row r="${at + 1}">${cells}</row>`)
+  const links =
+    '<hyperlinks><hyperlink ref="A1" r:id="rId1"/><hyperlink ref="A2" r:id="rId2"/><hyperlink ref="A3" location="A1"/></hyperlinks>'
+  const sheet = `<sheetData>${rows.join('')}</sheetData><mergeCells><mergeCell ref="A1:B1"/></mergeCells>${links}`
+  const rels = relationshipsXml(['rId1', 'hyperlink', 'https://court.example/?a&b'], ['rId2', 'hyperlink', 'file:///home/ana/costs.xlsx'])
+  const file = await buildXlsx({ sheets: { A: sheet }, parts: { 'xl/worksheets/_rels/sheet1.xml.rels': rels } })
+  const svg = await drawnPage(await openSheetsEditor(desk, desk.file('links.xlsx', file)), 0, 10)
+  const found = Array.from(svg.matchAll(/<a href="([^"]*)"><rect x="(\d+)" y="(\d+)"/g), ([, ...link]) => link.join(' '))
+  expect(found).toEqual(['https://court.example/?a&amp;b 0 0', 'https://court.example/?a&amp;b 64 0', 'mailto:ana@silva.example 0 60'])
+})
+
 async function textsOnPage(editor: SheetsEditor, page: number): Promise<(string | undefined)[]> {
   return [...(await drawnPage(editor, page, 10)).matchAll(/<text[^>]*>([^<]*)</g)].map(([, text]) => text)
 }
@@ -115,6 +129,7 @@ async function drawnPage(editor: SheetsEditor, page: number, textWidth: number):
     measure,
     area: await printedArea(editor, editor.sheet, lines, measure),
     words: { fileName: '', sheetName: '', date: '', time: '' },
+    hasLinks: true,
   })
   return (await surface.draw(page)).svg
 }

@@ -20,6 +20,7 @@ import { pageNow, paperOf, type PageNow } from '../page-setup/page-now'
 import { sparklineLooks } from '../sparklines/looks'
 import { pivotLooks, tableLooks } from '../tables/looks'
 import { paginate, type SheetPages } from './paginate'
+import { PrintedLinks } from './printed-links'
 import { SvgContext } from './svg-context'
 
 const PX_PER_INCH = 96
@@ -61,6 +62,8 @@ interface PrintSurfaceOptions {
   words: Omit<PageWords, 'page' | 'pages'>
   /** Where the user has chosen none. */
   area: CellArea
+  /** Whoever gets the document follows them. The program's own page must not. */
+  hasLinks?: boolean
 }
 
 export class PrintSurface {
@@ -72,6 +75,7 @@ export class PrintSurface {
   readonly #asked: Asked
   readonly #conditions: ConditionalLooks
   readonly #painter: DrawingPainter
+  readonly #links: PrintedLinks | undefined
   /** Counts what has come since something was drawn without it. */
   #arrivals = 0
 
@@ -98,6 +102,7 @@ export class PrintSurface {
     this.#asked = new Asked(editor, arrived)
     this.#conditions = new ConditionalLooks(editor, this.#asked)
     this.#painter = new DrawingPainter(editor, arrived)
+    this.#links = options.hasLinks ? new PrintedLinks(editor, sheet, this.#asked) : undefined
   }
 
   get count(): number {
@@ -212,6 +217,7 @@ export class PrintSurface {
       svg.fillRect(isMirrored ? width : -1, -1, 1, height + 1)
       svg.fillRect(-1, -1, width + 1, 1)
     }
+    this.#links?.paint(svg, layout, cells)
     const headings = { hasLetters: hasHeadings && isFirstDown, hasNumbers: hasHeadings && isFirstAcross }
     paintHeadings(scene, cells, headings, { width: HEADING.width * zoom, height: HEADING.height * zoom })
     svg.save()

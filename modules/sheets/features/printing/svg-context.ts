@@ -226,6 +226,12 @@ export class SvgContext {
     this.#parts.push(`<image ${place} href="${escapeXmlAttr(dataUrlOf(image, width, height))}"${this.#opacity()}/>`)
   }
 
+  /** Has no look of its own. */
+  link(address: string, { x, y, width, height }: { x: number; y: number; width: number; height: number }): void {
+    const place = `x="${short(x)}" y="${short(y)}" width="${short(width)}" height="${short(height)}"`
+    this.#parts.push(`<a href="${escapeXmlAttr(address)}"><rect ${place} fill="none"/></a>`)
+  }
+
   #restore({ dash, groups, ...look }: Look): void {
     Object.assign(this, look)
     this.#dash = dash
