@@ -76,7 +76,7 @@ export function jsonRequest(method: 'POST' | 'PUT' | 'PATCH', value: object): Re
   return { method, headers: JSON_HEADERS, body: JSON.stringify(value) }
 }
 
-/** For `timeoutMs`, where a file is sent. */
+/** For `timeoutMs`, where a file is sent: the larger it is, the longer. */
 export function uploadTimeMs(sizeBytes: number): number {
   return RESPONSE_TIMEOUT_MS + sizeBytes / SLOWEST_BYTES_PER_MS
 }

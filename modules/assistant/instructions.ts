@@ -1,4 +1,5 @@
-// What the model is told before every question. Documents come from anybody, so their text is marked as material.
+// What the model is told before every question; what a tool does stands in its own description. Documents come from anybody, so their text
+// is marked as material.
 
 import { brandProductName, textLocale, type Lang } from '../../common'
 

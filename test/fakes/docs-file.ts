@@ -12,6 +12,7 @@ import { documentLook } from '../../modules/docs/look/document-look'
 import { readDocument } from '../../modules/docs/model/read-document'
 import { documentSchema } from '../../modules/docs/model/schema'
 import { savedDocument } from '../../modules/docs/model/write-document'
+import { Lists, listsPlugin } from '../../modules/docs/editing/lists'
 import { noteMoves } from '../../modules/docs/editing/moved-places'
 import { followReferences } from '../../modules/docs/editing/references/follow'
 import { keepBookmarks } from '../../modules/docs/editing/references/keep-bookmarks'
@@ -41,7 +42,7 @@ export async function openFile(bytes: Uint8Array, plugins: Plugin[] = []): Promi
   const clauses = new ClauseNumbers(new ListNumbers(shown.numbering), shown.numbering)
   let state = EditorState.create({
     doc,
-    plugins: [keepBookmarks(), followReferences(clauses, () => LOST_REFERENCE), noteMoves(), ...plugins],
+    plugins: [keepBookmarks(), followReferences(clauses, () => LOST_REFERENCE), noteMoves(), listsPlugin(new Lists(shown)), ...plugins],
   })
   const lists = { ofStyle: () => undefined, editsFor: () => undefined }
   const save = (): Promise<Uint8Array> => {

@@ -15,7 +15,7 @@ interface Step {
   touched: Touched
 }
 
-const MAX_STEPS = 50
+const UNDO_STEPS = 50
 
 export class DeckHistory {
   readonly #undo: Step[] = []
@@ -47,7 +47,7 @@ export class DeckHistory {
     const last = this.#undo.at(-1)
     if (last && name !== undefined && last.name === name && !this.canRedo) last.touched = union(last.touched, touched)
     else this.#undo.push({ name, before, state: this.state, touched })
-    if (this.#undo.length > MAX_STEPS) this.#undo.shift()
+    if (this.#undo.length > UNDO_STEPS) this.#undo.shift()
     this.#redo = []
     this.state = ++this.lastState
     return touched

@@ -196,8 +196,15 @@ const selectSecond: Command = (now, dispatch) => {
 }
 
 test('keys of a writer', () => {
-  const afterHeading = after(state('Title|'), setStyle('Heading1'), newParagraph)
-  expect(paragraphs(afterHeading)).toEqual([{ style: 'Heading1' }, {}])
+  // Whatever the heading is called in the language of the file, and where that names no style for the text behind it.
+  const styles = new Map([['berschrift1', { ...shown.styles.get('Heading1')!, styleId: 'berschrift1', next: undefined }]])
+  for (const [style, own] of [
+    ['Heading1', lists],
+    ['berschrift1', new Lists({ ...shown, styles })],
+  ] as const) {
+    const afterHeading = after(state('Title|', [listsPlugin(own)]), setStyle(style), newParagraph)
+    expect(paragraphs(afterHeading)).toEqual([{ style }, {}])
+  }
   expect(shownText(after(state('o|ne'), tabForward))).toBe('o\t|ne')
   const broken = after(state('on|e'), insertPageBreak)
   expect([shownText(broken), ...paragraphs(broken)]).toEqual(['on\n|e', {}, { pageBreakBefore: true }])

@@ -86,12 +86,17 @@ export class Lists {
     return styles.find(({ numPr }) => typeof numPr === 'object' && numPr.numId === numId && numPr.ilvl === ilvl)?.styleId
   }
 
-  /** What the file wants after a paragraph. A clause that is no heading is always followed by the next one. */
+  /**
+   * What the file wants after a paragraph, and plain text after a heading for which it says nothing. A clause that is no heading is always
+   * followed by the next one.
+   */
   following({ styleId, list }: Pick<ParagraphAttrs, 'styleId' | 'list'>): Pick<ParagraphAttrs, 'styleId' | 'list'> | undefined {
     const { styles } = this.#shown
     const style = styles.get(styleId ?? '')
     const next = styles.get(style?.next ?? '')
-    if (!next || (list && style!.headingLevel === undefined)) return undefined
+    const isHeading = style?.headingLevel !== undefined
+    if (!next) return isHeading && !list ? { styleId: null, list: null } : undefined
+    if (list && !isHeading) return undefined
     return { styleId: next.isDefault ? null : next.styleId, list: this.ofStyle(next.styleId) ?? null }
   }
 

@@ -25,7 +25,7 @@ export interface Mark {
   createdMs: number
 }
 
-/** Of highlights and comments, until the user picks another one. */
+/** The palette's yellow, which notes without a colour have, too. New marks begin with the colours in `desk/desk.ts`. */
 export const USUAL_COLOR: PdfColor = [1, 0.87, 0.45]
 
 /** A note's icon is 20 points wide. */

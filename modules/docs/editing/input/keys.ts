@@ -32,9 +32,7 @@ export const newParagraph: Command = (state, dispatch, view) => {
   const { parent } = $from
   if (empty && parent.attrs.list && parent.content.size === 0) return chainCommands(lowerLevel, outOfList)(state, dispatch, view)
   const isAtEnd = $to.parentOffset === $to.parent.content.size
-  const following = isAtEnd ? listsOf(state)?.following(parent.attrs as ParagraphAttrs) : undefined
-  const isHeading = /^heading/i.test(parent.attrs.styleId ?? '') && !parent.attrs.list
-  const other = following ?? (isAtEnd && isHeading ? {} : undefined)
+  const other = isAtEnd ? listsOf(state)?.following(parent.attrs as ParagraphAttrs) : undefined
   const format = other ? {} : lineFormat(state.storedMarks ?? $from.marks())
   return splitBlockAs(({ type, attrs }) => {
     const same = { ...attrs, format: withChange(attrs.format, { pageBreakBefore: undefined, ...(isAtEnd && markOf(format)) }) }

@@ -637,7 +637,9 @@ test('a clause that is begun behind a heading comes with its end, so that the he
   const type =
     (text: string): Command =>
     ({ tr }, dispatch) => (dispatch?.(tr.insertText(text)), true)
-  const file = await openFile(await docxBytes(line('Heading1', 'Fees') + line('Clause', 'Old')))
+  const heading = '<w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/></w:style>'
+  const parts = { 'word/styles.xml': `<w:styles>${heading}</w:styles>` }
+  const file = await openFile(await docxBytes(line('Heading1', 'Fees') + line('Clause', 'Old'), parts))
   const commands = [newParagraph, type('New'), newParagraph, type('Newer')].map(command => tracked(command, 'Ana'))
   file.run(select(TextSelection.create(file.state.doc, 5)), ...commands)
   const saved = await file.reopened()
@@ -647,7 +649,7 @@ test('a clause that is begun behind a heading comes with its end, so that the he
   expect((await saved.reopened()).xml).toContain(line('Heading1', 'Fees') + line('Clause', 'Old'))
 
   // At the end of the text that end is the heading's own, and says so.
-  const last = await openFile(await docxBytes(line('Heading1', 'Fees')))
+  const last = await openFile(await docxBytes(line('Heading1', 'Fees'), parts))
   last.run(select(TextSelection.create(last.state.doc, 5)), tracked(newParagraph, 'Ana'), tracked(type('New'), 'Ana'))
   expect((await last.reopened()).xml).toMatch(/<w:p><w:pPr><w:pPrChange [^>]*><w:pPr><w:pStyle w:val="Heading1"\/><\/w:pPr><\/w:pPrChange>/)
 })
