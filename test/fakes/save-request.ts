@@ -10,5 +10,5 @@ export function saveOf({ sessionId }: Pick<WorkbookFile, 'sessionId'>, changes: 
 const LISTS = [
   'edits structuralOps chartEdits visualEdits visualAdditions tableAdditions pivotAdditions sheetOps sheetOrder filterStates',
   'hyperlinkEdits cfStates dvStates pageSetupStates noteStates formulaValues pivotCacheRefreshPaths pivotRefreshUpdates',
-  'sheetProtections sparklineAdditions protectedRangeStates tableRanges',
+  'sheetProtections sparklineAdditions protectedRangeStates tableRanges pivotRemovals',
 ].flatMap(names => names.split(' '))

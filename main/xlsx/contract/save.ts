@@ -57,6 +57,8 @@ const pivotRefreshUpdateSchema = z.strictObject({
   relayout: workbookPivotAddSchema.optional(),
 })
 
+const pivotRemovalSchema = z.strictObject({ sheetId: nonEmptyText, path: packagePathSchema })
+
 const sparklineAdditionSchema = z.strictObject({
   sheetId: nonEmptyText,
   type: z.enum(SPARKLINE_TYPES),
@@ -116,6 +118,8 @@ export const workbookSaveRequestSchema = z
     /** Pivot caches to be filled again when the file is next opened. */
     pivotCacheRefreshPaths: operations(packagePathSchema),
     pivotRefreshUpdates: operations(pivotRefreshUpdateSchema),
+    /** Pivot tables of the file that are deleted. What their cells hold stands among the edits. */
+    pivotRemovals: operations(pivotRemovalSchema).default(() => []),
     sheetProtections: operations(workbookSheetProtectionSchema),
     sparklineAdditions: operations(sparklineAdditionSchema).default(() => []),
     /** The states below change nothing where they are null. */
@@ -168,11 +172,11 @@ export type WorkbookSaveResult =
 function asksForSomething(request: Omit<WorkbookSaveRequest, 'formulaValues'>): boolean {
   const { edits, bulkConstantFills, structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions } = request
   const { sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths } = request
-  const { pivotRefreshUpdates, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges } = request
+  const { pivotRefreshUpdates, pivotRemovals, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges } = request
   const lists = [
     [edits, bulkConstantFills ?? [], structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions],
     [sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths],
-    [pivotRefreshUpdates, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges],
+    [pivotRefreshUpdates, pivotRemovals, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges],
   ].flat()
   const { mode, restoreWriteBack, editsTransferId, definedNamesState, themeState, workbookProtectionState } = request
   return (

@@ -1,37 +1,65 @@
 // What the selected cells hold: cleared, merged, and filled from their neighbours.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { overlaps } from '../../../main/xlsx/package'
+import { overlaps, parseA1Area } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
 import { readEntered } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
+import type { SheetPivot } from '../model/features/pivot-tables'
 import type { Place } from '../model/steps'
-import type { Sheet } from '../model/workbook'
-import { isOneCell, lastRange } from '../model/selection'
+import type { Sheet, Workbook } from '../model/workbook'
+import { contains, containsArea, isOneCell, lastRange } from '../model/selection'
+import type { Refusal } from './guard'
 import { cellsIn, selectedAreas } from './selected-cells'
 
-export async function clearContents(editor: SheetsEditor): Promise<void> {
-  const { sheetId } = editor.snapshot
+/** With the pivot tables that are selected as a whole, and what these look like. */
+export async function clearContents(editor: SheetsEditor): Promise<Refusal | undefined> {
+  const pivots = selectedPivots(editor).flatMap(({ record }) => parseA1Area(record.outputRef) ?? [])
   const isHidden = filteredOut(editor.book, editor.sheet)
   const edits: CellEdit[] = []
   for (const area of selectedAreas(editor)) {
     for await (const { row, cells } of readEntered(editor.book, editor.sheet, area)) {
       if (isHidden?.(row)) continue
-      for (const { column, cell } of cells) if (cell.value !== null || cell.formula) edits.push({ row, column, content: { value: null } })
+      for (const { column, cell } of cells) {
+        const isOfPivot = pivots.some(pivot => contains(pivot, { row, column }))
+        if (isOfPivot || cell.value !== null || cell.formula)
+          edits.push({ row, column, content: { value: null }, ...(isOfPivot && { isStyleReset: true }) })
+      }
     }
   }
-  if (edits.length > 0) editor.edit(workbook => editCells(workbook, sheetId, edits))
+  return edits.length > 0 ? clear(editor, edits) : undefined
 }
 
 /** Contents, formats and links. */
-export async function clearAll(editor: SheetsEditor): Promise<void> {
-  const { sheetId } = editor.snapshot
+export async function clearAll(editor: SheetsEditor): Promise<Refusal | undefined> {
   const places = await cellsIn(editor, selectedAreas(editor))
   const edits = places.map((place): CellEdit => ({ ...place, content: { value: null }, isStyleReset: true, link: null }))
-  editor.edit(workbook => editCells(workbook, sheetId, edits))
+  return clear(editor, edits)
+}
+
+async function clear(editor: SheetsEditor, edits: readonly CellEdit[]): Promise<Refusal | undefined> {
+  const { book, sheet } = editor
+  const gone = selectedPivots(editor)
+  const left = book.feature(sheet, 'pivotTables').filter(pivot => !gone.includes(pivot))
+  const change = (workbook: Workbook): Workbook => {
+    const cleared = editCells(workbook, sheet.id, edits)
+    return gone.length > 0 ? withFeature(cleared, sheet.id, 'pivotTables', left) : cleared
+  }
+  // Other parts of the file may need the pivot table.
+  if (gone.length > 0 && (await editor.calculation.refusalOf(change(book.workbook)))) return 'pivot'
+  editor.edit(change)
+  return undefined
+}
+
+function selectedPivots(editor: SheetsEditor): SheetPivot[] {
+  const areas = selectedAreas(editor)
+  return editor.book.feature(editor.sheet, 'pivotTables').filter(({ record }) => {
+    const pivot = parseA1Area(record.outputRef)
+    return pivot !== undefined && areas.some(area => containsArea(area, pivot))
+  })
 }
 
 export function canMerge({ book, sheet, snapshot }: SheetsEditor): boolean {

@@ -8,13 +8,14 @@ import { followerOf } from '../model/steps'
 
 export type Refusal = 'locked' | 'pivot' | 'array' | 'sheet-protected' | 'no-room' | 'too-long' | 'too-much'
 
-/** Why the contents of these areas cannot be changed. Undefined when they can. */
-export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[]): Refusal | undefined {
+/** Why the contents of these areas cannot be changed. Undefined when they can. `isClearing`: whole pivot tables can be deleted. */
+export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[], isClearing = false): Refusal | undefined {
   const { book, sheet } = editor
   if (hasNoCells(editor)) return 'sheet-protected'
   if (areas.some(({ endRow, endColumn }) => endRow > LAST_ROW || endColumn > LAST_COLUMN)) return 'no-room'
   const pivots = book.feature(sheet, 'pivotTables').flatMap(({ record }) => parseA1Area(record.outputRef) ?? [])
-  if (areas.some(area => pivots.some(pivot => overlaps(area, pivot)))) return 'pivot'
+  const isWhole = (pivot: CellArea): boolean => isClearing && areas.some(area => containsArea(area, pivot))
+  if (pivots.some(pivot => areas.some(area => overlaps(area, pivot)) && !isWhole(pivot))) return 'pivot'
   if (tearsArray(editor, areas)) return 'array'
   if (!book.feature(sheet, 'isProtected')) return undefined
   const editable = book.feature(sheet, 'editableRanges').flatMap(({ sqref }) => sqref.split(' ').flatMap(one => parseA1Area(one) ?? []))

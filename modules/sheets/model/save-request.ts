@@ -72,6 +72,7 @@ function emptyRequest(sessionId: string): WorkbookSaveRequest {
     formulaValues: [],
     pivotCacheRefreshPaths: [],
     pivotRefreshUpdates: [],
+    pivotRemovals: [],
     sheetProtections: [],
     sparklineAdditions: [],
     definedNamesState: null,

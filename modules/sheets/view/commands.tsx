@@ -57,12 +57,16 @@ export function sheetsCommands(desk: Desk) {
   const { editor, entry, format, view, session, turns, t } = desk
   /** What changes cells ends the entry first, and asks whether it may. */
   const change =
-    (run: () => void | Promise<void>, needs: 'contents' | 'sheet' | 'nothing' = 'contents') =>
+    (run: () => void | Promise<void>, needs: 'contents' | 'clearing' | 'sheet' | 'nothing' = 'contents') =>
     (): void =>
       turns.take(() => {
         if (!entry.commit()) return
-        const refusal =
-          needs === 'contents' ? refusalOf(editor, selectedAreas(editor)) : needs === 'sheet' ? sheetRefusal(editor) : undefined
+        const isOfCells = needs === 'contents' || needs === 'clearing'
+        const refusal = isOfCells
+          ? refusalOf(editor, selectedAreas(editor), needs === 'clearing')
+          : needs === 'sheet'
+            ? sheetRefusal(editor)
+            : undefined
         if (!refusal) return run()
         desk.refuse(refusal)
       })
@@ -75,6 +79,10 @@ export function sheetsCommands(desk: Desk) {
   const lines = (text: SheetsKey, run: () => void | Promise<void>, more: Partial<Row> = {}): Row => ({
     ...cells(text, run, more),
     run: change(run, 'sheet'),
+  })
+  const clearing = (text: SheetsKey, clear: typeof clearContents): Row => ({
+    ...cells(text, () => undefined),
+    run: change(() => clear(editor).then(refused => refused && desk.refuse(refused)), 'clearing'),
   })
   const toggle = (text: SheetsKey, name: Toggled, more: Partial<Row>): Row => ({
     ...cells(text, () => toggleStyle(editor, name)),
@@ -219,8 +227,8 @@ export function sheetsCommands(desk: Desk) {
       const shown = (count: number): string => formatValue(count, '#,##0', editor.format)
       showMessage(removed === 0 ? t('noDuplicates') : t('duplicatesRemoved', { removed: shown(removed), left: shown(left) }))
     }),
-    clear: cells('clearContents', () => clearContents(editor)),
-    'clear-all': cells('clearAll', () => clearAll(editor)),
+    clear: clearing('clearContents', clearContents),
+    'clear-all': clearing('clearAll', clearAll),
     'fill-down': cells('fillDown', () => fillFromEdge(editor, 'row'), { shortcut: 'Control+D' }),
     'fill-right': cells('fillRight', () => fillFromEdge(editor, 'column'), { shortcut: 'Control+R' }),
 

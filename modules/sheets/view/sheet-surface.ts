@@ -165,10 +165,10 @@ function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, even
     return true
   }
   if (event.key === 'Delete' || event.key === 'Backspace') {
-    const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
+    const refusal = refusalOf(editor, editor.snapshot.selection.ranges, event.key === 'Delete')
     if (refusal) desk.refuse(refusal)
     else if (event.key === 'Backspace') entry.open('')
-    else desk.turns.take(() => clearContents(editor))
+    else desk.turns.take(() => clearContents(editor).then(refused => refused && desk.refuse(refused)))
     return true
   }
   return keys.press(event)

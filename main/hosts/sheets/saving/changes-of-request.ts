@@ -115,6 +115,7 @@ function changesOf(request: OtherChanges, names: SheetNames): WorkbookChanges {
       ...named(update),
       ...(relayout && { relayout: pivot(relayout) }),
     })),
+    pivotRemovals: request.pivotRemovals.map(named),
     themeState: request.themeState,
     workbookProtectionState: request.workbookProtectionState,
   }

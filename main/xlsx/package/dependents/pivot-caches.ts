@@ -5,6 +5,7 @@ import { element, findElements, rawAttr, startTags } from '../../../office-graph
 import { editWorkbookChild } from '../markup/part-children'
 import { moveRefRange } from '../references/formula-references'
 import type { SheetShifts } from '../references/shifts'
+import { RefusedError } from '../refused-error'
 import { WORKBOOK_PATH } from '../workbook-parts'
 
 const PIVOT_FILTERS = /^xl\/(?:slicer|timeline)Caches\//
@@ -33,7 +34,28 @@ export async function withoutRemovedPivots(
     const [location] = editor.has(table) && editor.canPatch(table) ? startTags(await editor.readText(table), 'location') : []
     if (location !== undefined && moveRefRange(rawAttr(location, 'ref') ?? '', shifts) === null) gone.add(table)
   }
-  if (gone.size === 0 || hasPivotFilters(editor)) return workbookXml
+  return hasPivotFilters(editor) ? workbookXml : withoutPivots(editor, worksheetPath, gone, workbookXml)
+}
+
+/** Removes pivot tables that the user has deleted. Answers the new workbook part. */
+export async function withoutDeletedPivot(
+  editor: PackageEditor,
+  worksheetPath: string,
+  path: string,
+  workbookXml: string,
+): Promise<string> {
+  if (!(await pivotTablesOf(editor, worksheetPath)).includes(path)) return workbookXml
+  if (hasPivotFilters(editor)) throw new RefusedError(`Filters of the workbook may name ${path}.`, { code: 'pivot-cells' })
+  return withoutPivots(editor, worksheetPath, new Set([path]), workbookXml)
+}
+
+async function withoutPivots(
+  editor: PackageEditor,
+  worksheetPath: string,
+  gone: ReadonlySet<string>,
+  workbookXml: string,
+): Promise<string> {
+  if (gone.size === 0) return workbookXml
   const left = await withoutPivotCaches(editor, gone, workbookXml)
   await editor.removeRelationships(worksheetPath, ({ target, external }) => !external && gone.has(editor.partAt(worksheetPath, target)))
   await editor.removeParts(await findUnusedParts(editor, gone))

@@ -13,6 +13,7 @@ import { CellChanges, type FormulaValue } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
 import { changeCells } from '../cells/change-cells'
 import { areasOfArrays, writeSpilledResults } from '../cells/spilled-results'
+import { withoutDeletedPivot } from '../dependents/pivot-caches'
 import { WORKBOOK_PATH } from '../workbook-parts'
 import type { Overwritten } from '../grid/shift-cells'
 import { toA1Address, toSqref } from '../references/a1'
@@ -58,7 +59,11 @@ export async function planCellEditsToXlsx(
     cell: (row, column) => cells.get(sheetName)!.writesValue(row, column),
     children: rewrittenChildren(sheetName, changes),
   })
-  let workbookXml = await changeRowsAndColumns(editor, sheets, changes.structuralOps ?? [], stored, overwritten, (base, delta) =>
+  let workbookXml = stored
+  for (const { sheetName, path } of changes.pivotRemovals ?? []) {
+    workbookXml = await withoutDeletedPivot(editor, await sheets.pathOf(sheetName), path, workbookXml)
+  }
+  workbookXml = await changeRowsAndColumns(editor, sheets, changes.structuralOps ?? [], workbookXml, overwritten, (base, delta) =>
     styles!.resolveStyle(base, delta),
   )
   for (const [name, changed] of cells) {

@@ -67,6 +67,7 @@ export interface WorkbookChanges {
   pivotAdditions?: readonly PivotAddition[]
   pivotCacheRefreshPaths?: readonly string[]
   pivotRefreshUpdates?: readonly PivotRefreshUpdate[]
+  pivotRemovals?: readonly { sheetName: string; path: string }[]
   definedNamesState?: WorkbookDefinedNamesState | null
   themeState?: WorkbookThemeState | null
   workbookProtectionState?: { lockStructure: boolean } | null

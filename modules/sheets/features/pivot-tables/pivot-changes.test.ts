@@ -5,6 +5,9 @@ import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheet
 import { buildXlsx, readXlsxPart } from '../../../../test/fakes/xlsx'
 import type { Desk } from '../../desk/desk'
 import { LAST_COLUMN } from '../../../../main/xlsx/contract'
+import { parseA1Area } from '../../../../main/xlsx/package'
+import { clearContents } from '../../editing/contents'
+import { refusalOf } from '../../editing/guard'
 import { deleteSelected } from '../../editing/rows-columns'
 import { deleteSheet } from '../../editing/sheets'
 import type { SheetsEditor } from '../../editor/sheets-editor'
@@ -156,11 +159,19 @@ test('a pivot table of the file is saved with the columns that its source has by
   }
 })
 
-test('a pivot table goes with all of its rows, or with its sheet, and nothing remembers its source', async () => {
+test('a pivot table goes with all of its cells, with its rows, or with its sheet, and nothing remembers its source', async () => {
   const { editor: first, path: stored } = await pivotOfList()
   await saveSheetsEditor(first)
   first.close()
   for (const [at, remove] of [
+    (editor: SheetsEditor) => {
+      const { outputRef } = editor.book.feature(editor.sheet, 'pivotTables')[0]!.record
+      const area = parseA1Area(outputRef)!
+      const part = { ...area, endRow: area.endRow - 1 }
+      expect([[area], [part]].map(areas => refusalOf(editor, areas, true))).toEqual([undefined, 'pivot'])
+      editor.select({ active: { row: area.startRow, column: area.startColumn }, ranges: [area] })
+      return clearContents(editor)
+    },
     (editor: SheetsEditor) => {
       editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow: 20, startColumn: 0, endColumn: LAST_COLUMN }] })
       return deleteSelected(editor)

@@ -49,7 +49,10 @@ export const PIVOT_TABLES: Feature<readonly SheetPivot[]> = {
         ...(made && { made: { ...made, source: { ...made.source, reference: follower.formula(made.source.reference) } } }),
       }
     }),
-  save(pivots, _, sheetId, { pivotAdditions, pivotRefreshUpdates, pivotCacheRefreshPaths }) {
+  save(pivots, was, sheetId, { pivotAdditions, pivotRefreshUpdates, pivotRemovals, pivotCacheRefreshPaths }) {
+    for (const { path } of was.map(({ record }) => record)) {
+      if (!pivots.some(({ record }) => record.path === path)) pivotRemovals.push({ sheetId, path })
+    }
     for (const { record, made, mustRefresh } of pivots) {
       if (mustRefresh && record.cachePath?.startsWith('xl/')) pivotCacheRefreshPaths.push(record.cachePath)
       if (!made) continue
