@@ -110,7 +110,24 @@ const CASES: Record<string, { change: (editor: SheetsEditor) => unknown; clients
       await pasteCopied(editor, copied)
     },
     clients: ['Client', 'Fee', 'Silva > silva (Call Silva)', 'Costa > costa', 'Alves > #Clients!B4', 'Costa'],
-    other: ['Silva > silva'],
+    other: ['Silva > silva (Call Silva)'],
+  },
+  'cells that were copied by dragging them': {
+    change: editor => {
+      const sheetId = editor.sheet.id
+      const area = areaOf({ row: 1, column: 0 }, { row: 2, column: 0 })
+      return moveCells(editor, { sheetId, area }, { row: 5, column: 0 }, { isCopying: true, isInserting: false })
+    },
+    clients: [
+      'Client',
+      'Fee',
+      'Silva > silva (Call Silva)',
+      'Costa > costa',
+      'Alves > #Clients!B4',
+      'Costa',
+      'Silva > silva (Call Silva)',
+      'Costa > costa',
+    ],
   },
 }
 

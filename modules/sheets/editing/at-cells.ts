@@ -56,3 +56,18 @@ export function withMovedNotes(book: Book, workbook: Workbook, sheet: Sheet, pla
   const areSame = moved.length === notes.length && moved.every((note, at) => note === notes[at])
   return areSame ? workbook : withFeature(workbook, sheet.id, 'notes', moved)
 }
+
+/** More in one paste nobody reads, and no save could write. */
+const MOST_COPIES = 10_000
+
+/** In another cell. A conversation becomes a note that every program shows: newer ones would bring it back from the cell that has it. */
+export function copiedNote({ author, text, conversation }: Note, { row, column }: Place): Note {
+  return { row, column, author: conversation === undefined ? author : '', text: conversation ?? text }
+}
+
+/** They take the place of those that the cells have. Cells that are copied without one leave these alone. */
+export function withCopiedNotes(book: Book, workbook: Workbook, sheet: Sheet, copies: readonly Note[]): Workbook {
+  if (copies.length === 0 || copies.length > MOST_COPIES) return workbook
+  const taken = new Set(copies.map(placeKey))
+  return withFeature(workbook, sheet.id, 'notes', [...book.feature(sheet, 'notes').filter(note => !taken.has(placeKey(note))), ...copies])
+}

@@ -15,12 +15,13 @@ import { formatOfResult } from '../entry/entered-cells'
 import { formatAfterEntry, isCode, readTyped, type TypedValue, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
+import type { Note } from '../model/features/notes'
 import { followerOf, formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
 import { areaOf, cellCount, contains, containsArea, coveredIn, isOnlyCell, lastRange, type Selection } from '../model/selection'
 import { styleWithLook, type CellLooks } from '../grid/scene'
 import { sheetLines } from '../grid/sheet-lines'
-import { linksIn, placeKey, type Links } from './at-cells'
+import { copiedNote, linksIn, placeKey, withCopiedNotes, type Links } from './at-cells'
 import { stretchesOf, withCarriedRules } from './carried-rules'
 import { carriedCell, countedFrom, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
@@ -43,6 +44,7 @@ export interface CopiedCells {
   cells: readonly (readonly (Cell | undefined)[])[]
   merges: readonly CellArea[]
   links: Links
+  notes: readonly Note[]
   /** The places of rows and columns, where some of the area are left out: by a filter, or between selected parts. */
   rows?: readonly number[]
   columns?: readonly number[]
@@ -131,6 +133,7 @@ export async function copyCells(
       cells,
       merges,
       links: linksIn(book, sheet, area),
+      notes: book.feature(sheet, 'notes').filter(note => contains(area, note)),
       ...(!isWhole && { rows: places, columns: across }),
       steps,
     },
@@ -188,6 +191,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   const refusal = refusalOf(editor, [pasted])
   if (refusal) return refusal
   const blocks: CellEdit[][] = []
+  const notes: Note[] = []
   for (let down = 0; down < timesDown; down++) {
     for (let across = 0; across < timesAcross; across++) {
       const placeAt = (row: number, column: number): Place => ({
@@ -195,6 +199,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
         column: target.startColumn + across * width + column,
       })
       blocks.push(pastedAt(editor, copied, placeAt, what, pasted))
+      if (what === 'all' || what === 'transposed') notes.push(...notesAt(copied, (row, column) => placeAt(...turn(row, column))))
     }
   }
   const placed = (atRow: number, atColumn: number): Place => {
@@ -212,7 +217,14 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   })
   editor.edit(
     workbook => {
-      const filled = withPasted(editor, workbook, blocks.flat(), { pasted, isOne, joined })
+      const cells = withPasted(editor, workbook, blocks.flat(), { pasted, isOne, joined })
+      const isCovered = coveredIn(isOne ? editor.book.feature(editor.sheet, 'merges') : [])
+      const filled = withCopiedNotes(
+        editor.book,
+        cells,
+        editor.sheet,
+        notes.filter(note => !isCovered(note)),
+      )
       const source = editor.book.workbook.sheets.find(({ id }) => id === copied.sheetId)
       if (!source || (what !== 'all' && what !== 'formats')) return filled
       return withCarriedRules(editor.book, filled, { source, target: editor.sheet, land, isOfFormats: what === 'formats' })
@@ -393,6 +405,14 @@ function pastedAt(
     }
   }
   return edits
+}
+
+function notesAt({ area, notes, rows, columns }: CopiedCells, placeAt: (row: number, column: number) => Place): Note[] {
+  return notes.flatMap(note => {
+    const row = rows ? rows.indexOf(note.row) : note.row - area.startRow
+    const column = columns ? columns.indexOf(note.column) : note.column - area.startColumn
+    return row < 0 || column < 0 ? [] : copiedNote(note, placeAt(row, column))
+  })
 }
 
 /**

@@ -17,7 +17,7 @@ import type { SheetTable } from '../model/features/tables'
 import type { FormulaText, Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../model/selection'
-import { linksIn, placeKey, withMovedNotes } from './at-cells'
+import { copiedNote, linksIn, placeKey, withCopiedNotes, withMovedNotes } from './at-cells'
 import { commonPart, withCarriedRules } from './carried-rules'
 import { mergeable } from './contents'
 import { copiedContent } from './fill'
@@ -155,11 +155,15 @@ async function moveArea(editor: SheetsEditor, { sheetId, area: from }: SheetArea
   }
   const following = isCopying ? [] : await rewrittenFormulas(editor, (formula, home) => followed(formula, home, move, false))
   if (!isCopying) await loadSources(book)
+  const noted = isCopying ? book.feature(move.source, 'notes').filter(note => contains(from, note)) : []
+  const copies = noted.map(note => copiedNote(note, { row: note.row + move.rows, column: note.column + move.columns }))
   editor.edit(
     workbook => {
       // Those that stand where cells are taken from or to go with them, so they must not come last.
       const moved = editCells(editCells(withFormulas(workbook, following), sheetId, cleared), target.id, [...overwritten, ...written])
-      const followers = isCopying ? moved : withMovedTables(book, withNotesOf(book, moved, move, area), move)
+      const followers = isCopying
+        ? withCopiedNotes(book, moved, target, copies)
+        : withMovedTables(book, withNotesOf(book, moved, move, area), move)
       const placed = withMovedMerges(editor, followers, move, isCopying)
       const read = isCopying
         ? placed
@@ -192,12 +196,7 @@ function withNotesOf(book: Book, workbook: Workbook, { source, from, target, row
   const left = withMovedNotes(book, workbook, source, place => (contains(from, place) ? undefined : place))
   const kept = withMovedNotes(book, left, target, place => (contains(area, place) ? undefined : place))
   if (taken.length === 0) return kept
-  // A conversation becomes a note that every program shows: its own sheet keeps what newer ones would bring it back from.
-  const added = taken.map(({ row, column, author, text, conversation }) => ({
-    ...placeAfter({ row, column }),
-    author: conversation === undefined ? author : '',
-    text: conversation ?? text,
-  }))
+  const added = taken.map(note => copiedNote(note, placeAfter(note)))
   const others = book.feature(target, 'notes').filter(note => !contains(area, note))
   return withFeature(kept, target.id, 'notes', [...others, ...added])
 }
