@@ -16,6 +16,7 @@ export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
 
 export { areaAround, overlaps, partsOutside } from './references/areas'
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef, toSqref } from './references/a1'
+export { isArrayFormula } from './references/array-formulas'
 export { parseFormula, shiftFormulaText, translateFormula, translateSharedFormula, writeFormula } from './references/formula-references'
 export { shiftRuleFormula } from './references/rule-formulas'
 export { formulaWords } from './references/formula-text'

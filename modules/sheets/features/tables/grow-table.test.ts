@@ -135,6 +135,30 @@ test('a date that comes below those of a table looks as they do', async () => {
   expect(editor.book.cell(editor.sheet, { row: 3, column: 1 }).style.numberFormat).toBe('dd/mm/yyyy')
 })
 
+test('the first formula in an empty column of a table fills it, unless it adds up a column or has several results', async () => {
+  const file = await buildXlsx({ sheets: { Fees: ROWS.map(row => row.replace(/<c r="E.*<\/c>/, '')).join('') } })
+  const editor = await openSheetsEditor(desk, desk.file('filled.xlsx', file))
+  await addTable(editor, { area: TABLE, name: 'Work', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  await enter(editor, 0, 3, 'VAT')
+  const old = ['B2*100', 'B3*100']
+  const enterFormula = async (row: number, text: string): Promise<string[]> => {
+    const edit = { row, column: 3, content: { value: null, formula: { text, steps: editor.snapshot.workbook.steps.length } } }
+    editor.edit(workbook => editCells(workbook, editor.sheet.id, [edit]))
+    await growTable(editor, edit)
+    return (await formulasOf(editor)).filter(formula => !old.includes(formula))
+  }
+  for (const alone of ['SUM(C2:C3)', 'UNIQUE(A2:A3)']) {
+    expect(await enterFormula(2, alone)).toEqual([alone])
+    editor.undo()
+  }
+  expect(await enterFormula(2, 'C3*0.23')).toEqual(['C2*0.23', 'C3*0.23'])
+  // Whoever wants it once takes back the rest.
+  editor.undo()
+  expect((await formulasOf(editor)).filter(formula => !old.includes(formula))).toEqual(['C3*0.23'])
+  expect(await enterFormula(1, 'C2*0.06')).toEqual(['C2*0.06', 'C3*0.23'])
+  editor.close()
+})
+
 test('a heading beside a table is that of a new column, in a table of the file as in a new one', async () => {
   const path = desk.file('wider.xlsx', await buildXlsx({ sheets: { Fees: ROWS.map(row => row.replace(/<c r="E.*?<\/c>/, '')).join('') } }))
   const made = await openSheetsEditor(desk, path)

@@ -1,12 +1,13 @@
-// A table takes in a heading beside it, and what is entered, pasted or filled directly below it, with all that its rows have: looks, formulas and allowed values. Whoever reads whole
-// columns of it, such as a sum, a chart or a list of choices, reads the new row too.
+// A table takes in a heading beside it, and what is entered, pasted or filled directly below it, with all that its rows have: looks, formulas
+// and allowed values. Whoever reads whole columns of it, such as a sum, a chart or a list of choices, reads the new row too.
 
 import type { CellArea, CellScalar } from '../../../../main/xlsx/contract'
-import { columnNamesFor, overlaps, parseA1Area } from '../../../../main/xlsx/package'
+import { columnNamesFor, isArrayFormula, overlaps, parseA1Area } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
 import { readEntered, type EnteredCell } from '../../book/read-cells'
 import { isDateFormat, styleEditOf } from '../../book/styles'
 import { copiedContent } from '../../editing/fill'
+import { COLUMN_TOTAL } from '../../editing/selected-cells'
 import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from '../../editing/rewritten-formulas'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { withReferences } from '../../formula/references'
@@ -21,13 +22,17 @@ import type { SheetTable } from '../../model/features/tables'
 /** What people write before the sum of a list. */
 const TOTAL = /^(?:sub-?)?(?:tota(?:l|ls|le|al)|sum|soma|suma|summe|somme|gesamt)\s*:?$/i
 
+/** Rows of a column. To write more would take too long for one entry. */
+const MOST_FILLED = 100_000
+
 /** One after the other: people enter the next row before the table has taken in the last one. */
 const growing = new WeakMap<SheetsEditor, Promise<void>>()
 
 /** After an entry. A step of its own, so that it can be taken back alone. */
 export function growTable(editor: SheetsEditor, { row, column, content }: CellEdit): Promise<void> {
   const { book, sheet } = editor
-  if (!content || content.value === null || content.formula || TOTAL.test(String(content.value).trim())) return Promise.resolve()
+  if (content?.formula) return fillColumn(editor, sheet.id, { row, column })
+  if (!content || content.value === null || TOTAL.test(String(content.value).trim())) return Promise.resolve()
   if (typeof content.value === 'string') widenTable(editor, { row, column }, content.value)
   const table = book
     .feature(sheet, 'tables')
@@ -35,6 +40,37 @@ export function growTable(editor: SheetsEditor, { row, column, content }: CellEd
   // What comes into the other cells later belongs to the same row.
   const isFirst = table && !columnsOf(table.range).some(one => one !== column && isFilled(book.cell(sheet, { row, column: one })))
   return isFirst ? growInTurn(editor, areaOf({ row, column }, { row, column }), false) : Promise.resolve()
+}
+
+/** The first formula in an empty column of a table counts for all rows. One that adds up a column, or has several results, stands alone. */
+async function fillColumn(editor: SheetsEditor, sheetId: string, place: Place): Promise<void> {
+  const { book } = editor
+  for (;;) {
+    const { workbook } = book
+    const sheet = workbook.sheets.find(({ id }) => id === sheetId)
+    const table = sheet && book.feature(sheet, 'tables').find(({ name, range }) => name !== undefined && contains(range, place))
+    if (!table || book.feature(sheet, 'isProtected')) return
+    const { range, headerRowCount, totalsRowCount = 0 } = table
+    const [startRow, endRow] = [range.startRow + headerRowCount, range.endRow - totalsRowCount]
+    const rows = { startRow, endRow, startColumn: place.column, endColumn: place.column }
+    if (!contains(rows, place) || endRow - startRow > MOST_FILLED) return
+    const filled: EnteredCell[] = []
+    for await (const { cells } of readEntered(book, sheet, rows)) filled.push(...cells.flatMap(({ cell }) => (isFilled(cell) ? cell : [])))
+    // Who has gone on typing keeps that.
+    if (book.workbook !== workbook) continue
+    const [own, ...others] = filled
+    if (!own?.formula || others.length > 0 || !book.cell(sheet, place).formula) return
+    const formula = book.formula(sheet, own.formula)
+    if (COLUMN_TOTAL.test(formula) || isArrayFormula(formula)) return
+    const { numberFormat } = own.style
+    const edits = Array.from({ length: endRow - startRow + 1 }, (_, at) => ({ row: startRow + at, column: place.column }))
+      .filter(({ row }) => row !== place.row)
+      .map((next): CellEdit => {
+        const content = copiedContent(workbook, sheetId, own, place, next)
+        return { ...next, content, ...(numberFormat && { style: { numberFormat } }) }
+      })
+    return editor.edit(now => editCells(now, sheetId, edits))
+  }
 }
 
 /** A heading right beside a table is that of a new column, unless somebody else has the cells below it. */
