@@ -38,6 +38,7 @@ import type { MarkKind } from '../marking/marks'
 import { firstChanged, ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import { beforeChange } from '../desk/before-change'
+import { afterMarks, finishMarks } from '../desk/early-marks'
 import { finishNote } from '../desk/finish-note'
 import { keepWritten, stepWhileWriting } from '../in-place/edit-text'
 import { finishText } from '../in-place/shown-texts'
@@ -61,6 +62,7 @@ type Row = CommandRow<PdfKey, ViewState>
 export async function finishWriting(desk: PdfDesk): Promise<void> {
   finishNote()
   await finishText(desk)
+  await finishMarks()
 }
 
 export function pdfCommands(desk: PdfDesk) {
@@ -146,14 +148,14 @@ export function pdfCommands(desk: PdfDesk) {
       icon: <Undo2 />,
       shortcut: 'Control+Z',
       isUsable: () => marking.store.snapshot.past.length > 0,
-      run: () => takeBack('undo'),
+      run: () => afterMarks(() => takeBack('undo')),
     },
     redo: {
       text: 'redo',
       icon: <Redo2 />,
       shortcut: ['Control+Y', 'Control+Shift+Z'],
       isUsable: () => marking.store.snapshot.future.length > 0,
-      run: () => takeBack('redo'),
+      run: () => afterMarks(() => takeBack('redo')),
     },
     save: {
       text: 'save',

@@ -6,6 +6,7 @@ import { fileNameOf } from '../../../common'
 import { DocumentWork } from '../../editor'
 import type { PdfSkips } from '../../../main/pdf/edit/channels'
 import type { Beginning } from '../reading/begin-opening'
+import { finishMarks } from './early-marks'
 import { finishNote } from './finish-note'
 import type { ShownPdf } from '../engine/messages'
 import { PdfReadError, type PdfReader } from '../engine/reader'
@@ -78,8 +79,9 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
       if (isNew && reply.ok && words) void api.nameUntitled(words)
       return reply
     },
-    finishTyping() {
+    async finishTyping() {
       finishNote()
+      await finishMarks()
       return true
     },
     keepSafe: content => api.keepUnsaved(JSON.stringify({ ...content, ownPages: desk.ownPages } satisfies KeptChanges)),

@@ -12,7 +12,7 @@ import { cssColor } from '../desk/css-color'
 import { imageEditOf, isOnlyMoved, newBoxesOf, textEditsOf, type PictureChange, type TextChange } from '../content/content-changes'
 import { fontOf, spacingOf } from './edit-text'
 import { reasonText } from '../content/reasons'
-import { placeAfter, type TextPlace } from '../reading/selected-text'
+import { selectionAfter } from '../reading/selected-text'
 
 /** Zooming and dragging ask many times. */
 const PATIENCE_MS = 60
@@ -66,18 +66,21 @@ function DrawnChanges({ desk, index, scale, onText, texts, pictures }: DrawnChan
       const { selection } = desk.view.snapshot
       if (!selection || !before) return
       // A hand may be quicker than the page is drawn.
-      const move = (place: TextPlace): TextPlace => (place.page === index ? placeAfter(before.text, after.text, place) : place)
-      desk.view.change({ selection: { anchor: move(selection.anchor), head: move(selection.head) } })
+      desk.view.change({ selection: selectionAfter(before, after, index, selection) })
     }
+    const endWait = onText && texts.length > 0 ? desk.texts.awaitChanged(index) : undefined
     const timer = setTimeout(() => {
-      draw().catch(error => {
-        console.error(`Page ${index + 1} could not be drawn with its changes.`, error)
-        desk.view.change({ failure: { text: 'pageNotEdited', error: failureText(error) } })
-      })
+      draw()
+        .catch(error => {
+          console.error(`Page ${index + 1} could not be drawn with its changes.`, error)
+          desk.view.change({ failure: { text: 'pageNotEdited', error: failureText(error) } })
+        })
+        .finally(endWait)
     }, PATIENCE_MS)
     return () => {
       isWanted = false
       clearTimeout(timer)
+      endWait?.()
     }
   }, [api, desk, index, notes, onText, pictures, scale, texts])
   const refused = drawn ? refusedOf(drawn.page, texts, pictures) : []

@@ -11,15 +11,33 @@ export interface TextPlace {
 export interface TextSelection {
   anchor: TextPlace
   head: TextPlace
+  /** Where a word or a line was clicked whose page has changed, and its new words are not read yet. */
+  clicked?: { x: number; y: number; clicks: number }
 }
 
 /** The same letters once the user's changes to a page are among its words. */
-export function placeAfter(before: string, after: string, { page, at }: TextPlace): TextPlace {
+function placeAfter(before: string, after: string, { page, at }: TextPlace): TextPlace {
   const most = Math.min(before.length, after.length)
   let same = 0
   while (same < most && before.at(-1 - same) === after.at(-1 - same)) same++
   const isBehind = at >= before.length - same
   return { page, at: isBehind ? at + after.length - before.length : Math.min(at, after.length) }
+}
+
+/** The same words, or those that the user has clicked, once his changes to a page are among its words. */
+export function selectionAfter(before: PageText, after: PageText, page: number, selection: TextSelection): TextSelection {
+  const { anchor, head, clicked } = selection
+  if (clicked && anchor.page === page) return clickedText(after, page, clicked) ?? selection
+  const move = (place: TextPlace): TextPlace => (place.page === page ? placeAfter(before.text, after.text, place) : place)
+  return { anchor: move(anchor), head: move(head) }
+}
+
+/** Two clicks take a word, three a line. */
+export function clickedText(text: PageText, page: number, { x, y, clicks }: Required<TextSelection>['clicked']): TextSelection | undefined {
+  const at = placeNear(text, x, y)
+  if (at === undefined) return undefined
+  const [start, end] = (clicks === 2 ? wordAround : lineAround)(text, at)
+  return { anchor: { page, at: start }, head: { page, at: end } }
 }
 
 /** Farther off, nothing tells that a point belongs to the same column. */

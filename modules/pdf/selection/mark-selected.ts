@@ -1,7 +1,9 @@
+import { focusWhenActive, keepKeysUntilActive } from '../../editor'
 import { markText, type MarkKind } from '../marking/marks'
 import { rangeOn, type TextSelection } from '../reading/selected-text'
 import { beforeChange } from '../desk/before-change'
 import type { PdfDesk } from '../desk/desk'
+import { afterMarks, waitForMark } from '../desk/early-marks'
 import { arrangedPages } from '../desk/page-operations'
 
 /** What underlines and strikes words is not seen in the colour of a highlight. */
@@ -10,11 +12,23 @@ const LINE_COLORS = { underline: [0.12, 0.36, 0.66], strikeout: [0.7, 0.15, 0.12
 /** Marks what is selected, one mark a page. With a note, its field opens beside the document. */
 export function markSelected(desk: PdfDesk, kind: MarkKind, hasNote = false): void {
   const { selection } = desk.view.snapshot
-  if (selection) beforeChange(desk, () => void mark(desk, selection, kind, hasNote))
+  if (!selection) return
+  beforeChange(desk, () => {
+    const isEarly = [selection.anchor, selection.head].some(({ page }) => desk.texts.isAwaited(page))
+    const marked = mark(desk, selection, kind, hasNote)
+    if (!isEarly) return
+    // What the user selects meanwhile is for his next mark.
+    desk.view.change({ selection: undefined })
+    waitForMark(marked)
+    // The note's field comes with the mark. The key that asks for it, still at hand, is not kept.
+    if (hasNote) setTimeout(() => keepKeysUntilActive())
+    if (hasNote) afterMarks(() => focusWhenActive(() => undefined))
+  })
 }
 
-async function mark(desk: PdfDesk, selection: TextSelection, kind: MarkKind, hasNote: boolean) {
+async function mark(desk: PdfDesk, selected: TextSelection, kind: MarkKind, hasNote: boolean) {
   const { author, marking, texts, view } = desk
+  const selection = await texts.selectedNow(selected)
   const order = arrangedPages(desk).map(({ page }) => page)
   const color = kind === 'highlight' ? view.snapshot.highlightColor : ([...LINE_COLORS[kind]] as [number, number, number])
   const ranges = order.flatMap(page => rangeOn(selection, page, order) ?? [])
@@ -22,5 +36,8 @@ async function mark(desk: PdfDesk, selection: TextSelection, kind: MarkKind, has
   const visible = marks.filter(({ boxes }) => boxes.length > 0)
   if (visible.length === 0) return
   marking.addMarks(...visible)
-  view.change({ selection: undefined, ...(hasNote && { tool: 'select', right: 'comments', writing: visible[0]!.id }) })
+  view.change({
+    ...(view.snapshot.selection === selected && { selection: undefined }),
+    ...(hasNote && { tool: 'select', right: 'comments', writing: visible[0]!.id }),
+  })
 }

@@ -3,13 +3,12 @@
 import { useEffect, useRef, type DOMAttributes } from 'react'
 import { RunningLines } from '../reading/running-lines'
 import {
+  clickedText,
   isOnText,
   joinLines,
-  lineAround,
   placeNear,
   rangeOn,
   readLines,
-  wordAround,
   type ReadLine,
   type TextPlace,
   type TextSelection,
@@ -106,11 +105,13 @@ export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
         if (mark !== undefined) takeHold(desk, mark)
         return
       }
-      const place = placeOf(event.currentTarget, event)
-      const text = place && texts.known(place.page)
+      const point = pointOf(event.currentTarget, event)
+      const text = point && texts.known(point.page)
       if (!text) return
-      const [start, end] = (event.detail === 2 ? wordAround : lineAround)(text, place.at)
-      view.change({ selected: undefined, selection: { anchor: { page: place.page, at: start }, head: { page: place.page, at: end } } })
+      const clicked = { x: point.x, y: point.y, clicks: event.detail }
+      const selection = clickedText(text, point.page, clicked)
+      if (!selection) return
+      view.change({ selected: undefined, selection: texts.isAwaited(point.page) ? { ...selection, clicked } : selection })
       const { marks } = TOOLS[view.snapshot.tool]
       if (marks) markSelected(desk, marks)
     },
@@ -142,8 +143,9 @@ export function selectAll(desk: PdfDesk): void {
 }
 
 /** Where it goes on over pages, their headers and footers stay behind, but for the header that it begins with. */
-export async function readSelected(desk: PdfDesk, selection: TextSelection): Promise<string> {
+export async function readSelected(desk: PdfDesk, selected: TextSelection): Promise<string> {
   const { pdf, texts } = desk
+  const selection = await texts.selectedNow(selected)
   const order = arrangedPages(desk).map(({ page }) => page)
   const ranges = order.flatMap(page => rangeOn(selection, page, order) ?? [])
   const running = new RunningLines(pdf.pages, page => texts.read(page, 1))
