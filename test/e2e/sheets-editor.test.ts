@@ -322,6 +322,15 @@ test('cells copied into another workbook have their days, digits, formulas, line
   expect(styles).toMatch(/<alignment(?=[^>]* vertical="top")[^>]* wrapText="1"/)
 })
 
+test('an open workbook writes its numbers as new ones do when the user has chosen another language', async () => {
+  const page = await program.open(rates)
+  const shell = await program.page('shell')
+  await shell.evaluate(() => globalThis.ruVadaze.setLanguage('pt'))
+  await program.press('Control+Home', 'ArrowDown')
+  await expect.poll(() => activeCell(page)).toContain('0,12,')
+  await shell.evaluate(() => globalThis.ruVadaze.setLanguage('en'))
+})
+
 test('cells that are cut go to a sheet that is made for them', async () => {
   const page = await program.open(rates)
   await program.press('Control+Home', 'ArrowDown', 'Shift+ArrowRight', 'Control+x')
@@ -331,15 +340,6 @@ test('cells that are cut go to a sheet that is made for them', async () => {
   await expect.poll(() => activeCell(page)).toBe('0.015241384, B1, formula')
   await page.getByRole('tab', { name: 'Rates' }).click()
   await expect.poll(() => activeCell(page)).toContain('empty')
-})
-
-test('an open workbook writes its numbers as new ones do when the user has chosen another language', async () => {
-  const page = await program.open(rates)
-  const shell = await program.page('shell')
-  await shell.evaluate(() => globalThis.ruVadaze.setLanguage('pt'))
-  await program.press('ArrowDown')
-  await expect.poll(() => activeCell(page)).toContain('0,12,')
-  await shell.evaluate(() => globalThis.ruVadaze.setLanguage('en'))
 })
 
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
