@@ -3,14 +3,14 @@
 import { basename } from 'node:path'
 import { ToldError, errorCode } from '../../../common'
 import { readPlainFile } from '../../files'
-import { readFailureText, readFileStatus, stateOf } from '../shared'
+import { askToRestore, readFailureText, readFileStatus, stateOf } from '../shared'
 import type { FileChange, MarkdownDocument } from './channels'
-import type { MarkdownView } from './context'
+import type { MarkdownContext, MarkdownView } from './context'
 import { readText } from './letters'
 import { readUnsavedText } from './unsaved-texts'
 
 /** Nothing for a new document. */
-export async function openMarkdown(view: MarkdownView): Promise<MarkdownDocument | null> {
+export async function openMarkdown({ shell }: MarkdownContext, view: MarkdownView): Promise<MarkdownDocument | null> {
   const { file } = view
   if (file.path === undefined) return openDraft(view)
   const { path } = file
@@ -26,8 +26,12 @@ export async function openMarkdown(view: MarkdownView): Promise<MarkdownDocument
   view.letters = letters
   const unsavedText = await file.recover(found.state, {
     read: async copy => readUnsavedText(copy),
-    // The page shows what it is, and one step takes it back.
-    ask: (_, __, unsaved) => (unsaved === text ? 'discard' : 'restore'),
+    ask(isFileNewer, _, unsaved) {
+      if (unsaved === text) return 'discard'
+      // The page shows what it is, and one step takes it back.
+      if (!isFileNewer) return 'restore'
+      return askToRestore(shell.runtime.dialogs, view.page.window, { document: path, isFileNewer })
+    },
   })
   return { path, text, ...(unsavedText !== undefined && { unsavedText }) }
 }

@@ -20,7 +20,7 @@ const printable = record<PrintableDocument>({ html: text, suggestedName: shortTe
 
 export function answerMarkdownRequests(context: MarkdownContext): void {
   answerPages(context.shell.runtime.channels, MARKDOWN, context.views, {
-    getDocument: openMarkdown,
+    getDocument: view => openMarkdown(context, view),
     readChanges,
     keepUnsaved: checked([text], ({ file }, unsaved) => file.keep(async () => writeUnsavedText(unsaved))),
     save: checked([saveRequest], (view, request) => saveMarkdown(context, view, request)),
