@@ -69,10 +69,10 @@ export class PaperPrinter {
 
   /** Without one the user is told so. */
   async #printersOrWord(window: AppWindow | undefined): Promise<Printers | undefined> {
-    const printers = await findPrinters()
-    if (printers.names.length > 0) return printers
-    const { noPrinter, noPrinterHelp, noPrintService, noPrintServiceHelp } = this.#options.texts()
-    const [message, detail] = (await isServiceStopped()) ? [noPrintService, noPrintServiceHelp] : [noPrinter, noPrinterHelp]
+    const [list, usual, service] = await Promise.all(['-e', '-d', '-r'].map(question => askPrintSystem(question)))
+    const names = list?.split('\n').filter(Boolean) ?? []
+    if (names.length > 0) return { names, usual: /: (\S+)\s*$/.exec(usual ?? '')?.[1] }
+    const [message, detail] = whyNoPrinter(this.#options.texts(), list, service)
     await this.#options.dialogs.message(window, { type: 'information', message, detail })
     return undefined
   }
@@ -85,6 +85,14 @@ export class PaperPrinter {
     const message = told.replace('{printer}', () => printer).replace('{title}', () => title)
     await this.#options.dialogs.message(window, { type: 'warning', message, detail })
   }
+}
+
+/** What the user is told, by what the print system says of its printers and of itself. */
+function whyNoPrinter(texts: RuntimeTexts, list: string | undefined, service: string | undefined): [message: string, detail: string] {
+  // Then it knows of no printers, however many there are.
+  if (service?.includes('not running')) return [texts.noPrintService, texts.noPrintServiceHelp]
+  if (list === undefined || service === undefined) return [texts.noPrintAnswer, texts.noPrintServiceHelp]
+  return [texts.noPrinter, texts.noPrinterHelp]
 }
 
 /** Answers what the print system calls the jobs. */
@@ -140,14 +148,4 @@ async function printByViewer(pdf: Uint8Array, openPath: PaperPrinterOptions['ope
   await writeFile(file, pdf)
   await openPath(file)
   return true
-}
-
-/** Then it knows of no printers, however many there are. */
-async function isServiceStopped(): Promise<boolean> {
-  return /not running/.test(await askPrintSystem('-r'))
-}
-
-async function findPrinters(): Promise<Printers> {
-  const [names, usual] = await Promise.all([askPrintSystem('-e'), askPrintSystem('-d')])
-  return { names: names.split('\n').filter(Boolean), usual: /: (\S+)\s*$/.exec(usual)?.[1] }
 }

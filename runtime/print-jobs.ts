@@ -1,6 +1,7 @@
 // What becomes of documents that a printer has taken: where it is switched off, or lacks paper, they wait without a word. Others are given
 // up, by a driver that fails or a printer that is gone.
 
+import type { ExecFileException } from 'node:child_process'
 import { request, type RequestOptions } from 'node:http'
 import { buffer } from 'node:stream/consumers'
 import { setTimeout as rest } from 'node:timers/promises'
@@ -14,9 +15,10 @@ const STATE = 'job-state'
 const ABORTED = 8
 const PATIENCE_MS = 10_000
 
-/** Nothing where the system has no print program. */
-export function askPrintSystem(...args: string[]): Promise<string> {
-  return runProgram('lpstat', args, { env: { LC_ALL: 'C' }, timeoutMs: PATIENCE_MS }).catch(() => '')
+/** An empty text where the system has no print program, and nothing where it does not answer in time. */
+export function askPrintSystem(...args: string[]): Promise<string | undefined> {
+  const asked = runProgram('lpstat', args, { env: { LC_ALL: 'C' }, timeoutMs: PATIENCE_MS })
+  return asked.catch(({ signal }: ExecFileException) => (signal ? undefined : ''))
 }
 
 /** What the print system calls the job, of which it says so in a sentence. */
@@ -32,8 +34,10 @@ export async function troubleWith(
 ): Promise<'waits' | 'given-up' | undefined> {
   for (const ms of looksAfterMs) {
     await rest(ms, undefined, { ref: false })
+    const answer = await askPrintSystem('-l', '-o', printer)
+    if (answer === undefined) continue
     // Each begins in the first column, and says more in those below.
-    const queue = (await askPrintSystem('-l', '-o', printer)).split(/\n(?=\S)/)
+    const queue = answer.split(/\n(?=\S)/)
     const waiting = queue.filter(entry => jobs.some(job => entry.startsWith(`${job} `)))
     if (waiting.length === 0) return (await Promise.all(jobs.map(isGivenUp))).includes(true) ? 'given-up' : undefined
     if (waiting.some(entry => STUCK.test(entry)) || (await isStopped(printer))) return 'waits'
@@ -43,12 +47,12 @@ export async function troubleWith(
 
 /** A job that has come to a printer that was stopped before says nothing of that itself. */
 async function isStopped(printer: string): Promise<boolean> {
-  return (await askPrintSystem('-p', printer)).startsWith(`printer ${printer} disabled`)
+  return (await askPrintSystem('-p', printer))?.startsWith(`printer ${printer} disabled`) ?? false
 }
 
 /** The system's programs list a job that was given up as they list one that was printed, so the print service itself is asked. */
 async function isGivenUp(job: string): Promise<boolean> {
-  const server = (await askPrintSystem('-H')).trim()
+  const server = (await askPrintSystem('-H'))?.trim()
   if (!server) return false
   const [, host, port] = /^(.+):(\d+)$/.exec(server) ?? []
   const place = host === undefined ? { socketPath: server } : { host: host.replace(/^\[|\]$/g, ''), port }

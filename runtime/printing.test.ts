@@ -114,6 +114,10 @@ test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies, 
   install('lpstat', '[ "$1" = -r ] && echo "scheduler is not running"; exit 0')
   expect(await printing.hasPrinter(undefined)).toBe(false)
   expect(shown.splice(0)).toMatchObject([{ message: ENGLISH.noPrintService }])
+  // Ended as one that takes too long.
+  install('lpstat', 'kill $$')
+  expect(await printing.hasPrinter(undefined)).toBe(false)
+  expect(shown.splice(0)).toMatchObject([{ message: ENGLISH.noPrintAnswer }])
 
   install('lpstat', 'if [ "$1" = -e ]; then echo Office; echo Hall; else echo "system default destination: Hall"; fi')
   install('lp', `printf '%s\\n' "$@" > '${folder}/said'; for file; do :; done; cat "$file" >> '${folder}/said'`)
@@ -168,6 +172,7 @@ test.runIf(process.platform !== 'win32')('a document that waits at its printer, 
     [looks('job-printing'), looks('resources-are-not-ready'), idle, 5, waits],
     [looks('job-printing'), looks('job-completed-with-errors'), idle, 6, waits],
     [looks('none'), looks('none'), paused, 3, waits],
+    ['hangs', looks('resources-are-not-ready'), idle, 5, waits],
     [looks('job-printing'), '', idle, 9, undefined],
     // The user has cancelled it there.
     [looks('none'), other, idle, 7, undefined],
@@ -177,7 +182,8 @@ test.runIf(process.platform !== 'win32')('a document that waits at its printer, 
     writeFileSync(join(folder, 'first'), first)
     writeFileSync(join(folder, 'second'), second)
     writeFileSync(join(folder, 'printer'), printer)
-    const queue = `cat '${folder}/first'; cp '${folder}/second' '${folder}/first'; echo >> '${folder}/asked'`
+    const next = `cp '${folder}/second' '${folder}/first'; echo >> '${folder}/asked'`
+    const queue = `if grep -q hangs '${folder}/first'; then ${next}; kill $$; fi; cat '${folder}/first'; ${next}`
     const stateThen = `[ $(wc -l < '${folder}/asked') = 2 ] && cat '${folder}/printer'`
     install('lpstat', `case "$1" in -e) echo Office;; -l) ${queue};; -p) ${stateThen};; -H) echo ${place};; esac`)
     expect(await printing.toPaper(undefined, { title: 'Brief', pdf: Buffer.from('%PDF') })).toBe(true)

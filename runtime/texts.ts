@@ -65,6 +65,7 @@ export interface RuntimeTexts {
   /** The document has left its queue without being printed. */
   printerGaveUp: string
   noPrintService: string
+  noPrintAnswer: string
   noPrintServiceHelp: string
 
   /** Stands above an address or a path. */
@@ -130,6 +131,7 @@ export const ENGLISH: RuntimeTexts = {
   printerWaitsHelp: 'The document waits there. Look after the printer: it may be switched off or need paper.',
   printerGaveUp: '“{printer}” has given up “{title}” without printing it.',
   noPrintService: 'The print service of this computer is not running.',
+  noPrintAnswer: 'The print service of this computer is not responding.',
   noPrintServiceHelp: 'Start it, or restart the computer, then print again.',
 
   notOpened: 'No program on this computer opens this. You can copy the address and open it yourself.',

@@ -104,6 +104,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: 'Das Dokument wartet dort. Sehen Sie nach dem Drucker: Vielleicht ist er ausgeschaltet oder braucht Papier.',
     printerGaveUp: '„{printer}“ hat „{title}“ aufgegeben, ohne es zu drucken.',
     noPrintService: 'Der Druckdienst dieses Computers läuft nicht.',
+    noPrintAnswer: 'Der Druckdienst dieses Computers reagiert nicht.',
     noPrintServiceHelp: 'Starten Sie ihn oder den Computer neu, und drucken Sie dann noch einmal.',
     notOpened: 'Kein Programm auf diesem Computer öffnet das. Sie können die Adresse kopieren und selbst öffnen.',
   },

@@ -103,6 +103,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: 'El documento está en espera. Revise la impresora: puede estar apagada o sin papel.',
     printerGaveUp: '“{printer}” ha abandonado “{title}” sin imprimirlo.',
     noPrintService: 'El servicio de impresión de este equipo no está en marcha.',
+    noPrintAnswer: 'El servicio de impresión de este equipo no responde.',
     noPrintServiceHelp: 'Inícielo o reinicie el equipo y vuelva a imprimir.',
     notOpened: 'Ningún programa de este equipo abre esto. Puede copiar la dirección y abrirla usted mismo.',
   },

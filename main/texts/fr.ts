@@ -104,6 +104,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: 'Le document est en attente. Vérifiez l’imprimante : elle est peut-être éteinte ou manque de papier.',
     printerGaveUp: '« {printer} » a abandonné « {title} » sans l’imprimer.',
     noPrintService: 'Le service d’impression de cet ordinateur ne fonctionne pas.',
+    noPrintAnswer: 'Le service d’impression de cet ordinateur ne répond pas.',
     noPrintServiceHelp: 'Démarrez-le ou redémarrez l’ordinateur, puis imprimez de nouveau.',
     notOpened: 'Aucun programme de cet ordinateur ne peut ouvrir ceci. Vous pouvez copier l’adresse et l’ouvrir vous-même.',
   },

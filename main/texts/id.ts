@@ -103,6 +103,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: 'Dokumen menunggu di sana. Periksa printer: mungkin mati atau kehabisan kertas.',
     printerGaveUp: '“{printer}” membatalkan “{title}” tanpa mencetaknya.',
     noPrintService: 'Layanan cetak komputer ini tidak berjalan.',
+    noPrintAnswer: 'Layanan cetak komputer ini tidak merespons.',
     noPrintServiceHelp: 'Jalankan layanan itu atau mulai ulang komputer, lalu cetak lagi.',
     notOpened: 'Tidak ada program di komputer ini yang dapat membukanya. Anda dapat menyalin alamatnya dan membukanya sendiri.',
   },

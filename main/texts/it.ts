@@ -103,6 +103,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: 'Il documento è in attesa. Controlli la stampante: potrebbe essere spenta o senza carta.',
     printerGaveUp: '“{printer}” ha abbandonato “{title}” senza stamparlo.',
     noPrintService: 'Il servizio di stampa di questo computer non è in esecuzione.',
+    noPrintAnswer: 'Il servizio di stampa di questo computer non risponde.',
     noPrintServiceHelp: 'Avvialo o riavvia il computer, poi stampa di nuovo.',
     notOpened: 'Nessun programma di questo computer può aprirlo. Puoi copiare l’indirizzo e aprirlo tu.',
   },

@@ -103,6 +103,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: '文書は待機中です。プリンターの電源や用紙を確認してください。',
     printerGaveUp: '「{printer}」は「{title}」を印刷せずに中止しました。',
     noPrintService: 'このコンピューターの印刷サービスが動作していません。',
+    noPrintAnswer: 'このコンピューターの印刷サービスが応答していません。',
     noPrintServiceHelp: 'サービスを開始するかコンピューターを再起動して、もう一度印刷してください。',
     notOpened: 'このコンピューターには、これを開くプログラムがありません。アドレスをコピーしてご自分で開いてください。',
   },

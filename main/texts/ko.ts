@@ -103,6 +103,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: '문서가 대기 중입니다. 프린터가 꺼져 있거나 용지가 없는지 확인하세요.',
     printerGaveUp: '“{printer}”에서 “{title}”을(를) 인쇄하지 않고 중단했습니다.',
     noPrintService: '이 컴퓨터의 인쇄 서비스가 실행되고 있지 않습니다.',
+    noPrintAnswer: '이 컴퓨터의 인쇄 서비스가 응답하지 않습니다.',
     noPrintServiceHelp: '서비스를 시작하거나 컴퓨터를 다시 시작한 후 다시 인쇄하세요.',
     notOpened: '이 컴퓨터에는 이것을 여는 프로그램이 없습니다. 주소를 복사하여 직접 열 수 있습니다.',
   },

@@ -103,6 +103,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: 'Dokumen sedang menunggu di sana. Periksa pencetak: mungkin ia dimatikan atau kehabisan kertas.',
     printerGaveUp: '“{printer}” membatalkan “{title}” tanpa mencetaknya.',
     noPrintService: 'Perkhidmatan cetak komputer ini tidak berjalan.',
+    noPrintAnswer: 'Perkhidmatan cetak komputer ini tidak memberi respons.',
     noPrintServiceHelp: 'Mulakan perkhidmatan itu atau mulakan semula komputer, kemudian cetak lagi.',
     notOpened: 'Tiada program pada komputer ini yang membukanya. Anda boleh menyalin alamat dan membukanya sendiri.',
   },

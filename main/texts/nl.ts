@@ -103,6 +103,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: 'Het document wacht daar. Controleer de printer: die staat misschien uit of heeft papier nodig.',
     printerGaveUp: '‘{printer}’ heeft ‘{title}’ opgegeven zonder het af te drukken.',
     noPrintService: 'De afdrukservice van deze computer is niet actief.',
+    noPrintAnswer: 'De afdrukservice van deze computer reageert niet.',
     noPrintServiceHelp: 'Start de service of de computer opnieuw en druk dan nog een keer af.',
     notOpened: 'Geen programma op deze computer opent dit. U kunt het adres kopiëren en zelf openen.',
   },

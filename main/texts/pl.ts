@@ -103,6 +103,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: 'Dokument czeka w kolejce. Sprawdź drukarkę: może być wyłączona lub bez papieru.',
     printerGaveUp: 'Drukarka „{printer}” porzuciła dokument „{title}” bez wydrukowania go.',
     noPrintService: 'Usługa drukowania na tym komputerze nie działa.',
+    noPrintAnswer: 'Usługa drukowania na tym komputerze nie odpowiada.',
     noPrintServiceHelp: 'Uruchom ją lub uruchom ponownie komputer, a potem wydrukuj jeszcze raz.',
     notOpened: 'Żaden program na tym komputerze tego nie otwiera. Możesz skopiować adres i otworzyć go samodzielnie.',
   },

@@ -103,6 +103,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: 'O documento está em espera. Verifique a impressora: pode estar desligada ou sem papel.',
     printerGaveUp: '«{printer}» desistiu de «{title}» sem o imprimir.',
     noPrintService: 'O serviço de impressão deste computador não está a funcionar.',
+    noPrintAnswer: 'O serviço de impressão deste computador não responde.',
     noPrintServiceHelp: 'Inicie-o ou reinicie o computador e imprima novamente.',
     notOpened: 'Nenhum programa deste computador abre isto. Pode copiar o endereço e abri-lo você mesmo.',
   },

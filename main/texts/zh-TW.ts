@@ -102,6 +102,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: '文件正在等待。請檢查印表機：可能已關閉或缺紙。',
     printerGaveUp: '「{printer}」放棄了「{title}」，並未列印。',
     noPrintService: '此電腦的列印服務未執行。',
+    noPrintAnswer: '此電腦的列印服務沒有回應。',
     noPrintServiceHelp: '請啟動該服務或重新啟動電腦，然後再列印一次。',
     notOpened: '這部電腦上沒有程式可以開啟它。您可以複製位址後自行開啟。',
   },

@@ -102,6 +102,7 @@ export const WORDS: HostWords = {
     printerWaitsHelp: '文档正在等待。请检查打印机：可能已关闭或缺纸。',
     printerGaveUp: '“{printer}”放弃了“{title}”，并未打印。',
     noPrintService: '此计算机的打印服务未运行。',
+    noPrintAnswer: '此计算机的打印服务没有响应。',
     noPrintServiceHelp: '请启动该服务或重新启动计算机，然后再次打印。',
     notOpened: '此计算机上没有程序可以打开它。您可以复制地址后自行打开。',
   },

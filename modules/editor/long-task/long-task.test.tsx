@@ -9,6 +9,7 @@ import { MessageBox } from '../../../page/ui'
 import { KEEPS_KEYS, TAKES_KEYS } from '../../../runtime/page-keys'
 import { LongTaskCard } from './LongTaskCard'
 import { followHost, longTask, tellEnding } from './long-task'
+import { output } from './output'
 
 drawForTests()
 
@@ -17,6 +18,7 @@ const host = {
   progress: (_progress: TaskProgress | null): void => undefined,
   files: (_paths: string[]): void => undefined,
   stopTask: vi.fn(),
+  mayPrint: vi.fn(async () => true),
   showMade: vi.fn(),
 }
 const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
@@ -30,7 +32,7 @@ beforeEach(() => {
     onFilesMade: listener => ((host.files = listener), () => undefined),
     onPrinted: () => () => undefined,
     stopTask: host.stopTask,
-    mayPrint: async () => true,
+    mayPrint: host.mayPrint,
     showMade: host.showMade,
   })
   render(
@@ -104,6 +106,20 @@ test('who stops it goes on at once, and nothing more comes of it', async () => {
   expect([await work, signal.aborted, host.stopTask.mock.calls.length]).toEqual([undefined, true, 1])
   await wait(600)
   expect(text()).toBe('')
+})
+
+test('who wishes to print again while the printers are asked is told once that there is none', async () => {
+  let answer = (_mayPrint: boolean): void => undefined
+  host.mayPrint.mockImplementation(() => new Promise(resolve => (answer = resolve)))
+  const print = vi.fn(async () => undefined)
+  const wishes = [output('print', print), output('print', print)]
+  expect(host.mayPrint).toHaveBeenCalledOnce()
+  answer(false)
+  await Promise.all(wishes)
+  const later = output('print', print)
+  answer(true)
+  await later
+  expect(print).toHaveBeenCalledOnce()
 })
 
 test('letters that are typed while the document must stay as it is wait for it, and Escape stops the work', async () => {

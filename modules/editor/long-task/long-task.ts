@@ -6,6 +6,7 @@
 import type { TaskProgress } from '../../../main/hosts/shared/channels'
 import { textsOf } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
+import { whileAsking } from '../../../runtime/page-keys'
 import { Store } from '../store'
 import { EDITOR_STRINGS } from '../strings'
 
@@ -51,6 +52,7 @@ let running: AbortController | undefined
 let begunAt = 0
 /** The task knows how far it is, and what the host does for it is a part of that. */
 let isCounting = false
+let isAskingPrinters = false
 let host: LongTaskApi | undefined
 
 export function followHost(api: LongTaskApi): void {
@@ -108,9 +110,15 @@ export function tellEnding(ending: string): void {
   longTasks.change({ ...NOTHING, ending })
 }
 
-/** Before anybody waits for pages that no printer takes. */
+/** Before anybody waits for pages that no printer takes. Who wishes it again meanwhile has wished it once. */
 export async function mayPrint(): Promise<boolean> {
-  return (await host?.mayPrint()) ?? true
+  if (isAskingPrinters) return false
+  isAskingPrinters = true
+  try {
+    return (await whileAsking(async () => host?.mayPrint())) ?? true
+  } finally {
+    isAskingPrinters = false
+  }
 }
 
 export function showMade(): void {

@@ -22,7 +22,7 @@ interface OutputOptions {
 /** The user is told of a failure, which `make` throws or answers; without an error he has thought better of it. */
 export async function output(title: Title, make: (task: LongTask) => Promise<unknown>, options?: OutputOptions): Promise<void> {
   try {
-    if (title === 'print' && !(await whileAsking(mayPrint))) return
+    if (title === 'print' && !(await mayPrint())) return
     if (options?.mayBegin && !(await whileAsking(options.mayBegin))) return
     // A modal card has the keyboard itself: its button stops the work.
     const work = options?.isModal || options?.asksNothing ? make : (task: LongTask) => whileAsking(() => make(task))
