@@ -218,6 +218,8 @@ test('what is typed right after a click into a text of the page gets into that t
   await page.locator('.pdf-sheet-text', { hasText: 'Now the tenant pays' }).waitFor({ state: 'attached' })
   await program.press('Control+u')
   await expect.poll(() => page.locator('mark').allTextContents()).toEqual(['owner'])
+  // What is unsaved would come back in the next tests.
+  await program.save()
 })
 
 test('a click right behind F2 takes its text, however long the page takes to be read', async () => {
