@@ -48,7 +48,8 @@ test('a new workbook is calculated, saved under its first words, and has what wa
   const sheet = (): Promise<string | undefined> => ZipArchive.open(readFileSync(path)).text('xl/worksheets/sheet1.xml')
   expect(await sheet()).toContain('<f>A2*2</f><v>24</v>')
 
-  await type('unsaved')
+  // Nobody has finished it, or left its cell.
+  await program.type('=SUM(unsaved*')
   await expect.poll(() => filesOf('.xlsx').length).toBe(2)
   await program.stop()
   expect(await sheet()).not.toContain('unsaved')
@@ -60,7 +61,7 @@ test('a new workbook is calculated, saved under its first words, and has what wa
   await program.press('Enter')
   await page.getByRole('tab', { name: 'Sheet1' }).waitFor()
   await program.press('Control+s')
-  await expect.poll(sheet).toContain('unsaved')
+  await expect.poll(sheet).toContain('=SUM(unsaved*</t>')
 
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   await type('one', 'two', 'three')

@@ -6,10 +6,12 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { cellCount, contains, containsArea } from '../model/selection'
 import { followerOf } from '../model/steps'
 
+type SheetAtHand = Pick<SheetsEditor, 'book' | 'sheet'>
+
 export type Refusal = 'locked' | 'pivot' | 'array' | 'sheet-protected' | 'no-room' | 'too-long' | 'too-much'
 
 /** Why the contents of these areas cannot be changed. Undefined when they can. `isClearing`: whole pivot tables can be deleted. */
-export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[], isClearing = false): Refusal | undefined {
+export function refusalOf(editor: SheetAtHand, areas: readonly CellArea[], isClearing = false): Refusal | undefined {
   const { book, sheet } = editor
   if (hasNoCells(editor)) return 'sheet-protected'
   if (areas.some(({ endRow, endColumn }) => endRow > LAST_ROW || endColumn > LAST_COLUMN)) return 'no-room'
@@ -23,7 +25,7 @@ export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[], isCl
 }
 
 /** The file fills all cells of such a formula again, whatever somebody has put into one of them. */
-function tearsArray({ book, sheet }: SheetsEditor, areas: readonly CellArea[]): boolean {
+function tearsArray({ book, sheet }: SheetAtHand, areas: readonly CellArea[]): boolean {
   const arrays = book.fileSheet(sheet)?.arrays?.filter(({ isFixed }) => isFixed) ?? []
   if (arrays.length === 0) return false
   const follower = followerOf(book.workbook.steps, sheet.id)
@@ -41,18 +43,18 @@ export function isTooLong(value: CellScalar | undefined): boolean {
 }
 
 /** Rows, columns, formats and the like belong to the sheet as a whole. */
-export function sheetRefusal(editor: SheetsEditor): Refusal | undefined {
+export function sheetRefusal(editor: SheetAtHand): Refusal | undefined {
   return editor.book.feature(editor.sheet, 'isProtected') || hasNoCells(editor) ? 'sheet-protected' : undefined
 }
 
 /** What is written on the sheet of a chart would keep the whole workbook from being saved. */
-export function hasNoCells({ book, sheet }: SheetsEditor): boolean {
+export function hasNoCells({ book, sheet }: SheetAtHand): boolean {
   return book.fileSheet(sheet)?.record.hasNoCells ?? false
 }
 
 const MOST_LOOKED_AT = 10_000
 
-function isOpen({ book, sheet }: SheetsEditor, area: CellArea, editable: readonly CellArea[]): boolean {
+function isOpen({ book, sheet }: SheetAtHand, area: CellArea, editable: readonly CellArea[]): boolean {
   const { startRow, endRow, startColumn, endColumn } = area
   if (editable.some(one => containsArea(one, area))) return true
   if (cellCount(area) > MOST_LOOKED_AT) return false

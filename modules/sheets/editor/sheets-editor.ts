@@ -142,6 +142,17 @@ export class SheetsEditor implements Observed<EditorState> {
     this.#show(after)
   }
 
+  /** The workbook as a change would make it that is not made yet. */
+  preview(change: (workbook: Workbook) => Workbook): Workbook {
+    const { workbook } = this.snapshot
+    try {
+      this.book.workbook = change(workbook)
+      return withSettledFormulas(this.book, workbook, this.format)
+    } finally {
+      this.book.workbook = workbook
+    }
+  }
+
   /** Whatever is edited meanwhile is a part of `whole`, until `join` makes one step of it. */
   async editAsPart<Result>(whole: object, work: () => Promise<Result>): Promise<Result> {
     this.#whole = whole

@@ -198,11 +198,7 @@ export class CellEntry implements Observed<EntryState> {
     const isUnchanged = text === this.#source().text && !isForAll && !this.#runs()
     const rules = this.#rules()
     const { decimal } = rules.separators
-    const isForTexts = this.#cell().style.numberFormat === TEXT_FORMAT
-    const written = isUnchanged || isForTexts ? text : withEqualsSign(text, rules)
-    const isFormula = written.startsWith('=') && written.length > 1
-    const { book } = this.#editor
-    const { formula, fault } = isFormula ? readFormula(englishWriting(written, decimal), book, book.sheet(sheetId), selection.active) : {}
+    const { formula, fault } = this.#formulaIn(text, isUnchanged)
     if (fault) {
       this.store.change({ fault })
       this.#active?.dispatch({ selection: { anchor: placeAsWritten(text, decimal, fault.at) }, annotations: MIRRORED.of(true) })
@@ -214,7 +210,7 @@ export class CellEntry implements Observed<EntryState> {
     const next = move?.(selection) ?? selection
     if (isUnchanged) this.#end(sheetId, next)
     else {
-      const edits = enteredCells(book, this.home, { text: formula ?? text, runs: this.#runs(), rules, isForAll })
+      const edits = enteredCells(this.#editor.book, this.home, { text: formula ?? text, runs: this.#runs(), rules, isForAll })
       const refusal = this.#check(edits)
       if (refusal) {
         this.store.change({ refusal })
@@ -227,6 +223,23 @@ export class CellEntry implements Observed<EntryState> {
       this.#entered(edits)
     }
     return true
+  }
+
+  /** Whether the cell would hold another text if the entry ended now. */
+  get isChange(): boolean {
+    const { sheetId } = this.home
+    // Somebody else may have deleted its sheet.
+    const isThere = this.#editor.book.workbook.sheets.some(({ id }) => id === sheetId)
+    return this.snapshot.isOpen && isThere && this.#text() !== this.#source().text
+  }
+
+  /** What the entry would write if it ended now. A formula that nobody has finished is the text that it is by now. */
+  get unfinished(): { sheetId: string; edits: CellEdit[] } | undefined {
+    if (!this.isChange) return undefined
+    const text = this.#text()
+    const { formula, fault } = this.#formulaIn(text)
+    const entered = { text: fault ? `'${text}` : (formula ?? text), runs: this.#runs(), rules: this.#rules(), isForAll: false }
+    return { sheetId: this.home.sheetId, edits: enteredCells(this.#editor.book, this.home, entered) }
   }
 
   cancel(): void {
@@ -367,6 +380,17 @@ export class CellEntry implements Observed<EntryState> {
 
   #text(): string {
     return (this.#views.cell ?? this.#views.bar)?.state.doc.toString() ?? ''
+  }
+
+  /** `isAsStored`: the text is the cell's own, and a sign before it makes no formula of it. */
+  #formulaIn(text: string, isAsStored = false): Partial<ReturnType<typeof readFormula>> {
+    const rules = this.#rules()
+    const { book } = this.#editor
+    const { sheetId, selection } = this.home
+    const isForTexts = this.#cell().style.numberFormat === TEXT_FORMAT
+    const written = isAsStored || isForTexts ? text : withEqualsSign(text, rules)
+    if (!written.startsWith('=') || written.length === 1) return {}
+    return readFormula(englishWriting(written, rules.separators.decimal), book, book.sheet(sheetId), selection.active)
   }
 
   #runs(): RichRun[] | undefined {

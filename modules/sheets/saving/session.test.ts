@@ -70,3 +70,21 @@ test('what was undone after a save is undone after a crash, too', async () => {
   expect(read(readFileSync(path)).Sheets['Sum']!['A1'].v).toBe(1)
   end()
 })
+
+test('what is being typed into a cell is kept as well, and stays unsaved until it is entered or taken back', async () => {
+  const path = desk.file('typed.xlsx', await buildXlsx({ sheets: { Sum: '<row r="1"><c r="A1"><v>1</v></c></row>' } }))
+  const { session, editor, end } = await open(path)
+  const kept = (): string[] => desk.kept('sheets-autosave').filter(name => !name.endsWith('.tmp'))
+  const others = kept().length
+  const { workbook } = editor.snapshot
+  session.withEntry = () => editor.preview(now => editCells(now, editor.sheet.id, [{ row: 0, column: 0, content: { value: 'typed' } }]))
+  session.typed(true)
+  await expect.poll(kept).toHaveLength(others + 1)
+  expect(await session.work.save()).toBe(true)
+  expect([read(readFileSync(path)).Sheets['Sum']!['A1'].v, session.work.state.isUnsaved]).toEqual([1, true])
+  await expect.poll(kept).toHaveLength(others + 1)
+  session.typed(false)
+  await expect.poll(kept).toHaveLength(others)
+  expect([session.work.state.isUnsaved, editor.snapshot.workbook, editor.snapshot.canUndo]).toEqual([false, workbook, false])
+  end()
+})

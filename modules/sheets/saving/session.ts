@@ -54,10 +54,14 @@ export class SheetsSession {
   readonly work: DocumentWork<Workbook>
   /** Brings what is being typed into its cell. False when that cannot take it. */
   finishEntry: () => Promise<boolean> | boolean = () => true
+  /** The workbook as it would be if the entry ended now. */
+  withEntry: () => Workbook = () => this.editor!.snapshot.workbook
   readonly #options: SessionOptions
   #answerOffer: ((answer: RecoveryAnswer) => void) | undefined
   /** Each workbook that a change has led to. */
   #sinceSave: Workbook[] = []
+  /** Stands for the workbook together with what is being typed into a cell. */
+  #typed: Workbook | undefined
   /** The user has agreed that a text file stays one. */
   #staysText = false
   /** What a text file cannot hold would be gone for good. */
@@ -75,12 +79,13 @@ export class SheetsSession {
             return save().finally(() => (this.#isClosing = false))
           }),
       },
-      read: () => this.editor && { version: this.editor.snapshot.workbook, content: this.editor.snapshot.workbook },
+      read: () => this.editor && { version: this.#typed ?? this.editor.snapshot.workbook, content: this.editor.snapshot.workbook },
       save: ({ content }, target) => this.#save(content, target),
       finishTyping: () => this.finishEntry(),
-      keepSafe: async workbook => {
+      keepSafe: async () => {
         const { file } = this.editor!
         if (file.record.automaticRecoveryDisabled) return true
+        const workbook = this.withEntry()
         // After a save, undoing leads back to what was opened: the file has something else all the same.
         const request = { ...saveRequest(workbook, file), restoreWriteBack: true }
         const csvContent = this.#isText ? await this.#textOf(workbook) : undefined
@@ -98,6 +103,13 @@ export class SheetsSession {
   get title(): string {
     const { path } = this.work.state
     return fileNameOf(path ?? this.editor?.file.record.name ?? '').replace(/\.\w+$/, '')
+  }
+
+  /** With every key in a cell: a crash must not take what nobody has entered yet. */
+  typed(isChange: boolean): void {
+    this.#typed = isChange ? { ...this.editor!.snapshot.workbook } : undefined
+    // An entry ends before the workbook has it. In between nothing is saved, or the host would drop the copy.
+    queueMicrotask(() => this.work.changed(this.#typed ?? this.editor!.snapshot.workbook))
   }
 
   start(): () => void {
@@ -148,7 +160,8 @@ export class SheetsSession {
           // Undoing leads back to a workbook that was there before.
           const known = this.#sinceSave.indexOf(workbook)
           this.#sinceSave = known < 0 ? [...this.#sinceSave, workbook] : this.#sinceSave.slice(0, known + 1)
-          this.work.changed(workbook)
+          if (this.#typed) this.#typed = { ...workbook }
+          this.work.changed(this.#typed ?? workbook)
           this.#reportChanges()
         },
       )
@@ -188,7 +201,7 @@ export class SheetsSession {
       // Only a blank workbook that nobody has named takes it.
       if (words) void api.nameUntitled(words)
       // What the file does not have stays unsaved, so that closing asks.
-      return { ok: true, path: reply.file.path, ...(isLost && { version: { ...workbook } }) }
+      return { ok: true, path: reply.file.path, version: isLost ? { ...workbook } : workbook }
     }
     if (reply.refused) return { ok: false, error: this.#options.refusalText(reply.refused) }
     if (reply.csvSaveAsPath === undefined) return { ok: false }
