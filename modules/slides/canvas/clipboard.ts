@@ -76,7 +76,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     const { shown, selection } = editor
     if (!shown || selection.length === 0) return
     let items: ElementClipboardItem[] = []
-    await copyWhenThere(async () => {
+    const isCopied = await copyWhenThere(async () => {
       await text.settle()
       const nodes = selection.map(({ node }) => node)
       items = await api.copyElements(shown.id, nodes.map(nameOf))
@@ -91,7 +91,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
         data.setData('text/plain', copiedLines(nodes))
       }
     })
-    if (isCut && items.length > 0) await deleteSelected(editor, { shown, selection })
+    if (isCut && isCopied && items.length > 0) await deleteSelected(editor, { shown, selection })
   }
   const onPaste = (event: ClipboardEvent): void => {
     const data = event.clipboardData!

@@ -17,7 +17,7 @@ test('what comes late fills the clipboard, unless something else was copied mean
     return true
   }
   const shape = copyWhenThere(async () => data => data.setData('text/plain', 'shape'))
-  await shape
+  expect(await shape).toBe(true)
   expect(clipboard).toBe('shape')
   const slow = copyWhenThere(async () => data => data.setData('text/plain', 'photograph'))
   copy('words')
@@ -25,4 +25,9 @@ test('what comes late fills the clipboard, unless something else was copied mean
   expect(clipboard).toBe('words')
   copy('others')
   expect(clipboard).toBe('others')
+})
+
+test('nothing counts as copied when the browser refuses, as in a tab that the user has left: it is not cut then', async () => {
+  document.execCommand = () => false
+  expect(await copyWhenThere(async () => data => data.setData('text/plain', 'shape'))).toBe(false)
 })

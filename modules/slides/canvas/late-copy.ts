@@ -13,24 +13,30 @@ export function lastCopied(): DataTransfer | undefined {
   return last
 }
 
-/** `prepare` answers what fills the clipboard. Whatever the user has copied meanwhile stays there. */
-export async function copyWhenThere(prepare: () => Promise<((data: DataTransfer) => void) | undefined>): Promise<void> {
+/**
+ * `prepare` answers what fills the clipboard. Whatever the user has copied meanwhile stays there. Answers false when the browser has refused,
+ * as it does once the user is in another tab: what was to be cut must stay then.
+ */
+export async function copyWhenThere(prepare: () => Promise<((data: DataTransfer) => void) | undefined>): Promise<boolean> {
   let hasCopied = false
   const waiting = new AbortController()
   // The copy for which this is done has come past the window already.
   for (const type of ['copy', 'cut']) window.addEventListener(type, () => (hasCopied = true), { signal: waiting.signal, capture: true })
   const fill = await prepare().finally(() => waiting.abort())
-  if (fill && !hasCopied) fillClipboard(fill)
+  return !fill || hasCopied || fillClipboard(fill)
 }
 
-export function fillClipboard(fill: (data: DataTransfer) => void): void {
+/** Answers whether the browser has let it. */
+export function fillClipboard(fill: (data: DataTransfer) => void): boolean {
   const copying = new AbortController()
+  let isFilled = false
   const onCopy = (event: ClipboardEvent): void => {
     // Nobody else is meant, wherever the keyboard is by now.
     event.stopImmediatePropagation()
     event.preventDefault()
     const data = event.clipboardData!
     fill(data)
+    isFilled = true
     // With nothing selected the clipboard stays as it is.
     if (data.types.length > 0) last = keptData(data)
   }
@@ -39,6 +45,7 @@ export function fillClipboard(fill: (data: DataTransfer) => void): void {
   document.execCommand('copy')
   isFilling = false
   copying.abort()
+  return isFilled
 }
 
 /** The browser takes it back after the event. */

@@ -30,7 +30,7 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
   const copy = async (isCut: boolean): Promise<void> => {
     // Others may be selected by the time the host answers.
     const { slideIds } = editor.snapshot
-    await copyWhenThere(async () => {
+    const isCopied = await copyWhenThere(async () => {
       const { bundles, html, plain } = await copiedSlides(editor, slideIds)
       return data => {
         data.setData(SLIDES, JSON.stringify(bundles))
@@ -38,7 +38,7 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
         data.setData('text/plain', plain)
       }
     })
-    if (isCut) gap = await cutSlides(editor, slideIds)
+    if (isCut && isCopied) gap = await cutSlides(editor, slideIds)
   }
   const onCopy = (event: ClipboardEvent): void => {
     if (!isOurs()) return
