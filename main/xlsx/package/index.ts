@@ -14,7 +14,7 @@ export { countsFrom1904, parseSheetElements, resolveWorksheetPath } from './shee
 
 export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
 
-export { areaAround, overlaps, partsOutside } from './references/areas'
+export { areaAround, commonPart, overlaps, partsOutside } from './references/areas'
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef, toSqref } from './references/a1'
 export { isArrayFormula } from './references/array-formulas'
 export { parseFormula, shiftFormulaText, translateFormula, translateSharedFormula, writeFormula } from './references/formula-references'

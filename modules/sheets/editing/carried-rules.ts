@@ -1,7 +1,7 @@
 // Conditional formats and allowed values go where their cells go: else the next overdue entry of a list would not turn red.
 
 import type { CellArea, DataValidationRecord } from '../../../main/xlsx/contract'
-import { overlaps, partsOutside } from '../../../main/xlsx/package'
+import { commonPart, overlaps, partsOutside } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
 import { marksOf, movedFormula, referenceText, withReferences } from '../formula/references'
 import { withFeature } from '../model/edits/features'
@@ -154,25 +154,4 @@ function joinedTo(areas: CellArea[], area: CellArea): CellArea[] {
       startColumn === area.startColumn && endColumn === area.endColumn && endRow === area.startRow - 1,
   )
   return at < 0 ? [...areas, area] : areas.with(at, { ...areas[at]!, endRow: area.endRow })
-}
-
-export function commonPart(one: CellArea, other: CellArea): CellArea | undefined {
-  if (!overlaps(one, other)) return undefined
-  return {
-    startRow: Math.max(one.startRow, other.startRow),
-    startColumn: Math.max(one.startColumn, other.startColumn),
-    endRow: Math.min(one.endRow, other.endRow),
-    endColumn: Math.min(one.endColumn, other.endColumn),
-  }
-}
-
-/** From the first to the last of neighbouring numbers, which are in order. */
-export function stretchesOf(places: Iterable<number>): [from: number, to: number][] {
-  const stretches: [number, number][] = []
-  for (const place of places) {
-    const last = stretches.at(-1)
-    if (last?.[1] === place - 1) last[1] = place
-    else stretches.push([place, place])
-  }
-  return stretches
 }

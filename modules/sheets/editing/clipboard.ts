@@ -18,11 +18,22 @@ import { withFeature } from '../model/edits/features'
 import type { Note } from '../model/features/notes'
 import { followerOf, formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import { areaOf, cellCount, contains, containsArea, coveredIn, isOnlyCell, lastRange, type Selection } from '../model/selection'
+import {
+  areaOf,
+  cellCount,
+  contains,
+  containsArea,
+  coveredIn,
+  isOnlyCell,
+  lastRange,
+  placesIn,
+  stretchesOf,
+  type Selection,
+} from '../model/selection'
 import { styleWithLook, type CellLooks } from '../grid/scene'
 import { sheetLines } from '../grid/sheet-lines'
 import { copiedNote, linksIn, placeKey, withCopiedNotes, type Links } from './at-cells'
-import { stretchesOf, withCarriedRules } from './carried-rules'
+import { withCarriedRules } from './carried-rules'
 import { carriedCell, countedFrom, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
 import { mergeable } from './contents'
@@ -147,10 +158,6 @@ function copiedParts({ ranges }: Selection): readonly CellArea[] {
   const haveSameRows = ranges.every(({ startRow, endRow }) => startRow === first.startRow && endRow === first.endRow)
   const haveSameColumns = ranges.every(({ startColumn, endColumn }) => startColumn === first.startColumn && endColumn === first.endColumn)
   return haveSameRows || haveSameColumns ? ranges : ranges.slice(-1)
-}
-
-function placesIn(start: number, end: number): number[] {
-  return Array.from({ length: end - start + 1 }, (_, at) => start + at)
 }
 
 function heightOf({ startRow, endRow }: CellArea): number {

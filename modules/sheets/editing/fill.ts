@@ -1,7 +1,7 @@
 // Cells filled from those beside them: by the handle, and by Ctrl+D and Ctrl+R.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { overlaps } from '../../../main/xlsx/package'
+import { commonPart, overlaps } from '../../../main/xlsx/package'
 import { DAYS_TO_1904, getUiLang } from '../../../common'
 import type { Cell } from '../book/book'
 import { filledCells } from '../book/filled-cells'
@@ -15,8 +15,8 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { filteredRange, type SheetTable } from '../model/features/tables'
 import { formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import { coveredIn, lastRange } from '../model/selection'
-import { commonPart, stretchesOf, withCarriedRules } from './carried-rules'
+import { coveredIn, lastRange, placesIn, stretchesOf } from '../model/selection'
+import { withCarriedRules } from './carried-rules'
 import { continuationOf, type Continuation } from './series'
 
 type How = 'copied' | 'continued' | 'turned'
@@ -83,7 +83,7 @@ function withFilled(
     const part = commonPart(area, from)
     if (!part) return []
     const [least, most] = axis === 'row' ? [part.startRow, part.endRow] : [part.startColumn, part.endColumn]
-    const lines = Array.from({ length: end - start + 1 }, (_, at) => start + at).filter(line => {
+    const lines = placesIn(start, end).filter(line => {
       const source = first + sourceIndex(line, first, last)
       return (line < first || line > last) && source >= least && source <= most && !isHidden?.(line)
     })

@@ -1,7 +1,7 @@
 // Cells taken to another place, also on another sheet: dragged, or cut and pasted. Formulas go on naming what they named.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { overlaps } from '../../../main/xlsx/package'
+import { commonPart, overlaps } from '../../../main/xlsx/package'
 import type { SheetArea } from '../book/calculation'
 import type { Book } from '../book/book'
 import { filteredOut, shownRowsFrom } from '../book/filters-now'
@@ -18,7 +18,7 @@ import type { FormulaText, Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../model/selection'
 import { copiedNote, linksIn, placeKey, withCopiedNotes, withMovedNotes } from './at-cells'
-import { commonPart, withCarriedRules } from './carried-rules'
+import { withCarriedRules } from './carried-rules'
 import { mergeable } from './contents'
 import { copiedContent } from './fill'
 import { refusalOf, type Refusal } from './guard'

@@ -1,7 +1,7 @@
 // Whole rows and columns: inserted, deleted, hidden, grouped, and made as large as what they hold.
 
 import { LAST_COLUMN, LAST_ROW, type CellArea, type WorkbookStyleEdit } from '../../../main/xlsx/contract'
-import { columnNamesFor, pxToCharacters } from '../../../main/xlsx/package'
+import { columnNamesFor, commonPart, pxToCharacters } from '../../../main/xlsx/package'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -13,11 +13,11 @@ import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
 import { pxToPoints } from '../grid/sheet-lines'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { insertLines, lineLook, removeLines, setLineLook, type Lines } from '../model/edits/lines'
-import { isWholeColumns } from '../model/selection'
+import { isWholeColumns, placesIn, stretchesOf } from '../model/selection'
 import { filteredRange } from '../model/features/tables'
 import { formulaNow } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import { commonPart, withCarriedRules } from './carried-rules'
+import { withCarriedRules } from './carried-rules'
 import { copiedContent } from './fill'
 import { sizeByHand } from './grown-lines'
 import type { Refusal } from './guard'
@@ -168,7 +168,7 @@ export async function deletionOf(
 ): Promise<(workbook: Workbook) => Workbook> {
   const sheet = editor.book.sheet(sheetId)
   const isHidden = lines === 'rows' && !isAnywhere ? filteredOut(editor.book, sheet) : undefined
-  const spans = isHidden ? selected.flatMap(span => without(span, isHidden)) : selected
+  const spans = isHidden ? selected.flatMap(([from, to]) => stretchesOf(placesIn(from, to).filter(place => !isHidden(place)))) : selected
   const isGone = ({ startRow, endRow, startColumn, endColumn }: CellArea): boolean => {
     const [start, end] = lines === 'rows' ? [startRow, endRow] : [startColumn, endColumn]
     return spans.some(([from, to]) => start >= from && end <= to)
@@ -249,17 +249,6 @@ export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, f
 function spansOf(editor: SheetsEditor, lines: Lines): [number, number][] {
   const { ranges } = editor.snapshot.selection
   return joined(ranges.map(range => (lines === 'rows' ? [range.startRow, range.endRow] : [range.startColumn, range.endColumn])))
-}
-
-function without([from, to]: [number, number], isLeftOut: (place: number) => boolean): [number, number][] {
-  const spans: [number, number][] = []
-  for (let place = from; place <= to; place++) {
-    const last = spans.at(-1)
-    if (isLeftOut(place)) continue
-    if (last?.[1] === place - 1) last[1] = place
-    else spans.push([place, place])
-  }
-  return spans
 }
 
 /** Cells that hold something must not fall off the sheet, but formats may. Of those that are still to come a save tells. */

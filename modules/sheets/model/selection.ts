@@ -120,3 +120,19 @@ export function withWholeCell(selection: Selection, merged: readonly CellArea[])
     place = next
   }
 }
+
+/** The numbers of rows or columns. */
+export function placesIn(start: number, end: number): number[] {
+  return Array.from({ length: end - start + 1 }, (_, index) => start + index)
+}
+
+/** From the first to the last of neighbouring rows or columns, which are in order. */
+export function stretchesOf(places: readonly number[]): [from: number, to: number][] {
+  const stretches: [number, number][] = []
+  for (const place of places) {
+    const last = stretches.at(-1)
+    if (last?.[1] === place - 1) last[1] = place
+    else stretches.push([place, place])
+  }
+  return stretches
+}

@@ -8,6 +8,16 @@ export function overlaps(one: CellArea, other: CellArea): boolean {
   )
 }
 
+export function commonPart(one: CellArea, other: CellArea): CellArea | undefined {
+  if (!overlaps(one, other)) return undefined
+  return {
+    startRow: Math.max(one.startRow, other.startRow),
+    startColumn: Math.max(one.startColumn, other.startColumn),
+    endRow: Math.min(one.endRow, other.endRow),
+    endColumn: Math.min(one.endColumn, other.endColumn),
+  }
+}
+
 /** The smallest one that holds all of these. */
 export function areaAround(areas: readonly CellArea[]): CellArea {
   return {
@@ -20,8 +30,9 @@ export function areaAround(areas: readonly CellArea[]): CellArea {
 
 /** What is left of `area` above, beside and below the other one. */
 export function partsOutside(area: CellArea, other: CellArea): CellArea[] {
-  if (!overlaps(area, other)) return [area]
-  const [startRow, endRow] = [Math.max(area.startRow, other.startRow), Math.min(area.endRow, other.endRow)]
+  const common = commonPart(area, other)
+  if (!common) return [area]
+  const { startRow, endRow } = common
   const parts = [
     { ...area, endRow: other.startRow - 1 },
     { ...area, startRow, endRow, endColumn: other.startColumn - 1 },
