@@ -131,6 +131,17 @@ export type WorkbookTableAdd = z.infer<typeof workbookTableAddSchema>
 export const workbookTableRangeSchema = z.strictObject({ name: z.string().min(1).max(255), area: cellAreaSchema })
 export type WorkbookTableRange = z.infer<typeof workbookTableRangeSchema>
 
+/** One that has got another place, where the rows and columns of the old one no longer lead it. */
+export const workbookTableMoveSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  name: z.string().min(1).max(255),
+  area: cellAreaSchema,
+  /** For each of its columns, which one of the file's it is. */
+  columns: listOf(columnIndex.nullable(), { least: 1, most: LAST_COLUMN + 1 }),
+  hasTotals: z.boolean(),
+})
+export type WorkbookTableMove = z.infer<typeof workbookTableMoveSchema>
+
 export const workbookSheetProtectionSchema = z.strictObject({ sheetId: nonEmptyText, protected: z.boolean() })
 export type WorkbookSheetProtection = z.infer<typeof workbookSheetProtectionSchema>
 

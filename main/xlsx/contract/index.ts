@@ -92,6 +92,7 @@ export {
   type WorkbookFilterState,
   type WorkbookNoteState,
   type WorkbookTableAdd,
+  type WorkbookTableMove,
   type WorkbookTableRange,
   type WorkbookSheetProtection,
   type WorkbookProtectedRangeState,

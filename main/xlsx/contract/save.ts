@@ -22,6 +22,7 @@ import {
   workbookProtectedRangeStateSchema,
   workbookSheetProtectionSchema,
   workbookTableAddSchema,
+  workbookTableMoveSchema,
   workbookTableRangeSchema,
 } from './feature-edits'
 import { SPARKLINE_TYPES } from './limits'
@@ -105,6 +106,9 @@ export const workbookSaveRequestSchema = z
     visualAdditions: operations(workbookVisualAddSchema),
     tableAdditions: operations(workbookTableAddSchema),
     tableRanges: operations(workbookTableRangeSchema).default(() => []),
+    tableMoves: operations(workbookTableMoveSchema).default(() => []),
+    /** The names of those in the file that are no longer any. */
+    tableRemovals: operations(z.string().min(1).max(255)).default(() => []),
     pivotAdditions: operations(workbookPivotAddSchema),
     sheetOps: operations(workbookSheetOpSchema),
     sheetOrder: operations(nonEmptyText),
@@ -173,10 +177,12 @@ function asksForSomething(request: Omit<WorkbookSaveRequest, 'formulaValues'>): 
   const { edits, bulkConstantFills, structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions } = request
   const { sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths } = request
   const { pivotRefreshUpdates, pivotRemovals, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges } = request
+  const { tableMoves, tableRemovals } = request
   const lists = [
     [edits, bulkConstantFills ?? [], structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions],
     [sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths],
     [pivotRefreshUpdates, pivotRemovals, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges],
+    [tableMoves, tableRemovals],
   ].flat()
   const { mode, restoreWriteBack, editsTransferId, definedNamesState, themeState, workbookProtectionState } = request
   return (

@@ -12,7 +12,7 @@ import { applyPageSetupState, applyPrintAreas } from './page-setup'
 import { applyPivotAdditions, applyPivotLayoutExpansions, setPivotRefreshOnLoad } from './pivots'
 import { applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'
 import { applySparklineAdditions } from './sparklines'
-import { applyTableAdditions, applyTableRange, refuseTableNames } from './tables'
+import { applyTableAdditions, applyTableRange, placeTable, refuseTableNames, takeOutTables } from './tables'
 import { applyThemeState } from './theme'
 import { applyDvRules } from './validation'
 
@@ -39,6 +39,8 @@ export const WORKBOOK_FEATURES: WorkbookFeatures = {
   applyVisualAdditions,
   applyVisualEdits,
   applyWorkbookProtection,
+  placeTable,
   refuseTableNames,
   setPivotRefreshOnLoad,
+  takeOutTables,
 }

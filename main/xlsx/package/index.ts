@@ -40,6 +40,8 @@ export { unlessRefused, movePosition, moveRange, toSheetShifts, type Shift, type
 export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'
 export { formulaPartOf, rewriteAllFormulas, type FormulaPart } from './dependents/formula-texts'
 export { noteBoxesIn } from './dependents/notes'
+export { withoutTableParts } from './dependents/sheet-parts'
+export { arrangeTableColumns, movedTablePart, withTableRange } from './dependents/table-parts'
 export { writeCellValues, type WrittenCell } from './cells/change-cells'
 export { readCellValues, readStoredCells, type StoredCell } from './cells/cell-values'
 export { TEXT_ITEM, mendedTexts } from './cells/mended-texts'

@@ -48,9 +48,9 @@ function changedTables({ sheets }: Workbook, steps: readonly Step[] = []): strin
   return sheets
     .flatMap(({ id, features }) => {
       const { area } = followerOf(steps, id)
-      return (features.tables ?? []).flatMap(({ name, added, hasNewRange, range, columns = [] }) => {
-        const now = added || hasNewRange ? area(range) : undefined
-        return now ? `${name}:${areaText(now)}:${JSON.stringify(columns.filter(Boolean))}` : []
+      return (features.tables ?? []).flatMap(({ name, added, hasNewRange, moved, range, columns = [] }) => {
+        const now = added || hasNewRange || moved ? area(range) : undefined
+        return now ? `${id}:${name}:${areaText(now)}:${JSON.stringify(columns.filter(Boolean))}` : []
       })
     })
     .join()

@@ -8,9 +8,12 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../formula/defined-names'
 import { areaOf } from '../model/selection'
 import { editCells } from '../model/edits/cells'
+import { insertLines, removeLines } from '../model/edits/lines'
+import type { Sheet } from '../model/workbook'
 import { readLast } from '../book/read-cells'
 import { csvText } from '../saving/csv-text'
 import { moveCells, replacesOthers } from './move-cells'
+import { copySheet } from './sheets'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -128,6 +131,38 @@ test('a table that is moved as a whole goes on being one, with its filter, its t
   expect(await readXlsxPart(path, 'xl/tables/table1.xml')).toBe(table('D5:E7', 'D5:E6', 'D6:E6'))
   const { book, sheet } = await openSheetsEditor(desk, path)
   expect(await csvText(readLast(book, sheet))).toBe('\n\n\n\n,,,Client,Fee\n,,,Silva,7\n,,,,7\n\n7\n')
+})
+
+test('a table goes along to another sheet, and what happens at its old place is nothing to it', async () => {
+  const text = (place: string, words: string): string => `<c r="${place}" t="inlineStr"><is><t>${words}</t></is></c>`
+  const rows =
+    `<row r="1">${text('A1', 'Client')}${text('B1', 'Fee')}</row><row r="2">${text('A2', 'Silva')}<c r="B2"><v>5</v></c></row>` +
+    '<row r="9"><c r="A9"><f>SUM(Fees[Fee])</f><v>5</v></c></row>'
+  const path = desk.file(
+    'fees.xlsx',
+    await buildXlsx({
+      sheets: { A: `<sheetData>${rows}</sheetData><tableParts><tablePart r:id="rId1"/></tableParts>`, B: '<sheetData/>' },
+      parts: {
+        'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table1.xml']),
+        'xl/tables/table1.xml':
+          '<table id="1" name="Fees" displayName="Fees" ref="A1:B2"><autoFilter ref="A1:B2"/><tableColumns count="2">' +
+          '<tableColumn id="1" name="Client"/><tableColumn id="2" name="Fee"/></tableColumns></table>',
+      },
+    }),
+  )
+  const editor = await openSheetsEditor(desk, path)
+  const [old, other] = editor.snapshot.workbook.sheets.map(({ id }) => id) as [string, string]
+  editor.showSheet(other)
+  const area = areaOf({ row: 0, column: 0 }, { row: 1, column: 1 })
+  await moveCells(editor, { sheetId: old, area }, { row: 4, column: 3 }, { isCopying: false, isInserting: false })
+  editor.edit(workbook => insertLines(removeLines(workbook, old, 'rows', 0, 2), other, 'columns', 4, 1))
+  copySheet(editor, editor.sheet, () => 'Copy')
+  await saveSheetsEditor(editor)
+  const { book } = await openSheetsEditor(desk, path)
+  const tables = (sheet: Sheet): unknown[] => book.feature(sheet, 'tables').map(({ name, range, columns }) => [name, toRef(range), columns])
+  const columns = ['Client', 'Column1', 'Fee']
+  expect(book.workbook.sheets.map(tables)).toEqual([[], [['Fees', 'D5:F6', columns]], [['Fees_2', 'D5:F6', columns]]])
+  expect(await csvText(readLast(book, book.workbook.sheets[0]!))).toBe('\n\n\n\n\n\n5\n')
 })
 
 test('nothing is moved over locked cells', async () => {

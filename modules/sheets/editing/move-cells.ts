@@ -13,9 +13,11 @@ import { withCellsOfOwnRow, withCellsOfTables } from '../formula/table-cells'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { moveRows } from '../model/edits/lines'
-import type { SheetTable } from '../model/features/tables'
-import type { FormulaText, Place } from '../model/steps'
-import type { Sheet, Workbook } from '../model/workbook'
+import { BLANK_SHEET } from '../model/feature'
+import { featureInFile } from '../model/features'
+import { movedTable, type SheetTable } from '../model/features/tables'
+import { followerOf, type FormulaText, type Place } from '../model/steps'
+import { copyIdOf, type Sheet, type Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../model/selection'
 import { copiedNote, linksIn, placeKey, withCopiedNotes, withMovedNotes } from './at-cells'
 import { withCarriedRules } from './carried-rules'
@@ -36,8 +38,10 @@ interface Move {
   target: Sheet
   rows: number
   columns: number
-  /** Tables that are emptied, because none can change its sheet. */
-  emptied: readonly SheetTable[]
+  /** Whole tables, which go along. */
+  tables: readonly SheetTable[]
+  /** Those that are tables no longer, since they would lie over others. */
+  lostTables: readonly SheetTable[]
 }
 
 /** More would keep the user waiting: each looks for the formulas that follow it. */
@@ -109,8 +113,8 @@ async function moveArea(editor: SheetsEditor, { sheetId, area: from }: SheetArea
   const { book, sheet: target } = editor
   const { isCopying, isInserting } = how
   const source = book.sheet(sheetId)
-  const emptied = isCopying || source === target ? [] : book.feature(source, 'tables').filter(({ range }) => containsArea(from, range))
-  const move: Move = { source, from, target, rows: to.row - from.startRow, columns: to.column - from.startColumn, emptied }
+  const place = { source, from, target, rows: to.row - from.startRow, columns: to.column - from.startColumn }
+  const move: Move = { ...place, ...(isCopying ? { tables: [], lostTables: [] } : tablesOf(book, place)) }
   const area = movedArea(from, move.rows, move.columns)
   const selection = { active: to, ranges: [area] }
   if (isInserting && !isCopying && isWholeRows(from)) {
@@ -201,20 +205,25 @@ function withNotesOf(book: Book, workbook: Workbook, { source, from, target, row
   return withFeature(kept, target.id, 'notes', [...others, ...added])
 }
 
-/** Those that are moved as a whole, on their own sheet: formulas go on reading them. */
-function withMovedTables(book: Book, workbook: Workbook, { source, from, target, rows, columns }: Move): Workbook {
-  const tables = book.feature(source, 'tables')
-  const moved = tables.filter(({ range }) => containsArea(from, range))
-  const filter = book.feature(source, 'filter')
-  const others = [...tables.filter(table => !moved.includes(table)), ...(filter ? [filter] : [])]
-  const hasRoom = moved.every(({ range }) => !others.some(other => overlaps(other.range, movedArea(range, rows, columns))))
-  if (source !== target || moved.length === 0 || !hasRoom) return workbook
-  const placed = tables.map(table =>
-    moved.includes(table)
-      ? { ...table, range: movedArea(table.range, rows, columns), ...(!table.added && { hasNewRange: true as const }) }
-      : table,
-  )
-  return withFeature(workbook, source.id, 'tables', placed)
+function tablesOf(
+  book: Book,
+  { source, from, target, rows, columns }: Omit<Move, 'tables' | 'lostTables'>,
+): Pick<Move, 'tables' | 'lostTables'> {
+  const whole = book.feature(source, 'tables').filter(({ range }) => containsArea(from, range))
+  const filter = book.feature(target, 'filter')
+  const others = [...book.feature(target, 'tables').filter(table => !whole.includes(table)), ...(filter ? [filter] : [])]
+  const hasRoom = ({ range }: SheetTable): boolean => !others.some(other => overlaps(other.range, movedArea(range, rows, columns)))
+  return { tables: whole.filter(hasRoom), lostTables: whole.filter(table => !hasRoom(table)) }
+}
+
+function withMovedTables(book: Book, workbook: Workbook, { source, target, rows, columns, tables, lostTables }: Move): Workbook {
+  if (tables.length + lostTables.length === 0) return workbook
+  const inFile = featureInFile('tables', book.fileSheet(source) ?? BLANK_SHEET, copyIdOf(source)) as readonly SheetTable[]
+  const follower = followerOf(book.workbook.steps, source.id)
+  const moved = tables.map(table => movedTable(table, movedArea(table.range, rows, columns), source.id, inFile, follower))
+  const left = book.feature(source, 'tables').filter(table => !tables.includes(table) && !lostTables.includes(table))
+  const there = source === target ? left : book.feature(target, 'tables')
+  return withFeature(withFeature(workbook, source.id, 'tables', left), target.id, 'tables', [...there, ...moved])
 }
 
 /** Merged cells that reach beyond what is moved, as beside a whole column, stay. */
@@ -237,19 +246,19 @@ function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move,
 }
 
 /** What a formula reads of its own row of a table, it goes on reading when it leaves that table behind. */
-function outsideTables(book: Book, formula: FormulaText, { source, from, target, rows }: Move, { row }: Place): string {
+function outsideTables(book: Book, formula: FormulaText, { source, target, rows, tables, lostTables }: Move, { row }: Place): string {
   const text = book.formula(source, formula)
-  const tables = book.feature(source, 'tables')
+  const others = book.feature(source, 'tables').filter(table => !tables.includes(table))
+  const lost = lostTables.map(({ range }) => range)
   const next = row + rows
-  const isLeft = (range: CellArea): boolean =>
-    source !== target || (!containsArea(from, range) && (next <= range.startRow || next > range.endRow))
-  return withCellsOfOwnRow(text, tables, row, isLeft) ?? text
+  const isLeft = (range: CellArea): boolean => source !== target || lost.includes(range) || next <= range.startRow || next > range.endRow
+  return withCellsOfOwnRow(text, others, row, isLeft) ?? text
 }
 
 /** The formula of a cell on `home`, after the move. One that is moved itself goes on naming the cells that stay behind. */
 function followed(formula: string, home: Sheet, move: Move, isMoved: boolean, isOfRule = false): string {
-  const { source, from, target, rows, columns, emptied } = move
-  const inCells = withCellsOfTables(formula, emptied, home === source ? undefined : source.name)
+  const { source, from, target, rows, columns, lostTables } = move
+  const inCells = withCellsOfTables(formula, lostTables, home === source ? undefined : source.name)
   return withReferences(inCells, ({ sheetName, area }, written) => {
     const isOnSource = sheetName === undefined ? home === source : sheetName.toLowerCase() === source.name.toLowerCase()
     const isInside = containsArea(from, area) && !(isOfRule && marksOf(written) === '')

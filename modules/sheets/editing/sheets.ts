@@ -55,9 +55,17 @@ function copiedTableNames({ book }: SheetsEditor, sheetId: string): Map<string, 
   )
 }
 
-/** The file's part is copied, and some parts cannot be. */
+/** The file's part is copied, and some parts cannot be. With a table that has left the sheet, its formulas would come to read the copy's. */
 export function canCopySheet({ book }: SheetsEditor, sheet: Sheet): boolean {
-  return (book.fileSheet(sheet)?.record.pivotTables ?? []).length === 0
+  const { pivotTables = [], tables = [] } = book.fileSheet(sheet)?.record ?? {}
+  return (
+    pivotTables.length === 0 && (sheet.features.tables === undefined || tables.every(({ name }) => name === undefined || isOn(sheet, name)))
+  )
+}
+
+function isOn({ id, features: { tables = [] }, tableNames }: Sheet, nameInFile: string): boolean {
+  const own = tableNames?.[nameInFile] ?? nameInFile
+  return tables.some(({ name, moved }) => name === own && (!moved || moved.homeId === id))
 }
 
 export async function deleteSheet(editor: SheetsEditor, sheet: Sheet): Promise<void> {

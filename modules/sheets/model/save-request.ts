@@ -60,6 +60,8 @@ function emptyRequest(sessionId: string): WorkbookSaveRequest {
     visualAdditions: [],
     tableAdditions: [],
     tableRanges: [],
+    tableMoves: [],
+    tableRemovals: [],
     pivotAdditions: [],
     sheetOps: [],
     sheetOrder: [],

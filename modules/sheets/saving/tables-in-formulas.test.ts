@@ -220,21 +220,28 @@ test('a row that is taken out of its table goes on reading its own cells', async
   }
 })
 
-test('sums of a table whose cells are cut go on adding them up on their new sheet', async () => {
-  const { editor } = await openFees('moved-table.xlsx')
-  const home = editor.sheet.id
-  enter(editor, { C2: '=[@Hours]/SUM([Hours])', E2: '=SUM(Fees[My rate])+ROWS(Fees)', E3: '=COUNTA(Fees[#Headers])' })
-  editor.select({ active: placeOf('A1'), ranges: [parseA1Area('A1:C3')!] })
-  const { copied } = (await copyCells(editor, true))!
-  insertSheet(editor, () => 'New')
-  editor.select(cellSelection(placeOf('B5')))
-  await pasteCopied(editor, copied)
-  expect(await shown(editor, 'D6')).toEqual(['B6/SUM(B6:B7)', 0.4])
-  editor.showSheet(home)
-  expect([await shown(editor, 'E2'), await shown(editor, 'E3')]).toEqual([
-    ['SUM(New!C6:C7)+ROWS(New!B6:D7)', 302],
-    ['COUNTA(New!B5:D5)', 3],
-  ])
+test('sums of a table that is cut go on adding it up on its new sheet, also where it has no room to stay a table', async () => {
+  for (const [filtered, moved, sums] of [
+    [undefined, '[@Hours]/SUM([Hours])', ['SUM(Fees[My rate])+ROWS(Fees)', 'COUNTA(Fees[#Headers])']],
+    ['A1:B5', 'B6/SUM(B6:B7)', ['SUM(New!C6:C7)+ROWS(New!B6:D7)', 'COUNTA(New!B5:D5)']],
+  ] as const) {
+    const { editor } = await openFees('moved-table.xlsx')
+    const home = editor.sheet.id
+    enter(editor, { C2: '=[@Hours]/SUM([Hours])', E2: '=SUM(Fees[My rate])+ROWS(Fees)', E3: '=COUNTA(Fees[#Headers])' })
+    editor.select({ active: placeOf('A1'), ranges: [parseA1Area('A1:C3')!] })
+    const { copied } = (await copyCells(editor, true))!
+    insertSheet(editor, () => 'New')
+    if (filtered) editor.edit(workbook => withFeature(workbook, editor.sheet.id, 'filter', { range: parseA1Area(filtered)! }))
+    editor.select(cellSelection(placeOf('B5')))
+    await pasteCopied(editor, copied)
+    expect(await shown(editor, 'D6')).toEqual([moved, 0.4])
+    editor.showSheet(home)
+    expect([await shown(editor, 'E2'), await shown(editor, 'E3')]).toEqual([
+      [sums[0], 302],
+      [sums[1], 3],
+    ])
+    editor.close()
+  }
 })
 
 test('formulas that were saved as they are written are mended by the next save', async () => {

@@ -109,6 +109,8 @@ function changesOf(request: OtherChanges, names: SheetNames): WorkbookChanges {
     visualAdditions: request.visualAdditions.map(named),
     sparklineAdditions: request.sparklineAdditions.map(named),
     tableRanges: request.tableRanges,
+    tableMoves: request.tableMoves.map(named),
+    tableRemovals: request.tableRemovals,
     formulaValues: grouped(request.formulaValues).map(({ sheetName, records }) => ({ sheetName, cells: records })),
     pivotCacheRefreshPaths: request.pivotCacheRefreshPaths,
     pivotRefreshUpdates: request.pivotRefreshUpdates.map(({ relayout, ...update }) => ({

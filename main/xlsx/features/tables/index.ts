@@ -1,5 +1,6 @@
 export { applyTableAdditions, refuseTableNames } from './table-additions'
 export { planTableHeaders } from './renamed-headers'
+export { placeTable, takeOutTables } from './moved-tables'
 export { pathOfTable } from './table-paths'
 export { applyTableRange } from './table-range'
 export { planOlderFormulas } from './older-formulas'

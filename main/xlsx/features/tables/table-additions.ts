@@ -42,7 +42,7 @@ export async function applyTableAdditions(editor: PackageEditor, additions: read
     const path = editor.allocatePartPath('xl/tables/table', '.xml')
     editor.add(path, tablePartXml(++lastId, addition, columns))
     await editor.addContentTypes({ [path]: CONTENT_TYPE })
-    await appendTablePart(editor, worksheetPath, await editor.relate(worksheetPath, 'table', path))
+    await appendTablePart(editor, worksheetPath, path)
   }
 }
 
@@ -79,7 +79,10 @@ function refuseBadRecord({ name, area, columnNames }: TableAddition): void {
   }
 }
 
-async function refuseOverlaps(editor: PackageEditor, { worksheetPath, area, name }: TableAddition): Promise<void> {
+export async function refuseOverlaps(
+  editor: PackageEditor,
+  { worksheetPath, area, name }: Pick<TableAddition, 'worksheetPath' | 'area' | 'name'>,
+): Promise<void> {
   for (const { type, target } of await editor.relationshipsOf(worksheetPath)) {
     const path = resolveRelTarget(worksheetPath, target)
     if (relationshipKind(type) !== 'table' || !editor.has(path)) continue
@@ -126,7 +129,8 @@ function tablePartXml(id: number, { name, area, style = DEFAULT_STYLE, bandedRow
   return `${XML_DECLARATION}\n${element('table', { xmlns: SHEET_NS, id, name, displayName: name, ref, totalsRowShown: 0 }, content.join(''))}`
 }
 
-async function appendTablePart(editor: PackageEditor, worksheetPath: string, relationshipId: string): Promise<void> {
+export async function appendTablePart(editor: PackageEditor, worksheetPath: string, path: string): Promise<void> {
+  const relationshipId = await editor.relate(worksheetPath, 'table', path)
   await editor.change(worksheetPath, xml =>
     editWorksheetChild(xml, 'tableParts', (old = '<tableParts/>') => {
       const list = appendChildren(old, element('tablePart', { 'r:id': relationshipId }))

@@ -8,7 +8,7 @@ import { changeTags } from '../markup/change-tags'
 import { parseA1Area, toRef } from '../references/a1'
 import { overlaps } from '../references/areas'
 import { columnKey, columnNamesFor, withoutTableColumns } from '../references/column-names'
-import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'
+import { contextOfOwnPart, shiftFormulaText, translateSharedFormula } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
 import {
   StructuralShiftError,
@@ -74,25 +74,67 @@ function shiftColumnFormulas(xml: string, before: Table, shifts: SheetShifts): s
   ])
 }
 
-/** New columns get a name, which a save exchanges for that in their header. */
 function moveColumns(xml: string, before: Table, shifts: SheetShifts): string {
-  const { startColumn, endColumn } = parseTablePart(xml)
+  const { startColumn } = parseTablePart(xml)
+  return arrangeTableColumns(xml, at => {
+    const column = movePosition(before.startColumn + at, shifts.column)
+    return column === null ? undefined : column - startColumn
+  })
+}
+
+/** A table that has got another place. `columns` are those of the part that it has there, null for new ones. */
+export function movedTablePart(xml: string, area: CellArea, columns: readonly (number | null)[], hasTotals: boolean): string {
+  const table = parseTablePart(xml)
+  const part = table.totalsRows > 0 && !hasTotals ? withoutTotals(xml) : xml
+  const rows = area.startRow - table.startRow
+  const placeOf = (at: number): number | undefined => (columns.includes(at) ? columns.indexOf(at) : undefined)
+  const moved = (tag: string): string => {
+    const ref = parseA1Area(rawAttr(tag, 'ref') ?? '')
+    const [first, last] = ref ? [ref.startColumn, ref.endColumn].map(column => placeOf(column - table.startColumn)) : []
+    if (!ref || first === undefined || last === undefined) return tag
+    const [startColumn, endColumn] = [area.startColumn + first, area.startColumn + last]
+    return setAttrs(tag, { ref: toRef({ startRow: ref.startRow + rows, startColumn, endRow: ref.endRow + rows, endColumn }) })
+  }
+  const sorted = ['sortState', 'sortCondition'].reduce((old, name) => changeTags(old, name, moved), part)
+  return arrangeTableColumns(withoutCellFormulas(withTableRange(sorted, area)), placeOf)
+}
+
+export function withTableRange(xml: string, area: CellArea): string {
+  const { totalsRows } = parseTablePart(xml)
+  const ranged = changeTags(xml, 'table', tag => setAttrs(tag, { ref: toRef(area) }))
+  // Totals are neither filtered nor sorted.
+  return changeTags(ranged, 'autoFilter', tag => setAttrs(tag, { ref: toRef({ ...area, endRow: area.endRow - totalsRows }) }))
+}
+
+/** What a column gives to new cells, where that counts from the old place. */
+function withoutCellFormulas(xml: string): string {
+  const formulas = Array.from(new ElementFinder(xml).all('calculatedColumnFormula'))
+  return cutOut(
+    xml,
+    formulas.filter(({ contentFrom, contentTo }) => {
+      const formula = decodeXmlEntities(xml.slice(contentFrom, contentTo))
+      return translateSharedFormula(formula, 1, 1) !== formula
+    }),
+  )
+}
+
+/**
+ * For a part whose range is already the present one. `placeOf` tells where a column is by now, undefined for one that goes. New columns get a
+ * name, which a save exchanges for that in their header.
+ */
+export function arrangeTableColumns(xml: string, placeOf: (at: number) => number | undefined): string {
+  const { name: table, startColumn, endColumn } = parseTablePart(xml)
   const finder = new ElementFinder(xml)
   const list = finder.next('tableColumns')
   const old = Array.from(finder.all('tableColumn'), ({ from, contentFrom, to }) => ({ tag: xml.slice(from, contentFrom), from, to }))
-  if (!list || old.length !== before.endColumn - before.startColumn + 1) return xml
-  const placeOf = (at: number): number | undefined => {
-    const column = movePosition(before.startColumn + at, shifts.column)
-    return column === null ? undefined : column - startColumn
-  }
-  if (old.every((_, at) => placeOf(at) === at)) return xml
+  if (!list || old.length === 0 || (old.length === endColumn - startColumn + 1 && old.every((_, at) => placeOf(at) === at))) return xml
 
   const nameOf = (tag: string): string => decodeCellText(readAttr(tag, 'name') ?? '')
   const gone = new Set(old.filter((_, at) => placeOf(at) === undefined).map(({ tag }) => columnKey(nameOf(tag))))
   const columns = Array.from({ length: endColumn - startColumn + 1 }, () => '')
   for (const [at, { from, to }] of old.entries()) {
     const place = placeOf(at)
-    if (place !== undefined) columns[place] = withoutFormulasOf(xml.slice(from, to), new Map([[before.name.toLowerCase(), gone]]))
+    if (place !== undefined) columns[place] = withoutFormulasOf(xml.slice(from, to), new Map([[table.toLowerCase(), gone]]))
   }
   let id = Math.max(...old.map(({ tag }) => indexAttr(tag, 'id') ?? 0))
   const names = columns.map(column => nameOf(firstTag(column, 'tableColumn') ?? ''))

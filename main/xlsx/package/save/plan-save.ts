@@ -46,6 +46,7 @@ export async function planCellEditsToXlsx(
   await moveWorkbookPart(editor)
   const added = await addSheets(editor, changes)
   const sheets = new WorkingSheets(editor, added)
+  if (changes.tableMoves?.length || changes.tableRemovals?.length) await features.takeOutTables(editor, changes)
   await sheets.load(sheetsToLoad(changes))
   if (changes.pivotRefreshUpdates?.length) {
     // Before any worksheet changes: this looks whether the cells that a pivot table grows into are free.
@@ -244,6 +245,7 @@ async function changeParts(
   for (const { sheetName, notes } of changes.noteStates ?? []) await features.applySheetNotes(editor, await sheets.pathOf(sheetName), notes)
   for (const path of changes.pivotCacheRefreshPaths ?? []) await editor.change(path, xml => features.setPivotRefreshOnLoad(xml))
   for (const range of changes.tableRanges ?? []) await features.applyTableRange(editor, range)
+  for (const move of await placed(sheets, changes.tableMoves ?? [])) await features.placeTable(editor, move)
   if (changes.tableAdditions?.length)
     await features.applyTableAdditions(editor, await placed(sheets, changes.tableAdditions), changes.shortDateFormat)
   for (const { tableName, filter } of changes.filterStates ?? []) {

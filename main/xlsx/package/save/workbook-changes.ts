@@ -15,6 +15,7 @@ import type {
   WorkbookSheetProtection,
   WorkbookSparklineAdd,
   WorkbookTableAdd,
+  WorkbookTableMove,
   WorkbookTableRange,
   WorkbookThemeState,
   WorkbookVisualAdd,
@@ -63,6 +64,8 @@ export interface WorkbookChanges {
   visualAdditions?: readonly OfSheet<WorkbookVisualAdd>[]
   tableAdditions?: readonly OfSheet<WorkbookTableAdd>[]
   tableRanges?: readonly WorkbookTableRange[]
+  tableMoves?: readonly OfSheet<WorkbookTableMove>[]
+  tableRemovals?: readonly string[]
   sparklineAdditions?: readonly OfSheet<WorkbookSparklineAdd>[]
   pivotAdditions?: readonly PivotAddition[]
   pivotCacheRefreshPaths?: readonly string[]

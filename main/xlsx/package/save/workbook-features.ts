@@ -46,6 +46,9 @@ export interface WorkbookFeatures {
   /** `shortDate` is the system's, here and below. */
   applyTableAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'tableAdditions'>>[], shortDate?: string): Promise<void>
   applyTableRange(editor: PackageEditor, range: Entry<'tableRanges'>): Promise<void>
+  /** Before any worksheet changes. The parts of those that are moved stay, until `placeTable` gives them their new place. */
+  takeOutTables(editor: PackageEditor, changes: Pick<WorkbookChanges, 'tableMoves' | 'tableRemovals'>): Promise<void>
+  placeTable(editor: PackageEditor, move: Placed<Entry<'tableMoves'>>): Promise<void>
   applyPivotLayoutExpansions(editor: PackageEditor, updates: readonly Placed<PivotRefreshUpdate>[], shortDate?: string): Promise<void>
   /** After the new tables of the same save, as what follows. */
   applyTableFilter(editor: PackageEditor, tableName: string, filter: WorkbookFilterState['filter']): Promise<void>

@@ -5,7 +5,7 @@ import { Axis } from '../axis'
 import { CellMap, type PlacedValue } from '../cell-map'
 import { DRAWINGS } from '../features/drawings'
 import { SPARKLINES } from '../features/sparklines'
-import { TABLES } from '../features/tables'
+import { TABLES, copiedTable } from '../features/tables'
 import { copyAlias, followerOf, formulaNow, type Follower, type Step } from '../steps'
 import { sheetOf, withSheet, type CellChange, type Sheet, type Workbook } from '../workbook'
 import { withStep } from './lines'
@@ -73,7 +73,7 @@ export function duplicateSheet(workbook: Workbook, id: string, { id: newId, name
   const { pivotTables: _, ...features } = original.features
   if (features.drawings) features.drawings = DRAWINGS.follow(features.drawings, own)
   if (features.sparklines) features.sparklines = SPARKLINES.follow(features.sparklines, own)
-  if (features.tables) features.tables = TABLES.follow(features.tables, own)
+  if (features.tables) features.tables = TABLES.follow(features.tables, own).map(table => copiedTable(table, id, newId))
   const ownTables = tables.size > 0 && { tableNames: Object.fromEntries(tableNames) }
   const copy: Sheet = { ...original, id: newId, name, isHidden: false, cells, features, ...ownTables }
   return addSheet({ ...workbook, steps }, copy, workbook.sheets.indexOf(original) + 1)
