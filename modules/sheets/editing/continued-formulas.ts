@@ -71,19 +71,23 @@ function continueAmong(editor: SheetsEditor, { sheetId, area }: SheetCells, cell
   for (let row = startRow; row <= endRow; row++) {
     const written = columns.filter(column => isWritten({ row, column }))
     if (written.some(column => isTotal(`=${formulaAt({ row, column }) ?? ''}`, { row, column }))) return []
-    const known = new Set(written)
+    // An entry may come bit by bit.
+    const known = new Set(Array.from(cells.get(row)?.keys() ?? []).filter(column => isWritten({ row, column })))
+    const fresh = new Set(written)
     for (const { column, from, formula } of reckoned) {
       if (known.has(column) || isWritten({ row, column })) continue
       const next = movedFormula(formula, { row: from, column }, { row, column })
       const own = namedCells(`=${next}`).filter(({ sheetName, area: named }) => !sheetName && named.startRow <= row && named.endRow >= row)
+      const isFresh = own.some(({ area: named }) => Array.from(fresh).some(one => one >= named.startColumn && one <= named.endColumn))
       const isKnown = own.every(({ area: named }) => {
         const there = [...known].filter(one => one >= named.startColumn && one <= named.endColumn && isAlike(one, row, from))
         // What counts from the first entry on cannot be had from those below.
         return there.length === named.endColumn - named.startColumn + 1 && (from < row || named.startRow === named.endRow)
       })
       const isRefused = refusalOf(editor, [{ startRow: row, endRow: row, startColumn: column, endColumn: column }]) !== undefined
-      if (own.length === 0 || !isKnown || isRefused) continue
+      if (!isFresh || !isKnown || isRefused) continue
       known.add(column)
+      fresh.add(column)
       const style = styleEditOf(cellAt({ row: from, column })!.style)
       edits.push({
         row,

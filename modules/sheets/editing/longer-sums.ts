@@ -1,4 +1,5 @@
-// New rows between a list and its sums, and new columns before the totals of their rows: what is written there belongs to the list.
+// New rows between a list and its sums, and new columns before the totals of their rows: what is written there belongs to the list, also for
+// charts, names and lists of choices.
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import { columnToLetters, formatSheetQualifier, toA1Address } from '../../../main/xlsx/package'
@@ -10,7 +11,7 @@ import { namedCells, withReferences } from '../formula/references'
 import { isWholeColumns } from '../model/selection'
 import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
-import { rewrittenFormulas, withFormulas } from './rewritten-formulas'
+import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from './rewritten-formulas'
 
 export async function lengthenSums(editor: SheetsEditor, lines: SheetCells): Promise<void> {
   await takeInAtEnd(editor, lines)
@@ -33,15 +34,16 @@ async function takeInAtEnd(editor: SheetsEditor, { sheetId, area }: SheetCells):
     // A single cell is no list.
     starts.delete(first - 1)
     if (starts.size === 0) return
-    const longer = await rewrittenFormulas(editor, (formula, home) =>
+    const lengthened = (formula: string, home: Sheet): string =>
       withReferences(formula, ({ sheetName = home.name, area: named }, written) => {
         const isList = sheetName.toLowerCase() === sheet.name.toLowerCase() && endOf(named) === first - 1 && starts.has(startOf(named))
         return isList ? endingAt(written, isColumns ? { column: last } : { row: last }) : written
-      }),
-    )
+      })
+    const longer = await rewrittenFormulas(editor, lengthened)
+    await loadSources(book)
     // Somebody else has changed something meanwhile.
     if (book.workbook !== workbook) continue
-    editor.edit(now => withFormulas(now, longer))
+    editor.edit(now => withRewrittenSources(book, withFormulas(now, longer), lengthened))
     return
   }
 }
@@ -81,17 +83,19 @@ async function takeInAtStart(editor: SheetsEditor, { sheetId, area: lines }: She
       return formula
     })
     if (ends.size === 0) return
-    const longer = await rewrittenFormulas(editor, (formula, home, place) =>
+    const lengthened = (formula: string, home: Sheet, place?: Place): string =>
       withReferences(formula, ({ sheetName = home.name, area }, written) => {
         // The last one of the balances counts as far as the total, but goes on with those above it.
-        const isBalance = home.id === sheetId && lineOf(place) === endOf(area) && !(isColumns ? /\$[A-Z]+\$?\d+$/i : /\$\d+$/).test(written)
+        const isAtEnd = place !== undefined && home.id === sheetId && lineOf(place) === endOf(area)
+        const isBalance = isAtEnd && !(isColumns ? /\$[A-Z]+\$?\d+$/i : /\$\d+$/).test(written)
         const isWhole = isOfList(sheetName, area) && ends.has(endOf(area)) && !isBalance
         return isWhole ? beginningAt(written, isColumns ? { column: first } : { row: first }) : written
-      }),
-    )
+      })
+    const longer = await rewrittenFormulas(editor, lengthened)
+    await loadSources(book)
     // Somebody else has changed something meanwhile.
     if (book.workbook !== workbook) continue
-    editor.edit(now => withFormulas(now, longer))
+    editor.edit(now => withRewrittenSources(book, withFormulas(now, longer), (formula, home) => lengthened(formula, home)))
     return
   }
 }

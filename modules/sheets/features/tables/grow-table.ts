@@ -97,9 +97,17 @@ function widenTable(editor: SheetsEditor, { row, column }: Place, heading: strin
   })
 }
 
-/** After rows were pasted or filled over the end of a table. Those that come without looks of their own get those of its rows. */
+/** After cells were pasted or filled over the end of a table or beside it. Rows without looks of their own get those of its rows. */
 export function growTableOver(editor: SheetsEditor, filled: CellArea, hasLooks = true): Promise<void> {
-  return editor.book.feature(editor.sheet, 'tables').length === 0 ? Promise.resolve() : growInTurn(editor, filled, hasLooks)
+  const { book, sheet } = editor
+  const tables = book.feature(sheet, 'tables')
+  for (const { range } of tables) {
+    for (let column = range.endColumn + 1; contains(filled, { row: range.startRow, column }); column++) {
+      const { value } = book.cell(sheet, { row: range.startRow, column })
+      if (typeof value === 'string') widenTable(editor, { row: range.startRow, column }, value)
+    }
+  }
+  return tables.length === 0 ? Promise.resolve() : growInTurn(editor, filled, hasLooks)
 }
 
 function growInTurn(editor: SheetsEditor, filled: CellArea, isWhole: boolean): Promise<void> {
