@@ -18,10 +18,13 @@ export function assistantDocument(desk: Desk): AssistantDocument {
   let answer = {}
   /** With the steps of the workbook by then: rows that come later move them on. */
   let changed: (SheetCells & { steps: number })[] = []
-  const places = new KnownPlaces(() => editor.book.workbook.steps)
+  const places = new KnownPlaces(() => editor.book.workbook.steps, editor.snapshot.sheetId)
   const asPart: AsPart = async (work, cells) => {
     const result = await editor.editAsPart(answer, work)
-    if (cells) changed.push({ ...cells, steps: editor.book.workbook.steps.length })
+    if (cells) {
+      changed.push({ ...cells, steps: editor.book.workbook.steps.length })
+      places.noteChanged(cells.sheetId)
+    }
     return result
   }
   return {
@@ -30,6 +33,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
     },
     readText() {
       places.tell()
+      places.tellShown(editor.snapshot.sheetId)
       return toldSheet(editor)
     },
     async tellPlace() {

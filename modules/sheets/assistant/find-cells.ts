@@ -3,20 +3,27 @@
 import type { Book } from '../book/book'
 import { readRanges, type SheetCells } from '../formula/cell-ranges'
 import { referenceText } from '../formula/references'
-import type { Desk } from '../desk/desk'
+import type { ToolContext } from './tool-context'
 
 export const CELLS = { type: 'string', description: 'Such as "B2:D9", or "Costs!B2:D9" on another sheet than the one that is shown' }
 
-export function findCells({ editor: { book, snapshot } }: Desk, text: unknown): SheetCells {
+export function findCells({ desk, places }: Pick<ToolContext, 'desk' | 'places'>, text: unknown): SheetCells {
+  const { book } = desk.editor
+  const { shownSheet, changedSheet } = places
   // Sheets are told in quotation marks.
   const asked = String(text).replace(/^"(.*)"!/, '$1!')
   const at = asked.lastIndexOf('!')
   // Formulas put names with blanks between apostrophes; models forget them.
   const inQuotes = `'${asked.slice(0, at).replaceAll(/^'|'$/g, '').replaceAll("'", "''")}'${asked.slice(at)}`
-  const [found, ...others] = readRanges(book, snapshot.sheetId, asked) ?? readRanges(book, snapshot.sheetId, inQuotes) ?? []
+  const [found, ...others] = readRanges(book, shownSheet, asked) ?? readRanges(book, shownSheet, inQuotes) ?? []
   if (others.length > 0) throw new Error(`"${asked}" names several ranges. Give one in each call`)
-  if (found) return found
   const names = book.workbook.sheets.map(({ name }) => name).join(', ')
+  const meant = book.workbook.sheets.filter(({ id }) => id === shownSheet || id === changedSheet)
+  if (found && at < 0 && meant.length > 1) {
+    const either = meant.map(({ name }) => referenceText(found.area, name)).join(' or ')
+    throw new Error(`"${asked}" could be ${either}, and nothing was done. Name the sheet too`)
+  }
+  if (found) return found
   throw new Error(`"${asked}" names no cells. Name them as "B2:D9" or "Costs!B2:D9". The sheets are ${names}`)
 }
 

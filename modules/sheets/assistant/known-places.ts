@@ -22,9 +22,35 @@ interface Turn {
 export class KnownPlaces {
   #told: readonly Step[]
   #turn: Turn | undefined
+  #shownSheet: string
+  #changedSheet: string
 
-  constructor(private readonly steps: () => readonly Step[]) {
+  constructor(
+    private readonly steps: () => readonly Step[],
+    shownSheet: string,
+  ) {
     this.#told = steps()
+    this.#shownSheet = shownSheet
+    this.#changedSheet = shownSheet
+  }
+
+  /** The model takes cells without the name of a sheet for cells of this one, wherever the user looks by now. */
+  tellShown(sheetId: string): void {
+    this.#shownSheet = sheetId
+    this.#changedSheet = sheetId
+  }
+
+  get shownSheet(): string {
+    return this.#shownSheet
+  }
+
+  /** Since then. Whoever has just changed another sheet may go on there without naming it again. */
+  get changedSheet(): string {
+    return this.#changedSheet
+  }
+
+  noteChanged(sheetId: string): void {
+    this.#changedSheet = sheetId
   }
 
   /** The model hears how the workbook is now. */

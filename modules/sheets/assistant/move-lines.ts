@@ -14,9 +14,13 @@ import { findCells, reference } from './find-cells'
 import { hiddenRows, readCells } from './told-sheet'
 import type { ToolContext } from './tool-context'
 
+/** A column has the same formula in each row. */
+const MOST_ORPHANS = 5
+
 const LINES = { type: 'string', description: 'Such as "8:8" for a row, "C:D" for two columns, or "Costs!8:8" on another sheet' }
 
-export function insertLinesTool({ desk, places, asPart }: ToolContext): AssistantTool {
+export function insertLinesTool(context: ToolContext): AssistantTool {
+  const { desk, places, asPart } = context
   const { editor, t } = desk
   return {
     name: 'insert_lines',
@@ -31,7 +35,7 @@ export function insertLinesTool({ desk, places, asPart }: ToolContext): Assistan
       required: ['lines'],
     },
     async run({ lines }, running) {
-      const { place, kind, from, to } = findLines(desk, lines)
+      const { place, kind, from, to } = findLines(context, lines)
       const { sheetId, area } = place
       places.refuseMoved(place, true)
       await refuseUnwritable(desk, workbook => insertLines(workbook, sheetId, kind, from, to - from + 1))
@@ -48,7 +52,8 @@ export function insertLinesTool({ desk, places, asPart }: ToolContext): Assistan
   }
 }
 
-export function deleteLinesTool({ desk, places, asPart }: ToolContext): AssistantTool {
+export function deleteLinesTool(context: ToolContext): AssistantTool {
+  const { desk, places, asPart } = context
   const { editor, t } = desk
   return {
     name: 'delete_lines',
@@ -58,7 +63,7 @@ export function deleteLinesTool({ desk, places, asPart }: ToolContext): Assistan
       'give the last ones first.',
     inputSchema: { type: 'object', properties: { lines: LINES }, required: ['lines'] },
     async run({ lines }, running) {
-      const { place, kind, from, to } = findLines(desk, lines)
+      const { place, kind, from, to } = findLines(context, lines)
       places.refuseMoved(place, true)
       const told = await readCells(desk, place)
       const sheet = editor.book.sheet(place.sheetId)
@@ -66,7 +71,8 @@ export function deleteLinesTool({ desk, places, asPart }: ToolContext): Assistan
       const hidden = isHidden ? hiddenRows(editor.book, sheet, place.area, isHidden) : []
       // Whoever names nothing but hidden rows means them.
       const isMeant = !!isHidden && shownRowsFrom(from, isHidden)(0) > to
-      const remove = await deletionOf(editor, place.sheetId, kind, [[from, to]], isMeant)
+      const { remove, orphans } = await deletionOf(editor, place.sheetId, kind, [[from, to]], isMeant)
+      await refuseOrphans(desk, orphans)
       await refuseUnwritable(desk, remove)
       await changeCells(desk, place, running, () => asPart(async () => editor.edit(remove), place), sheetRefusal)
       const left =
@@ -76,6 +82,17 @@ export function deleteLinesTool({ desk, places, asPart }: ToolContext): Assistan
   }
 }
 
+/** The user would see "#REF!" in place of his amounts. */
+async function refuseOrphans(desk: Desk, orphans: readonly SheetCells[]): Promise<void> {
+  const [first] = orphans
+  if (!first) return
+  const names = orphans.slice(0, MOST_ORPHANS).map(cells => reference(desk.editor.book, cells))
+  throw new Error(
+    `Nothing was deleted: ${orphans.length} formulas count on what stands there, such as ${names.join(', ')}, where the first is ` +
+      `${await readCells(desk, first)}. First write them anew without it, or as what they show`,
+  )
+}
+
 interface NamedLines {
   place: SheetCells
   kind: 'rows' | 'columns'
@@ -83,9 +100,9 @@ interface NamedLines {
   to: number
 }
 
-function findLines(desk: Desk, lines: unknown): NamedLines {
+function findLines(context: ToolContext, lines: unknown): NamedLines {
   // Models write "8" for the row "8:8".
-  const { sheetId, area } = findCells(desk, String(lines).replace(/(^|!)(\d+|[a-z]{1,3})$/i, '$1$2:$2'))
+  const { sheetId, area } = findCells(context, String(lines).replace(/(^|!)(\d+|[a-z]{1,3})$/i, '$1$2:$2'))
   if (isWholeColumns(area)) return { place: { sheetId, area }, kind: 'columns', from: area.startColumn, to: area.endColumn }
   return {
     place: { sheetId, area: { ...area, startColumn: 0, endColumn: LAST_COLUMN } },

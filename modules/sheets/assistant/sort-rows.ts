@@ -23,7 +23,8 @@ import type { ToolContext } from './tool-context'
 /** Rows of a sorted list. */
 const MOST_SORTED_TOLD = 3
 
-export function sortRowsTool({ desk, places, asPart }: ToolContext): AssistantTool {
+export function sortRowsTool(context: ToolContext): AssistantTool {
+  const { desk, places, asPart } = context
   const { editor, t } = desk
   return {
     name: 'sort_rows',
@@ -44,7 +45,7 @@ export function sortRowsTool({ desk, places, asPart }: ToolContext): AssistantTo
       required: ['cells', 'by', 'has_header'],
     },
     async run({ cells, by, descending = false, has_header: hasHeader }, running) {
-      const { sheetId, area } = findCells(desk, cells)
+      const { sheetId, area } = findCells(context, cells)
       places.refuseMoved({ sheetId, area })
       const sheet = editor.book.sheet(sheetId)
       if (sheet.source !== undefined) await editor.file.load(sheet.source)

@@ -38,7 +38,8 @@ export function assistantTools(context: ToolContext): AssistantTool[] {
   ]
 }
 
-function readCellsTool({ desk }: ToolContext): AssistantTool {
+function readCellsTool(context: ToolContext): AssistantTool {
+  const { desk } = context
   const { t } = desk
   return {
     name: 'read_cells',
@@ -47,11 +48,11 @@ function readCellsTool({ desk }: ToolContext): AssistantTool {
       `Reads cells as JSON, with their formulas. At most ${MOST_CELLS} at once; empty ones are left out. ` +
       `"'650" is a text, which sums leave out.`,
     inputSchema: { type: 'object', properties: { cells: CELLS }, required: ['cells'] },
-    run: ({ cells }) => readCells(desk, findCells(desk, cells)),
+    run: ({ cells }) => readCells(desk, findCells(context, cells)),
   }
 }
 
-function addSheetTool({ desk, asPart }: ToolContext): AssistantTool {
+function addSheetTool({ desk, places, asPart }: ToolContext): AssistantTool {
   const { editor, t } = desk
   return {
     name: 'add_sheet',
@@ -66,6 +67,7 @@ function addSheetTool({ desk, asPart }: ToolContext): AssistantTool {
       await untilEntered(desk, running)
       const place = desk.entry.hasKeys ? editor.snapshot : undefined
       await asPart(async () => insertSheet(editor, () => wanted))
+      places.tellShown(editor.snapshot.sheetId)
       if (place) editor.showSheet(place.sheetId, place.selection)
       return `The sheet ${JSON.stringify(wanted)} is there, and empty`
     },
@@ -87,7 +89,7 @@ function formatCellsTool(context: ToolContext): AssistantTool {
     async run({ cells, style }, running) {
       const { styleOf } = await import('./style-of')
       const edit = styleOf(style, STYLE)
-      const { sheetId, area } = findCells(desk, cells)
+      const { sheetId, area } = findCells(context, cells)
       places.refuseMoved({ sheetId, area })
       await changeCells(desk, { sheetId, area }, running, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
       await widen(context, { sheetId, area })

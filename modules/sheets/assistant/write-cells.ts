@@ -16,12 +16,14 @@ import type { SheetCells } from '../formula/cell-ranges'
 import { movedFormula, referenceText } from '../formula/references'
 import type { FormulaFault } from '../formula/tokens'
 import { readFormula } from '../formula/written-formula'
+import { editCells } from '../model/edits/cells'
 import { areaOf, isOneCell } from '../model/selection'
 import type { Place } from '../model/steps'
 import type { Desk } from '../desk/desk'
 import { toldCell } from './told-cell'
 import { writtenField } from './written-field'
 import { changeCells } from './change-cells'
+import { looksOfNewColumns } from './new-columns'
 import { CELLS, findCells } from './find-cells'
 import { hiddenRows, MOST_TOLD, readCells } from './told-sheet'
 import { widen, type ToolContext } from './tool-context'
@@ -60,7 +62,7 @@ export function writeCellsTool(context: ToolContext): AssistantTool {
     },
     async run({ cells, rows }, running) {
       const given = fieldsOf(rows)
-      const named = findCells(desk, cells)
+      const named = findCells(context, cells)
       places.refuseMoved(named)
       const written = copiedDown(given, named.area)
       const place = placeFor(written, named)
@@ -78,7 +80,9 @@ export function writeCellsTool(context: ToolContext): AssistantTool {
       }
       const { formulas: lost, others } = await contentsUnder(desk, place, written)
       const added = await addedToList(desk, place, written)
+      const looks = await looksOfNewColumns(editor, place)
       await changeCells(desk, place, running, () => asPart(paste, place))
+      if (looks.length > 0) await asPart(async () => editor.edit(workbook => editCells(workbook, place.sheetId, looks)))
       const continued = added.length > 0 ? await asPart(() => continueFormulas(editor, place)) : []
       for (const cell of continued) await asPart(async () => undefined, { sheetId: place.sheetId, area: areaOf(cell, cell) })
       const touched = { sheetId: place.sheetId, area: continued.reduce(covering, place.area) }

@@ -13,7 +13,7 @@ import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
 import { pxToPoints } from '../grid/sheet-lines'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { insertLines, lineLook, removeLines, setLineLook, type Lines } from '../model/edits/lines'
-import { isWholeColumns, placesIn, stretchesOf } from '../model/selection'
+import { areaOf, isWholeColumns, placesIn, stretchesOf } from '../model/selection'
 import { filteredRange } from '../model/features/tables'
 import { formulaNow } from '../model/steps'
 import type { Workbook } from '../model/workbook'
@@ -154,18 +154,25 @@ const MOST_STYLED = 500
 
 /** Rows that a filter hides stay. */
 export async function deleteSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): Promise<void> {
-  editor.edit(await deletionOf(editor, editor.snapshot.sheetId, lines, spansOf(editor, lines)))
+  const { remove } = await deletionOf(editor, editor.snapshot.sheetId, lines, spansOf(editor, lines))
+  editor.edit(remove)
   leaveFilteredRow(editor)
 }
 
-/** Finds the formulas that lose their cells. Answers what then deletes the lines. `isAnywhere`: also rows that a filter hides. */
+export interface Deletion {
+  remove: (workbook: Workbook) => Workbook
+  /** Formulas elsewhere that lose cells which they name. */
+  orphans: readonly SheetCells[]
+}
+
+/** `isAnywhere`: also rows that a filter hides. */
 export async function deletionOf(
   editor: SheetsEditor,
   sheetId: string,
   lines: Lines,
   selected: readonly [from: number, to: number][],
   isAnywhere = false,
-): Promise<(workbook: Workbook) => Workbook> {
+): Promise<Deletion> {
   const sheet = editor.book.sheet(sheetId)
   const isHidden = lines === 'rows' && !isAnywhere ? filteredOut(editor.book, sheet) : undefined
   const spans = isHidden ? selected.flatMap(([from, to]) => stretchesOf(placesIn(from, to).filter(place => !isHidden(place)))) : selected
@@ -173,11 +180,15 @@ export async function deletionOf(
     const [start, end] = lines === 'rows' ? [startRow, endRow] : [startColumn, endColumn]
     return spans.some(([from, to]) => start >= from && end <= to)
   }
-  const orphans = await formulasWithout(editor, sheet, isGone)
-  return workbook => {
-    const rewritten = withoutGoneSources(editor.book, withFormulas(workbook, orphans), sheet, lines, isGone)
-    return spans.toReversed().reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), rewritten)
+  const rewritten = await formulasWithout(editor, sheet, isGone)
+  const orphans = rewritten
+    .flatMap(({ sheetId: home, edits }) => edits.map(cell => ({ sheetId: home, area: areaOf(cell, cell) })))
+    .filter(({ sheetId: home, area }) => home !== sheetId || !isGone(area))
+  const remove = (workbook: Workbook): Workbook => {
+    const without = withoutGoneSources(editor.book, withFormulas(workbook, rewritten), sheet, lines, isGone)
+    return spans.toReversed().reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), without)
   }
+  return { remove, orphans }
 }
 
 export function setHidden(editor: SheetsEditor, isHidden: boolean, lines = selectedLines(editor).lines): void {

@@ -77,7 +77,8 @@ export async function selectedList(editor: SheetsEditor): Promise<CellArea> {
   return listAround(book, sheet, await selectedBlock(editor))
 }
 
-async function listAround(book: Book, sheet: Sheet, block: CellArea): Promise<CellArea> {
+/** Without the title and the total that touch it. */
+export async function listAround(book: Book, sheet: Sheet, block: CellArea): Promise<CellArea> {
   return withoutTotal(book, sheet, await withoutTitle(book, sheet, block))
 }
 

@@ -1,0 +1,72 @@
+// What a model hears of calls that could go wrong unnoticed, and what they do to the workbook.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { assistedWorkbook } from '../../../test/fakes/assisted-workbook'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx } from '../../../test/fakes/xlsx'
+import { parseA1Area } from '../../../main/xlsx/package'
+import type { SheetsEditor } from '../editor/sheets-editor'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+const valueAt = ({ book }: SheetsEditor, at: number, cell: string): unknown => {
+  const { startRow: row, startColumn: column } = parseA1Area(cell)!
+  return book.cell(book.workbook.sheets[at]!, { row, column }).value
+}
+
+test('cells without a sheet are those of the one that the model was told of, or nobody’s', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('sheets.xlsx', await buildXlsx({ sheets: { Fees: '', Costs: '' } })))
+  const { document, call } = assistedWorkbook(editor)
+  const write = (cells: string): Promise<{ output: string }> => call('write_cells', { cells, rows: [[cells]] })
+  void document.readText()
+  editor.showSheet(editor.book.workbook.sheets[1]!.id)
+  await write('A1')
+  await write('Costs!A2')
+  expect((await write('A3')).output).toBe('"A3" could be Fees!A3 or Costs!A3, and nothing was done. Name the sheet too')
+  await write('Fees!A4')
+  await write('A5')
+  await call('add_sheet', { name: 'Sums' })
+  await write('A6')
+  const written = [0, 1, 2].map(at => ['A1', 'A2', 'A3', 'A4', 'A5', 'A6'].filter(cell => valueAt(editor, at, cell) !== null))
+  expect(written).toEqual([['A1', 'A4', 'A5'], ['A6'], ['A2']])
+  editor.close()
+})
+
+test('what formulas elsewhere count on is not deleted', async () => {
+  const rows = [2, 3].map(
+    row => `<row r="${row}"><c r="A${row}"><v>2</v></c><c r="B${row}"><v>3</v></c><c r="C${row}"><f>A${row}*B${row}</f></c></row>`,
+  )
+  const editor = await openSheetsEditor(desk, desk.file('rate.xlsx', await buildXlsx({ sheets: { Fees: rows.join('') } })))
+  const { call } = assistedWorkbook(editor)
+  const { output } = await call('delete_lines', { lines: 'B' })
+  expect(output).toBe(
+    'Nothing was deleted: 2 formulas count on what stands there, such as Fees!C2, Fees!C3, where the first is ' +
+      '{"C2":{"formula":"=A2*B2","result":"6"}}. First write them anew without it, or as what they show',
+  )
+  await call('write_cells', { cells: 'C2:C3', rows: [['6'], ['6']] })
+  expect((await call('delete_lines', { lines: 'B' })).output).toMatch(/^Fees!B:B is deleted/)
+  expect(valueAt(editor, 0, 'B2')).toBe(6)
+  editor.close()
+})
+
+test('a column that is added beside a list looks like the others of it', async () => {
+  const styles =
+    '<fonts><font/><font><b/></font></fonts><fills><fill/><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFDDEEFF"/></patternFill></fill></fills><borders><border/></borders>' +
+    '<cellXfs><xf/><xf fontId="1" applyFont="1"/><xf fillId="2" numFmtId="4" applyFill="1" applyNumberFormat="1"/></cellXfs>'
+  const text = (cell: string, words: string): string => `<c r="${cell}" s="1" t="inlineStr"><is><t>${words}</t></is></c>`
+  const rows = `<row r="1">${text('A1', 'Name')}${text('B1', 'Fee')}</row><row r="2">${text('A2', 'Ana')}<c r="B2" s="2"><v>3</v></c></row>`
+  const editor = await openSheetsEditor(desk, desk.file('looks.xlsx', await buildXlsx({ sheets: { Fees: rows }, styles })))
+  const { call } = assistedWorkbook(editor)
+  await call('write_cells', { cells: 'C1', rows: [['Days']] })
+  await call('write_cells', { cells: 'C2', rows: [['5']] })
+  const { book, sheet } = editor
+  const looks = [0, 1].map(row => book.cell(sheet, { row, column: 2 }).style)
+  expect(looks).toEqual([expect.objectContaining({ bold: true }), expect.objectContaining({ fillColor: '#DDEEFF' })])
+  expect(looks[1]!.numberFormat).toBeUndefined()
+  editor.close()
+})
