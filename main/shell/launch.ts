@@ -6,6 +6,7 @@ import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { isStateFileDamaged, writeAppSettings } from '../files'
 import { KNOWN_UNSUPPORTED_DOC_RE, OPENABLE_DOC_RE } from './channels'
+import { openFiles } from './documents/several-files'
 import { rememberThisCopy, takeLockFromStaleCopy } from './development'
 import type { Shell } from './shell'
 import { runtimeTexts, tm } from './texts'
@@ -13,6 +14,8 @@ import { runtimeTexts, tm } from './texts'
 /** What a start that finds the program running hands over to it. */
 interface Launched {
   launchPath?: string
+  /** Of several documents, all but the first. */
+  otherPaths?: readonly string[]
 }
 
 /** As much as a short document. */
@@ -21,7 +24,8 @@ const TRIAL_BYTES = 100_000
 /** False when another copy runs already: it has been told, and this one has nothing left to do. */
 export async function launch(shell: Shell): Promise<boolean> {
   const { program } = shell.runtime
-  const launched: Launched = { launchPath: documentOfCommandLine(program.commandLine, program.workingFolder) }
+  const [launchPath, ...otherPaths] = documentsOfCommandLine(program.commandLine, program.workingFolder)
+  const launched: Launched = { launchPath, ...(otherPaths.length > 0 && { otherPaths }) }
   const isFirst = (await program.takeLock(launched)) || (!program.isPackaged && (await takeLockFromStaleCopy(program, launched)))
   if (!isFirst) return false
   if (!program.isPackaged) rememberThisCopy(program)
@@ -36,13 +40,15 @@ export async function launch(shell: Shell): Promise<boolean> {
 }
 
 /**
- * The document that the program is asked for, as an absolute path. One that cannot be opened is answered too when there is no better
- * one, so that the user is told.
+ * The documents that the program is asked for, as absolute paths. One that cannot be opened is answered too when there is no better one, so
+ * that the user is told.
  */
-export function documentOfCommandLine(words: readonly string[], workingFolder: string): string | undefined {
+export function documentsOfCommandLine(words: readonly string[], workingFolder: string): string[] {
   const paths = words.filter(word => word !== '' && !word.startsWith('-')).map(word => resolve(workingFolder, pathIn(word)))
   const existing = paths.filter(path => existsSync(path))
-  return existing.find(path => OPENABLE_DOC_RE.test(path)) ?? existing.find(path => KNOWN_UNSUPPORTED_DOC_RE.test(path)) ?? paths[0]
+  const openable = existing.filter(path => OPENABLE_DOC_RE.test(path))
+  const other = existing.find(path => KNOWN_UNSUPPORTED_DOC_RE.test(path)) ?? paths[0]
+  return openable.length > 0 || other === undefined ? openable : [other]
 }
 
 /** Some file managers name files by their addresses. */
@@ -54,7 +60,7 @@ function pathIn(word: string): string {
   }
 }
 
-async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<void> {
+async function openFirstWindow(shell: Shell, { launchPath, otherPaths = [] }: Launched): Promise<void> {
   const { settings, runtime } = shell
   const isDamaged = isStateFileDamaged(settings.path)
   runtime.program.setTexts(runtimeTexts(settings.currentLang()))
@@ -65,14 +71,15 @@ async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<
   await shell.createShellWindow()
   if (isDamaged) setDamagedSettingsAside(shell)
   if (!launchPath || !(await shell.firstDocument.open(launchPath))) await shell.openFirstPage()
+  if (launchPath && otherPaths.length > 0) await openFiles(shell, [launchPath, ...otherPaths])
   await tellUnusableFolder(shell)
 }
 
-async function showLaunched(shell: Shell, { launchPath }: Launched): Promise<void> {
+async function showLaunched(shell: Shell, { launchPath, otherPaths = [] }: Launched): Promise<void> {
   await shell.revealShellWindow()
   await shell.questionsAnswered()
   const show = async (): Promise<void> => {
-    if (!launchPath || !(await shell.documents.open(launchPath))) shell.openHomeTab()
+    if (!launchPath || !(await openFiles(shell, [launchPath, ...otherPaths]))) shell.openHomeTab()
   }
   await (shell.window ? shell.window.lead(show) : show())
 }

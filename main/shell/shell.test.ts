@@ -9,7 +9,7 @@ import { fakeEditor, type FakeEditor } from '../../test/fakes/editor'
 import { fakeRuntime, type Emitter, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { HOME, PAGE, PRESSES, type RecentPage } from './channels'
 import { answerHomeRequests } from './home-requests'
-import { documentOfCommandLine, launch } from './launch'
+import { documentsOfCommandLine, launch } from './launch'
 import { Shell } from './shell'
 import { answerTabRequests } from './tab-requests'
 
@@ -528,13 +528,12 @@ test('a press in one page closes the pop-overs of the others', async () => {
   expect([heard(docs.opened[0]!.view), heard(shellPage())]).toEqual([true, false])
 })
 
-test('a second start shows its document in the running program', async () => {
-  const path = file('a.docx')
+test('a second start shows its documents in the running program', async () => {
   const second = runtime.program.secondStart as Emitter<SecondStart>
-  second.emit({ commandLine: [], workingFolder: '/', data: { launchPath: path } })
-  await soon(() => expect(tabs()).toEqual(['[a.docx]']))
+  second.emit({ commandLine: [], workingFolder: '/', data: { launchPath: file('a.docx'), otherPaths: [file('b.docx')] } })
+  await soon(() => expect(tabs()).toEqual(['a.docx', '[b.docx]']))
   second.emit({ commandLine: [], workingFolder: '/', data: {} })
-  await soon(() => expect(tabs()).toEqual(['a.docx']))
+  await soon(() => expect(tabs()).toEqual(['a.docx', 'b.docx']))
 })
 
 test('a second start leaves the tab in sight that the user is asked about', async () => {
@@ -551,17 +550,20 @@ test('a second start leaves the tab in sight that the user is asked about', asyn
   await soon(() => expect(tabs()).toEqual(['a.docx']))
 })
 
-test('the command line names a document from where the user stands', () => {
+test('the command line names documents from where the user stands', () => {
   for (const name of ['a.docx', 'b.md', 'old.doc', 'c.xyz']) file(name)
-  for (const [words, document] of [
-    [['--flag', 'old.doc', 'b.md'], 'b.md'],
-    [['c.xyz', 'old.doc'], 'old.doc'],
-    [['gone.docx', 'a.docx'], 'a.docx'],
-    [['gone.docx'], 'gone.docx'],
-    [[pathToFileURL(file('n.º 1 de maio.docx')).href], 'n.º 1 de maio.docx'],
-    [['--flag'], undefined],
+  for (const [words, documents] of [
+    [
+      ['--flag', 'old.doc', 'b.md', 'a.docx'],
+      ['b.md', 'a.docx'],
+    ],
+    [['c.xyz', 'old.doc'], ['old.doc']],
+    [['gone.docx', 'a.docx'], ['a.docx']],
+    [['gone.docx'], ['gone.docx']],
+    [[pathToFileURL(file('n.º 1 de maio.docx')).href], ['n.º 1 de maio.docx']],
+    [['--flag'], []],
   ] as const)
-    expect(documentOfCommandLine(words, folder()), words.join()).toBe(document && join(folder(), document))
+    expect(documentsOfCommandLine(words, folder()), words.join()).toEqual(documents.map(name => join(folder(), name)))
 })
 
 test('damaged settings are kept beside new ones, and the user is told', async () => {

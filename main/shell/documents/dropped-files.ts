@@ -2,21 +2,13 @@
 
 import { textsOf } from '../../../common'
 import type { Page } from '../../../runtime/types'
-import { KNOWN_UNSUPPORTED_DOC_RE, MAX_DROPPED_FILES, OPENABLE_DOC_RE } from '../channels'
+import { KNOWN_UNSUPPORTED_DOC_RE, OPENABLE_DOC_RE } from '../channels'
 import type { Shell } from '../shell'
-import { tm } from '../texts'
+import { openFiles } from './several-files'
 
 export async function openDroppedFiles(shell: Shell, page: Page, payload: unknown): Promise<void> {
   const { supported, unsupportedExts } = partitionDropPayload(textsOf(payload).filter(path => page.wasGiven(path)))
-  const opened = supported.slice(0, MAX_DROPPED_FILES)
-  let isAnyOpen = false
-  for (const path of opened) isAnyOpen = (await shell.documents.open(path)) || isAnyOpen
-  if (isAnyOpen) await shell.revealShellWindow()
-  const [message, detail] = [
-    ...(opened.length < supported.length ? [tm('errTooManyFiles', { count: opened.length, total: supported.length })] : []),
-    ...(unsupportedExts.length > 0 ? [tm('errUnsupportedExt', { ext: unsupportedExts.join(', ') })] : []),
-  ]
-  if (message) shell.messages.showAppWarning(message, detail)
+  await openFiles(shell, supported, unsupportedExts)
 }
 
 /** Each path once, in the order of the drop; other kinds of files are left out without a word. */
