@@ -80,7 +80,8 @@ export function addSlideTool({ api, editor }: SlidesDesk, answer: DeckAnswer, t:
         ...(start === undefined && at === 0 && before.length > 0 ? [{ op: 'moveSlide', target: { slide: 1 }, to: 0 }] : []),
       ])
       const id = editor.snapshot.deck.slides.find(slide => !before.includes(slide.id))!.id
-      answer.touch([id])
+      if (start === undefined) answer.touch([id])
+      else answer.touchReplacing(id)
       editor.showSlide(id)
       // The user may look at another one by then.
       const { slide } = (await editor.readSlide(id))!

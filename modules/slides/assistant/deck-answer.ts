@@ -6,7 +6,7 @@ import type { RunningAnswer } from '../../assistant'
 import { finishWork } from '../editing/open-deck'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
-import { inSlideNumbers, withSlideIndexes } from './slide-numbers'
+import { inSlideNumbers, refuseMovedRows, withSlideIndexes, withSlideNames } from './slide-numbers'
 import { toldRoom, type Unit } from './told-room'
 
 /** Elements that the model hears of. It hears nothing of a greater change but that it is made. */
@@ -30,17 +30,39 @@ export class DeckAnswer {
   #before: ReadonlySet<string> = new Set()
   #stateBefore = 0
   readonly #touched = new Set<string>()
+  /** Slides that have given way to new ones, which is one change. */
+  #replacedCount = 0
   /** The slides that the model knows, as they were then. */
   readonly #known = new Map<string, number>()
   /** Those among them that somebody else has changed since. What the model writes there would bring back the old words. */
   readonly #outdated = new Set<string>()
+  /** By slides, what did not fit there before the answer: the user may want it so. */
+  readonly #unfitBefore = new Map<string, readonly string[]>()
+  /** All slides in the order in which the model was told of them. */
+  #order: readonly string[] = []
 
   constructor(
     private readonly desk: SlidesDesk,
     private readonly t: Texts<SlidesKey>,
   ) {}
 
+  /** The model hears the numbers of the slides. */
+  tellOrder(): void {
+    this.#order = this.#slideIds()
+  }
+
+  #slideIds(): string[] {
+    return this.desk.editor.snapshot.deck.slides.map(({ id }) => id)
+  }
+
+  /** The slide that the model means by a number. */
+  named(number: number): unknown {
+    const [op] = withSlideNames([{ op: '', target: { slide: number } }], this.#order, this.#slideIds())
+    return op?.target?.slide
+  }
+
   hasRead(slides: readonly ShownSlide[]): void {
+    this.tellOrder()
     for (const { id, version } of slides) {
       this.#known.set(id, version)
       this.#outdated.delete(id)
@@ -72,22 +94,26 @@ export class DeckAnswer {
   }
 
   /** All or none, told in words for the model. */
-  async edit(ops: EditOp[], running: RunningAnswer): Promise<string> {
+  async edit(given: EditOp[], running: RunningAnswer): Promise<string> {
     const { editor } = this.desk
     const step = await this.begin(running)
+    refuseMovedRows(given)
+    const named = withSlideNames(given, this.#order, this.#slideIds())
+    const ops = named.flatMap(op => op ?? [])
+    if (ops.length === 0) return 'All slides stand there already'
     this.mustKnow(ops.map(({ target }) => Object(target).slide as unknown))
-    const slideIds = (): string[] => editor.snapshot.deck.slides.map(({ id }) => id)
-    const before = slideIds()
+    const before = this.#slideIds()
+    await this.#noteUnfit(before.filter(id => ops.some(({ target }) => (target?.slide ?? id) === id)))
     const { applied, failures, records = [] } = await editor.edit(ops.map(withSlideIndexes), step)
-    if (failures) throw new Error(failures.map(({ index, error }) => `[${index}] ${inSlideNumbers(error)}`).join('\n'))
-    const newSlides = slideIds().filter(id => !before.includes(id))
+    if (failures) throw new Error(failures.map(({ index, error }) => `[${named.indexOf(ops[index])}] ${inSlideNumbers(error)}`).join('\n'))
+    const newSlides = this.#slideIds().filter(id => !before.includes(id))
     const created = [...new Set([...records.flatMap(record => record.created ?? []), ...newSlides])]
     for (const [index, { op, target }] of ops.entries()) {
       if (BESIDE.has(op)) continue
       const { slideIds: replacedOn, count } = Object(records[index]?.after) as { slideIds?: readonly string[]; count?: number }
       const { slide } = Object(target) as { slide?: string | number }
       if (replacedOn && count) this.touch(replacedOn)
-      else this.touch(slide === undefined ? slideIds() : [typeof slide === 'number' ? (before[slide - 1] ?? '') : slide])
+      else this.touch(slide === undefined ? this.#slideIds() : [typeof slide === 'number' ? (before[slide - 1] ?? '') : slide])
     }
     this.touch(created)
     const replaced = records.flatMap(({ after }) => (Object(after) as { count?: number }).count ?? [])
@@ -111,12 +137,21 @@ export class DeckAnswer {
     )
   }
 
-  /** What does not fit on the slides that were changed. */
+  async #noteUnfit(slideIds: readonly string[]): Promise<void> {
+    const unknown = slideIds.length > MOST_LOOKED_AT ? [] : slideIds.filter(id => !this.#unfitBefore.has(id))
+    await Promise.all(unknown.map(async id => this.#unfitBefore.set(id, (await this.roomOn(id, 'EMU')).map(withoutNames))))
+  }
+
+  /** What no longer fits on the slides that were changed. */
   async #room(): Promise<string[]> {
     const slides = this.desk.editor.snapshot.deck.slides.filter(({ id }) => this.#touched.has(id))
     if (slides.length > MOST_LOOKED_AT) return []
     const told = await Promise.all(slides.map(async ({ id }) => this.roomOn(id, 'EMU')))
-    return told.flatMap((faults, index) => faults.map(fault => `${slides[index]!.id}: ${fault}`))
+    return told.flatMap((faults, index) => {
+      const { id } = slides[index]!
+      const before = this.#unfitBefore.get(id)
+      return faults.flatMap(fault => (before?.includes(withoutNames(fault)) ? [] : `${id}: ${fault}`))
+    })
   }
 
   async roomOn(slideId: string, unit: Unit): Promise<string[]> {
@@ -131,6 +166,12 @@ export class DeckAnswer {
     for (const id of slideIds) this.#touched.add(id)
   }
 
+  /** A new slide stands in the place of another one. */
+  touchReplacing(slideId: string): void {
+    this.touch([slideId])
+    this.#replacedCount++
+  }
+
   end(): DeckChange | undefined {
     const { editor, view } = this.desk
     const step = this.#step
@@ -143,12 +184,18 @@ export class DeckAnswer {
     for (const { id, version } of slides) if (this.#known.has(id) && !this.#outdated.has(id)) this.#known.set(id, version)
     const slideIds = slides.filter(({ id }) => this.#touched.has(id)).map(({ id }) => id)
     this.#touched.clear()
-    // A new slide in the place of another is one change.
-    const created = slideIds.filter(id => !this.#before.has(id)).length
-    const deletedCount = Math.max(0, [...this.#before].filter(id => !slides.some(slide => slide.id === id)).length - created)
+    this.#unfitBefore.clear()
+    const goneCount = [...this.#before].filter(id => !slides.some(slide => slide.id === id)).length
+    const deletedCount = Math.max(0, goneCount - this.#replacedCount)
+    this.#replacedCount = 0
     if (slideIds.length + deletedCount === 0) return undefined
     return { step, slideIds, deletedCount, stateBefore: this.#stateBefore, stateAfter }
   }
+}
+
+/** Elements get lasting names when they are first changed. */
+function withoutNames(fault: string): string {
+  return fault.replaceAll(/\b[a-z]+_[\da-z]+\b/g, '')
 }
 
 async function untilNot(isSo: () => boolean): Promise<void> {

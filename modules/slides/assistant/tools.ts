@@ -19,6 +19,7 @@ import type { SlidesDesk } from '../desk/desk'
 import { ChangedSlides } from './ChangedSlides'
 import { addSlideTool, emptyStart, toldLayout } from './add-slide'
 import { DeckAnswer } from './deck-answer'
+import { deckText } from './deck-text'
 import { elementTools } from './element-tools'
 import { withSlideNumbers } from './slide-numbers'
 import { toldLook, toldLooks } from './told-looks'
@@ -39,28 +40,35 @@ const PAGE =
 const HOW_TEXTS_STAND =
   'Texts stand in "paragraphs", as [{"runs": [{"text": "…", "sizePt": 24}]}]; tables and charts are added afterwards, by addTable and addChart of edit_slides'
 
-/** What the slides give the assistant besides their text. */
-export function useAssistantTools(desk: SlidesDesk, t: Texts<SlidesKey>): Pick<AssistantDocument, 'tools' | 'endAnswer'> {
-  const [operations, setOperations] = useState<readonly string[]>([])
-  const style = useStore(desk.view, snapshot => snapshot.pageStyle)
-  useEffect(() => void desk.api.listOperations().then(setOperations), [desk])
-  const answer = useMemo(() => new DeckAnswer(desk, t), [desk, t])
-  return useMemo(
-    () => ({
-      tools: operations.length > 0 ? assistantTools(desk, answer, { operations, style: style?.styleSkill }, t) : [],
-      endAnswer() {
-        const change = answer.end()
-        return change && createElement(ChangedSlides, { desk, change })
-      },
-    }),
-    [desk, answer, operations, style, t],
-  )
-}
+type KnownDocument = Pick<AssistantDocument, 'readText' | 'tools' | 'endAnswer'>
 
 interface Known {
   operations: readonly string[]
   /** In which the user wants new slides. */
   style: string | undefined
+}
+
+export function useAssistantDocument(desk: SlidesDesk, t: Texts<SlidesKey>): KnownDocument {
+  const [operations, setOperations] = useState<readonly string[]>([])
+  const style = useStore(desk.view, snapshot => snapshot.pageStyle?.styleSkill)
+  useEffect(() => void desk.api.listOperations().then(setOperations), [desk])
+  const answer = useMemo(() => new DeckAnswer(desk, t), [desk, t])
+  return useMemo(() => assistantDocument(desk, answer, { operations, style }, t), [desk, answer, operations, style, t])
+}
+
+/** What the slides give the assistant. */
+export function assistantDocument(desk: SlidesDesk, answer: DeckAnswer, known: Known, t: Texts<SlidesKey>): KnownDocument {
+  return {
+    readText() {
+      answer.tellOrder()
+      return deckText(desk)
+    },
+    tools: known.operations.length > 0 ? assistantTools(desk, answer, known, t) : [],
+    endAnswer() {
+      const change = answer.end()
+      return change && createElement(ChangedSlides, { desk, change })
+    },
+  }
 }
 
 function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, style }: Known, t: Texts<SlidesKey>): AssistantTool[] {
@@ -80,7 +88,7 @@ function readSlidesTool(desk: SlidesDesk, answer: DeckAnswer, t: Texts<SlidesKey
     name: 'read_slides',
     label: t('readingSlides'),
     description:
-      'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text (a paragraph a line, with their levels in the list) or data, and box in EMU. ' +
+      'Reads slides as JSON: their ids, notes and comments, and for each element its id ("el"), kind, text (a paragraph a line, with their levels in the list) or data, and box in EMU. ' +
       `At most ${MOST_SLIDES} slides at once. Call it before you change slides.`,
     inputSchema: {
       type: 'object',
@@ -144,16 +152,18 @@ function makeSlideTool({ api, editor }: SlidesDesk, answer: DeckAnswer, style: s
       const step = await answer.begin(running)
       const isInStart = number === undefined && (await emptyStart(editor)) !== undefined
       const at = isInStart ? 0 : typeof number === 'number' ? Math.max(0, Math.floor(number) - 1) : undefined
-      if (replaces === true && at !== undefined) answer.mustKnow([at + 1])
+      if (replaces === true && at !== undefined) answer.mustKnow([answer.named(at + 1)])
+      const isReplacing = isInStart || (replaces === true && at !== undefined)
       const made = await api.addGeneratedPage({
         spec: JSON.stringify(page),
         pictures: await picturesOf(page, api),
         at,
-        replaces: isInStart || (replaces === true && at !== undefined),
+        replaces: isReplacing,
         step,
       })
       if (!made.ok) throw new Error(`${made.error}. ${HOW_TEXTS_STAND}`)
-      answer.touch([made.slideId])
+      if (isReplacing) answer.touchReplacing(made.slideId)
+      else answer.touch([made.slideId])
       editor.showSlide(made.slideId)
       const missing = made.imageFailures.length > 0 ? ` These pictures could not be had: ${made.imageFailures.join(', ')}` : ''
       const others = made.warnings.length > 0 ? ` It is not as described: ${made.warnings.join('; ')}. ${HOW_TEXTS_STAND}` : ''
@@ -220,6 +230,8 @@ async function picturesOf(page: unknown, api: SlidesApi): Promise<GeneratedPage[
 
 async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: number): Promise<object> {
   const [notes] = await api.readNotes([id])
+  const comments =
+    (await api.readSlideDetails(id))?.comments.map(({ authorId, idx, author, text }) => ({ authorId, idx, author, text })) ?? []
   const element = async (node: RenderNode): Promise<object> => {
     const { x, y, w, h } = node.box
     // Line by line: what is written back has the same points and lines.
@@ -244,7 +256,13 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
       box: emuRect({ x, y, w, h }, slide),
     }
   }
-  return { number, slide: id, elements: await Promise.all(ownNodes(slide).map(element)), ...(notes && { notes }) }
+  return {
+    number,
+    slide: id,
+    elements: await Promise.all(ownNodes(slide).map(element)),
+    ...(notes && { notes }),
+    ...(comments.length > 0 && { comments }),
+  }
 }
 
 async function chartData(api: SlidesApi, slideId: string, name: string): Promise<object> {

@@ -92,6 +92,13 @@ export function resolveGroup(op: EditOp, { index, slide }: SlideTarget): GroupEl
   ensure(op, isText(ref), '"group" must be the group element\'s id.')
   const groups = slide.elements.filter(element => element.type === 'group')
   const group = groups.find(element => matchesElementRef(element, ref))
+  const other = group ? undefined : slide.elements.find(element => matchesElementRef(element, ref))
+  const isDiagram = other?.type === 'passthrough' && other.kind === 'smartart'
+  ensure(
+    op,
+    !isDiagram,
+    `"${ref}" on slide ${index} is a diagram, which only changes as a whole: delete it, and add another by addSmartArt.`,
+  )
   ensure(op, group, `no group "${ref}" on slide ${index}. Available groups: [${namesOf(groups)}].`)
   return group
 }
