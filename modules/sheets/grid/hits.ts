@@ -10,7 +10,8 @@ import { HANDLE_PX, fillHandleAt, type Frame } from './paint-overlays'
 
 export type Hit =
   | { kind: 'corner' }
-  | { kind: 'column' | 'row'; place: number; isEdge: boolean }
+  /** `sized` is the one whose size a drag changes here. */
+  | { kind: 'column' | 'row'; place: number; sized?: number }
   | { kind: 'outline'; lines: 'rows' | 'columns'; group: OutlineGroup }
   | { kind: 'fill-handle' | 'selection-edge' }
   /** The corner that stays, for a corner that is dragged. */
@@ -20,7 +21,13 @@ export type Hit =
 /** How near to a line a press means the line. */
 const EDGE_PX = 4
 
-export function hitAt(grid: Grid, editor: SheetsEditor, frames: readonly Frame[], x: number, y: number): Hit {
+export function hitAt(
+  grid: Pick<Grid, 'layout'>,
+  editor: Pick<SheetsEditor, 'snapshot'>,
+  frames: readonly Frame[],
+  x: number,
+  y: number,
+): Hit {
   const { layout } = grid
   const along = layout.fromStart(x)
   const place = layout.placeAt(x, y)
@@ -61,8 +68,8 @@ export function hitAt(grid: Grid, editor: SheetsEditor, frames: readonly Frame[]
 }
 
 export function cursorOf(hit: Hit): string {
-  if (hit.kind === 'column') return hit.isEdge ? 'col-resize' : 'default'
-  if (hit.kind === 'row') return hit.isEdge ? 'row-resize' : 'default'
+  if (hit.kind === 'column') return hit.sized !== undefined ? 'col-resize' : 'default'
+  if (hit.kind === 'row') return hit.sized !== undefined ? 'row-resize' : 'default'
   if (hit.kind === 'outline' || hit.kind === 'corner') return 'default'
   if (hit.kind === 'fill-handle') return 'crosshair'
   if (hit.kind === 'frame') return hit.fixed ? 'nwse-resize' : 'move'
@@ -70,8 +77,7 @@ export function cursorOf(hit: Hit): string {
 }
 
 /** A line belongs to the row or column before it, also when that is hidden: so it can be drawn out again. */
-function headingHit(grid: Grid, kind: 'column' | 'row', place: number, at: number): Hit {
-  const { layout } = grid
+function headingHit({ layout }: Pick<Grid, 'layout'>, kind: 'column' | 'row', place: number, at: number): Hit {
   const { isMirrored, rows, columns } = layout.options
   const lines = kind === 'column' ? columns : rows
   const box = kind === 'column' ? layout.columnBox(place) : layout.rowBox(place)
@@ -79,10 +85,9 @@ function headingHit(grid: Grid, kind: 'column' | 'row', place: number, at: numbe
   const isFlipped = kind === 'column' && isMirrored
   const isNearEnd = Math.abs(at - (isFlipped ? from : from + size)) <= EDGE_PX
   const isNearStart = Math.abs(at - (isFlipped ? from + size : from)) <= EDGE_PX
-  if (isNearEnd)
-    return { kind, place: place + 1 < lines.count && lines.isHidden(place + 1) ? lastHidden(lines, place + 1) : place, isEdge: true }
-  if (isNearStart && place > 0) return { kind, place: place - 1, isEdge: true }
-  return { kind, place, isEdge: false }
+  if (isNearEnd) return { kind, place, sized: place + 1 < lines.count && lines.isHidden(place + 1) ? lastHidden(lines, place + 1) : place }
+  if (isNearStart && place > 0) return { kind, place, sized: place - 1 }
+  return { kind, place }
 }
 
 function lastHidden(

@@ -103,6 +103,6 @@ function dropPicture(desk: Desk, event: DragEvent): void {
 
 function hitOf(selection: Selection): Hit {
   const area = lastRange(selection)
-  if (isWholeColumns(area)) return { kind: 'column', place: area.startColumn, isEdge: false }
-  return isWholeRows(area) ? { kind: 'row', place: area.startRow, isEdge: false } : { kind: 'cell', place: selection.active }
+  if (isWholeColumns(area)) return { kind: 'column', place: area.startColumn }
+  return isWholeRows(area) ? { kind: 'row', place: area.startRow } : { kind: 'cell', place: selection.active }
 }

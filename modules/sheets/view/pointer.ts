@@ -137,7 +137,8 @@ export class GridPointer {
     const { entry, followLink } = this.#options
     if (hit.kind === 'outline') return this.#toggleGroup(hit)
     if (hit.kind === 'frame') return this.#dragFrame(hit)
-    if ((hit.kind === 'column' || hit.kind === 'row') && hit.isEdge && !entry.canPoint) return this.#resize(hit.kind, hit.place, event)
+    if ((hit.kind === 'column' || hit.kind === 'row') && hit.sized !== undefined && !entry.canPoint)
+      return this.#resize(hit.kind, hit.sized, event)
     if (hit.kind === 'fill-handle') return this.#dragFill()
     if (entry.canPoint) return this.#point(hit, event)
     if (!entry.commit()) return undefined
@@ -267,8 +268,8 @@ export class GridPointer {
   #pressTwice(event: MouseEvent): void {
     const { entry, editor, fillDown, fit, openDrawing } = this.#options
     const hit = this.#hit(event)
-    if ((hit.kind === 'column' || hit.kind === 'row') && hit.isEdge) {
-      for (const [from, to] of spansFor(hit.kind, hit.place, editor.snapshot.selection))
+    if ((hit.kind === 'column' || hit.kind === 'row') && hit.sized !== undefined) {
+      for (const [from, to] of spansFor(hit.kind, hit.sized, editor.snapshot.selection))
         fit(hit.kind === 'column' ? 'columns' : 'rows', from, to)
     } else if (editor.snapshot.drawing !== undefined) openDrawing()
     else if (hit.kind === 'fill-handle') fillDown()
