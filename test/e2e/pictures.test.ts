@@ -57,6 +57,7 @@ beforeAll(async () => {
   // The program may write only what was there before its start.
   writeFileSync(join(folder, 'photograph.pptx'), await pptxBytes({ slides: [''] }))
   writeFileSync(join(folder, 'photograph.docx'), await docxBytes('<w:p/>'))
+  writeFileSync(join(folder, 'photograph.xlsx'), await buildXlsx({ sheets: { A: '' } }))
   const withText = (wrap: string): string => onPage(wrap).replace('</w:p>', AGREED.slice('<w:p>'.length))
   writeFileSync(moved, await withScan(withText('<wp:wrapNone/>') + withText('<wp:wrapSquare wrapText="bothSides"/>') + AGREED.repeat(30)))
   program = await startProgram({ userData: folder })
@@ -223,14 +224,10 @@ test('a photograph of a phone that was held upright stands so in the file', asyn
   const exif = Buffer.from('457869660000' + '4d4d002a00000008' + '0001' + '0112000300000001' + '00060000' + '00000000', 'hex')
   const jpeg = createCanvas(300, 200).toBuffer('image/jpeg')
   const head = Buffer.from([0xff, 0xd8, 0xff, 0xe1, 0, exif.length + 2])
-  const photograph = Buffer.concat([head, exif, jpeg.subarray(2)]).toString('base64')
-  for (const [name, target] of [
-    ['photograph.pptx', '.slide-canvas'],
-    ['photograph.docx', '.text'],
-  ] as const) {
-    const path = join(folder, name)
-    const page = await program.open(path)
-    await page
+  const photograph = Buffer.concat([head, exif, jpeg.subarray(2)])
+  writeFileSync(join(folder, 'phone.jpg'), photograph)
+  const dropOn = (target: string) => (page: Frame) =>
+    page
       .locator(target)
       .first()
       .evaluate(async (element, data) => {
@@ -240,7 +237,20 @@ test('a photograph of a phone that was held upright stands so in the file', asyn
         dataTransfer.items.add(new File([file], 'phone.jpg', { type: 'image/jpeg' }))
         const where = { clientX: left + width / 2, clientY: top + 120 }
         element.dispatchEvent(new DragEvent('drop', { ...where, dataTransfer, bubbles: true, cancelable: true }))
-      }, photograph)
+      }, photograph.toString('base64'))
+  const chooseFile = async (page: Frame): Promise<void> => {
+    await page.getByRole('button', { name: 'Insert', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Picture…' }).click()
+    await program.enterPath(join(folder, 'phone.jpg'))
+  }
+  for (const [name, insert] of [
+    ['photograph.pptx', dropOn('.slide-canvas')],
+    ['photograph.docx', dropOn('.text')],
+    ['photograph.xlsx', chooseFile],
+  ] as const) {
+    const path = join(folder, name)
+    const page = await program.open(path)
+    await insert(page)
     const sizes = async (): Promise<unknown[]> => {
       const zip = ZipArchive.open(readFileSync(path))
       const photographs = zip.entries().filter(entry => /\/media\/.*\.jpe?g$/.test(entry.path))

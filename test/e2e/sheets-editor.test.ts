@@ -22,6 +22,7 @@ const many = join(userData, 'many.xlsx')
 const rates = join(userData, 'rates.xlsx')
 const empty = join(userData, 'empty.xlsx')
 const texts = join(userData, 'texts.xlsx')
+const boxes = join(userData, 'boxes.xlsx')
 const start = () => startProgram({ userData })
 let program: StartedProgram
 
@@ -44,6 +45,7 @@ beforeAll(async () => {
   const statements = Array.from({ length: 3_000 }, (_, at) => `<row r="${at + 1}">${cells(at + 1)}<c r="G${at + 1}"><v>${at}</v></c></row>`)
   writeFileSync(many, await buildXlsx({ sheets: { Many: statements.join('') } }))
   writeFileSync(charts, await buildXlsx({ sheets: { Fees: ROWS } }))
+  writeFileSync(boxes, await buildXlsx({ sheets: { Fees: ROWS } }))
   const view = '<sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews>'
   writeFileSync(mirrored, await buildXlsx({ sheets: { Fees: `${view}<sheetData>${ROWS}</sheetData>` } }))
   writeFileSync(statement, 'Date;Amount\r\n31/12/2026;1.234,50\r\n')
@@ -139,6 +141,29 @@ test('a chart and a table made of selected cells, and changed beside them, are s
   expect(await zip.text('xl/charts/chart1.xml')).toMatch(/<c:lineChart>.*<c:f>Fees!\$A\$2:\$A\$3<\/c:f>/s)
   expect(await zip.text('xl/tables/table1.xml')).toContain('ref="A1:A3"')
   expect(await zip.text('xl/worksheets/sheet1.xml')).toContain('<col min="1" max="1"')
+})
+
+test('what is typed and cut while a text box is selected is its text and the box, and the cell below it stays', async () => {
+  const page = await program.open(boxes)
+  await expect.poll(() => activeCell(page)).toBe('Hours, A1')
+  await page.getByRole('button', { name: 'Insert', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Text box' }).click()
+  await program.type('Paid')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Text', exact: true }).inputValue()).toBe('Paid')
+  const grid = page.locator('.grid')
+  await grid.click({ position: { x: 100, y: 300 } })
+  await grid.click({ position: { x: 100, y: 40 } })
+  await program.press('Control+x')
+  await expect.poll(() => activeCell(page)).toMatch(/^empty/)
+  await program.press('Control+v')
+  await expect.poll(() => activeCell(page)).toMatch(/^Shape/)
+  await program.save()
+  const drawing = (await ZipArchive.open(new Uint8Array(readFileSync(boxes))).text('xl/drawings/drawing1.xml'))!
+  expect([...drawing.matchAll(/<a:t>(.*?)<\/a:t>|<xdr:from>.*?<xdr:row>(\d+)/gs)].map(([, text, row]) => text ?? Number(row) > 5)).toEqual([
+    true,
+    'Paid',
+  ])
+  expect(await savedCells(boxes)).toEqual(['A1 Hours', 'A2 8', 'B2 A2*200 1600', 'A3 12'])
 })
 
 test('a text file stays one, but whoever writes formulas into it is asked first', async () => {

@@ -132,7 +132,7 @@ const newChartSchema = z.strictObject({
 })
 export type NewChart = z.infer<typeof newChartSchema>
 
-const newShapeSchema = z.strictObject({
+export const newShapeSchema = z.strictObject({
   shapeType: z.enum(ADDABLE_SHAPE_TYPES),
   fillColor: hexColorSchema.optional(),
   text: z.string().max(1000).optional(),

@@ -104,6 +104,7 @@ export {
   workbookVisualEditSchema,
   type WorkbookVisualEdit,
   type NewChart,
+  newShapeSchema,
   type NewShape,
   type NewImage,
   workbookVisualAddSchema,

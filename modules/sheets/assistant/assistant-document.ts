@@ -1,7 +1,6 @@
 // What the assistant knows of the workbook, and what it may do there. All changes of an answer are undone as one.
 
 import type { AssistantDocument } from '../../assistant'
-import { localPictureOf } from '../features/drawings/insert'
 import type { SheetCells } from '../formula/cell-ranges'
 import { cellCount } from '../model/selection'
 import { followerOf } from '../model/steps'
@@ -45,8 +44,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       return `The cells ${names} are selected.${contents.length > 0 ? ` They hold ${contents.join(' and ')}` : ''}`
     },
     async insertPicture(picture) {
-      const local = await localPictureOf(picture)
-      await editor.editAsPart(answer, () => insertPicture(desk, local))
+      await editor.editAsPart(answer, () => insertPicture(desk, picture))
     },
     tools: assistantTools({ desk, places, asPart }).map(tool => ({
       ...tool,

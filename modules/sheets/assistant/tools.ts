@@ -4,7 +4,7 @@ import type { AssistantTool } from '../../assistant'
 import { filteredOut } from '../book/filters-now'
 import { applyStyle } from '../editing/formats'
 import { insertSheet, isStructureLocked } from '../editing/sheets'
-import { insertLocalPicture } from '../features/drawings/insert'
+import { fileOfPicture, insertFile } from '../features/drawings/insert'
 import { sheetNameFault, type SheetNameFault } from '../model/edits/sheets'
 import type { Desk } from '../desk/desk'
 import { changeCells, untilEntered } from './change-cells'
@@ -114,12 +114,12 @@ function insertPictureTool({ desk, asPart }: ToolContext): AssistantTool {
     async run({ path }) {
       const picture = await editor.api.readPicture(String(path))
       if (!picture) throw new Error('The user does not want this picture on the sheet')
-      await asPart(() => insertPicture(desk, picture))
+      await asPart(() => insertPicture(desk, fileOfPicture(picture)))
       return 'The picture is on the sheet'
     },
   }
 }
 
-export async function insertPicture(desk: Desk, picture: Parameters<typeof insertLocalPicture>[1]): Promise<void> {
-  if (!(await insertLocalPicture(desk, picture, true))) throw new Error('The sheet cannot be changed')
+export async function insertPicture(desk: Desk, picture: Blob): Promise<void> {
+  if (!(await insertFile(desk, picture, { isQuiet: true }))) throw new Error('The sheet cannot be changed')
 }

@@ -365,6 +365,7 @@ export class CellEntry implements Observed<EntryState> {
     this.#start = this.#here()
     this.#turned = undefined
     this.store.change({ ...CLOSED, isOpen: true, isTyped })
+    this.#editor.selectDrawing(undefined)
   }
 
   #here(): Home & Pick<Sheet, 'rows' | 'columns'> {

@@ -29,7 +29,7 @@ export function pressInTurn(turns: Turns, entry: CellEntry, event: KeyboardEvent
   return true
 }
 
-function typesText(event: KeyboardEvent): boolean {
+export function typesText(event: KeyboardEvent): boolean {
   // Some systems tell AltGr by the names of two other keys.
   const isCommand = (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')
   return event.key.length === 1 && !isCommand

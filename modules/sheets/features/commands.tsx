@@ -74,11 +74,12 @@ export function featureCommands(desk: Desk) {
     'insert-picture': { text: 'picture', icon: <Image />, asksMore: true, run: () => void insertPicture(desk) },
     'insert-shape': dialog('shape', 'shape', { icon: <Shapes /> }),
     'insert-text-box': { text: 'textBox', icon: <Type />, run: () => insertTextBox(desk) },
-    link: dialog('link', 'link', { icon: <Link />, shortcut: 'Control+K' }),
+    link: dialog('link', 'link', { icon: <Link />, shortcut: 'Control+K', isUsable: now => !now.isDrawing }),
     note: {
       text: 'note',
       icon: <StickyNote />,
       shortcut: 'Shift+F2',
+      isUsable: now => !now.isDrawing,
       run: () => mayChange(desk) && view.change({ atCell: { kind: 'note', place: editor.snapshot.selection.active } }),
     },
     'remove-note': { text: 'removeNote', isUsable: hasNote, run: () => setNote(desk, editor.snapshot.selection.active, '') },

@@ -7,8 +7,10 @@ import { refusalOf, type Refusal } from '../editing/guard'
 import { mayChange } from '../features/change'
 import { changeDrawing, selectedDrawing } from '../features/drawings/add-drawing'
 import { copyChart } from '../features/drawings/charts/copied-chart'
+import { copiedObject, copyObject, type Size } from '../features/drawings/copied-object'
 import { growTableOver } from '../features/tables/grow-table'
-import { pasteCharts, pastePicture } from '../features/drawings/insert'
+import { pasteObjects, pastePicture } from '../features/drawings/insert'
+import { editDrawing } from '../features/drawings/edit-drawing'
 import { boxOfAnchor } from '../features/drawings/place'
 import type { Drawing } from '../model/features/drawings'
 import type { Frame } from '../grid/paint-overlays'
@@ -31,14 +33,16 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
     event.stopPropagation()
     const [html, text] = ['text/html', 'text/plain'].map(type => event.clipboardData!.getData(type)) as [string, string]
     const picture = [...event.clipboardData.files].find(({ type }) => type.startsWith('image/'))
-    if (picture && text === '') return void pastePicture(desk, picture)
     const { next, copying } = clipboard.snapshot
     clipboard.change({ next: 'all' })
     desk.turns.take(async () => {
       // What has just been copied may not be on the system's clipboard yet.
-      const content = (await copying) ?? { html, text }
+      const copied = await copying
+      if (!copied && picture && text === '' && !copiedObject(html)) return pastePicture(desk, picture)
+      const content = copied ?? { html, text }
       // The keys before have begun an entry by now.
       if (entry.snapshot.isOpen) entry.insert(content.text)
+      else if (selectedDrawing(editor)?.kind === 'shape' && !/<table|data-object=/.test(content.html)) editDrawing(desk, content.text)
       else await paste(desk, content, next)
     })
   }
@@ -81,7 +85,16 @@ export function copy(desk: Desk, isCut: boolean): void {
 async function copySelected(desk: Desk, isCut: boolean): Promise<PastedContent | undefined> {
   const { editor, clipboard, place, refuse, t } = desk
   const drawing = selectedDrawing(editor)
-  if (drawing?.chart && place) return copySelectedChart(desk, { ...drawing, chart: drawing.chart }, isCut)
+  if (drawing && place) {
+    const { layout } = place.grid
+    const { zoom } = layout.options
+    const box = boxOfAnchor(drawing.anchor, layout)
+    const size = { width: Math.round(box.width / zoom), height: Math.round(box.height / zoom) }
+    const { chart } = drawing
+    const content = await (chart ? copySelectedChart(desk, { ...drawing, chart }, size) : copySelectedObject(desk, drawing, size))
+    if (content && isCut && mayChange(desk)) changeDrawing(editor, drawing.id, () => undefined)
+    return content
+  }
   const refusal = isCut ? refusalOf(editor, editor.snapshot.selection.ranges) : undefined
   if (refusal) {
     refuse(refusal)
@@ -99,20 +112,34 @@ async function copySelected(desk: Desk, isCut: boolean): Promise<PastedContent |
   return result && { html: result.html, text: result.copied.text }
 }
 
-async function copySelectedChart(desk: Desk, drawing: Drawing & { chart: ChartInfo }, isCut: boolean): Promise<PastedContent | undefined> {
-  const { editor, clipboard, place } = desk
-  const { layout } = place!.grid
-  const { width, height } = boxOfAnchor(drawing.anchor, layout)
-  const { zoom } = layout.options
-  const copying = copyChart(editor, drawing, { widthPx: Math.round(width / zoom), heightPx: Math.round(height / zoom) })
+async function copySelectedChart(
+  { editor, clipboard }: Desk,
+  drawing: Drawing & { chart: ChartInfo },
+  { width: widthPx, height: heightPx }: Size,
+): Promise<PastedContent | undefined> {
+  const copying = copyChart(editor, drawing, { widthPx, heightPx })
   const blob = async (type: 'html' | 'text'): Promise<Blob> =>
     new Blob([(await copying)?.[type] ?? ''], { type: type === 'html' ? 'text/html' : 'text/plain' })
   const item = new ClipboardItem({ 'text/html': blob('html'), 'text/plain': blob('text') })
   const [copiedChart] = await Promise.all([copying, navigator.clipboard.write([item]).catch(() => undefined)])
-  if (!copiedChart) return undefined
-  clipboard.change({ copiedChart, copied: undefined })
-  if (isCut && mayChange(desk)) changeDrawing(editor, drawing.id, () => undefined)
+  if (copiedChart) clipboard.change({ copiedChart, copied: undefined })
   return copiedChart
+}
+
+async function copySelectedObject({ editor, clipboard }: Desk, drawing: Drawing, size: Size): Promise<PastedContent | undefined> {
+  const copying = copyObject(editor, drawing, size)
+  const item = new ClipboardItem({
+    'text/html': copying.then(({ html }) => new Blob([html], { type: 'text/html' })),
+    'image/png': copying.then(({ picture }) => picture),
+  })
+  try {
+    await navigator.clipboard.write([item])
+    clipboard.change({ copied: undefined })
+    return { html: (await copying).html, text: '' }
+  } catch (error) {
+    console.warn('[sheets] an object could not be copied:', error)
+    return undefined
+  }
 }
 
 /** The frames that show what was copied, until something changes. */
@@ -140,7 +167,7 @@ export function pasteAgain(desk: Desk, what: PasteWhat): void {
 }
 
 async function paste(desk: Desk, { html, text }: PastedContent, what: PasteWhat): Promise<void> {
-  const content = { html: what === 'all' ? pasteCharts(desk, html) : html, text }
+  const content = { html: what === 'all' ? pasteObjects(desk, html) : html, text }
   if (content.html !== html && content.html.replaceAll(/<[^>]*>/g, '').trim() === '') return
   const { editor, clipboard, rules } = desk
   const tell = (refusal: Refusal | undefined): void => {

@@ -211,8 +211,8 @@ export function sheetsCommands(desk: Desk) {
     'as-currency': formatted('currency', 'Control+Shift+4'),
     'as-percent': formatted('percent', 'Control+Shift+5'),
     'clear-format': lines('clearFormatting', () => clearFormats(editor), { icon: <RemoveFormatting /> }),
-    today: { text: 'todaysDate', shortcut: 'Control+;', run: () => typeNow('date') },
-    now: { text: 'timeNow', shortcut: 'Control+:', run: () => typeNow('time') },
+    today: { text: 'todaysDate', shortcut: 'Control+;', run: () => typeNow('date'), isUsable: now => !now.isDrawing },
+    now: { text: 'timeNow', shortcut: 'Control+:', run: () => typeNow('time'), isUsable: now => !now.isDrawing },
     sum: cells('sum', () => turns.take(() => insertSum(editor, entry)), { icon: <Sigma />, shortcut: 'Alt+=' }),
 
     filter: lines('filter', () => toggleFilter(editor), {

@@ -10,13 +10,16 @@ import { growLines } from '../editing/grown-lines'
 import { fitLines } from '../editing/rows-columns'
 import { pressEntryKey } from '../entry/entry-keys'
 import { createEntryView, refreshAttributes } from '../entry/entry-view'
-import { pressInTurn } from '../entry/waiting-keys'
+import { pressInTurn, typesText } from '../entry/waiting-keys'
 import type { CellList } from '../features/cell-lists/cell-buttons'
+import { selectedDrawing } from '../features/drawings/add-drawing'
+import { editDrawing } from '../features/drawings/edit-drawing'
 import { addFeatureLayers, type FeatureLayers } from '../features/layers'
 import { Grid } from '../grid/grid'
 import type { Hit } from '../grid/hits'
 import type { Frame } from '../grid/paint-overlays'
 import { GridPointer } from './pointer'
+import type { Drawing } from '../model/features/drawings'
 import type { Place } from '../model/steps'
 import { SelectionKeys } from '../selection/keys'
 import { cellLabel } from './cell-label'
@@ -103,7 +106,7 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     },
     followLink: place => followLink(desk, place),
     hovered,
-    openDrawing: () => desk.view.change({ panel: 'format' }),
+    openDrawing: () => editDrawing(desk),
   })
   const endings = [
     growLines(editor, grid),
@@ -145,14 +148,8 @@ function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, even
   const { editor, entry, completion, clipboard } = desk
   const { drawings, buttons } = features
   if (entry.snapshot.isOpen) return completion.press(event) || pressEntryKey(entry, editor, keys, event)
-  if (editor.snapshot.drawing !== undefined) {
-    if (event.key === 'Escape' || event.key === 'Enter') {
-      if (event.key === 'Enter') desk.view.change({ panel: 'format' })
-      else editor.selectDrawing(undefined)
-      return true
-    }
-    if (drawings.pressKey(event, desk.refuse)) return true
-  }
+  const drawing = selectedDrawing(editor)
+  if (drawing && pressKeyOn(drawing, desk, drawings, event)) return true
   // The browser brings the text, as for every paste.
   if ((event.ctrlKey || event.metaKey) && event.shiftKey && event.code === 'KeyV') clipboard.change({ next: 'values' })
   if (event.key === 'Escape' && (clipboard.snapshot.copied || clipboard.snapshot.pasted)) {
@@ -172,4 +169,20 @@ function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, even
     return true
   }
   return keys.press(event)
+}
+
+/** What is typed never goes into the cell below the object, where nobody would look for it. */
+function pressKeyOn(drawing: Drawing, desk: Desk, drawings: FeatureLayers['drawings'], event: KeyboardEvent): boolean {
+  const { key } = event
+  // The browser brings what these make, into the field that has the keys by then.
+  const isComposed = key === 'Dead' || key === 'Process'
+  if (key === 'Escape') desk.editor.selectDrawing(undefined)
+  else if (key === 'Enter' || key === 'F2') editDrawing(desk)
+  else if (drawings.pressKey(event, desk.refuse)) return true
+  else if (!isComposed && !typesText(event)) return false
+  else if (drawing.kind === 'shape') {
+    editDrawing(desk, isComposed ? '' : key)
+    return !isComposed
+  }
+  return true
 }

@@ -39,6 +39,7 @@ export function ObjectPanel({ desk, drawing }: { desk: Desk; drawing: Drawing })
           <Field label={t('text')}>
             <TextArea
               key={drawing.id}
+              className="shape-text"
               data-typed
               rows={3}
               maxLength={1000}

@@ -4,7 +4,7 @@ import type { ChartType } from '../../../../main/charts/kinds'
 import type { NewShape } from '../../../../main/xlsx/contract'
 import type { LocalPicture } from '../../../../main/hosts/sheets/channels'
 import { showMessage } from '../../../../page/ui'
-import { dataUrlOf, keptPicture, pictureFailureText } from '../../../clipboard'
+import { dataUrlOf, fileOfDataUrl, keptPicture, pictureFailureText } from '../../../clipboard'
 import type { Desk } from '../../desk/desk'
 import { mayChange } from '../change'
 import { numberedName } from '../free-names'
@@ -12,6 +12,7 @@ import { accentColors } from '../../book/theme'
 import { addDrawing, type NewDrawing } from './add-drawing'
 import { chartOfCells } from './charts/chart-of-cells'
 import { pastedCharts } from './charts/copied-chart'
+import { copiedObject, type Size } from './copied-object'
 import { shapeLook } from './new-shape'
 
 const CHART_SIZE = { width: 560, height: 320 }
@@ -31,66 +32,79 @@ export function insertChart(desk: Desk, kind: ChartType): void {
   })
 }
 
-/** Answers what else was copied with them. */
-export function pasteCharts(desk: Desk, html: string): string {
+/** Charts, or a picture or shape. Answers what else was copied with them. */
+export function pasteObjects(desk: Desk, html: string): string {
   const { charts, rest } = pastedCharts(html, desk.clipboard.snapshot.copiedChart)
-  if (charts.length === 0 || !mayChange(desk)) return html
+  const object = copiedObject(html)
+  if ((charts.length === 0 && !object) || !mayChange(desk)) return html
   for (const { drawing, size } of charts) void insert(desk, drawing, size)
-  return rest
+  if (!object) return rest
+  const { shape, size, picture } = object
+  void (shape ? insert(desk, shapeLook(shape), size) : insertFound(desk, () => Promise.resolve(picture), size))
+  return ''
 }
 
 export function insertShape(desk: Desk, { shapeType }: Pick<NewShape, 'shapeType'>): void {
-  if (mayChange(desk)) void insert(desk, shapeLook({ shapeType, fillColor: accentColors(desk.editor.book)[0]! }), SHAPE_SIZE)
+  insertNow(desk, { shapeType, fillColor: accentColors(desk.editor.book)[0]! }, SHAPE_SIZE)
 }
 
 export function insertTextBox(desk: Desk): void {
-  if (mayChange(desk)) void insert(desk, shapeLook({ shapeType: 'rect', isTextBox: true, text: '', fillColor: '#ffffff' }), TEXT_BOX_SIZE)
+  insertNow(desk, { shapeType: 'rect', isTextBox: true, text: '', fillColor: '#ffffff' }, TEXT_BOX_SIZE)
+}
+
+/** The next keys are for its text. */
+function insertNow(desk: Desk, shape: NewShape, size: Size): void {
+  if (mayChange(desk)) desk.turns.take(() => insert(desk, shapeLook(shape), size))
 }
 
 export function insertPicture(desk: Desk): Promise<void> {
-  return insertFound(desk, () => desk.editor.api.pickPicture())
+  return insertFound(desk, async () => {
+    const picked = await desk.editor.api.pickPicture()
+    return picked && fileOfPicture(picked)
+  })
 }
 
 export function pastePicture(desk: Desk, picture: Blob): Promise<void> {
-  return insertFound(desk, () => localPictureOf(picture))
+  return insertFound(desk, () => Promise.resolve(picture))
 }
 
-export async function localPictureOf(picture: Blob): Promise<LocalPicture> {
-  const kept = await keptPicture(picture)
-  const dataUrl = await dataUrlOf(kept)
-  return { mediaType: kept.type as LocalPicture['mediaType'], base64: dataUrl.slice(dataUrl.indexOf(',') + 1) }
+export function fileOfPicture({ mediaType, base64 }: LocalPicture): File {
+  return fileOfDataUrl(`data:${mediaType};base64,${base64}`)
 }
 
-async function insertFound(desk: Desk, find: () => Promise<LocalPicture | null>): Promise<void> {
+async function insertFound(desk: Desk, find: () => Promise<Blob | null>, size?: Size): Promise<void> {
   if (!mayChange(desk)) return
   try {
     const picture = await find()
-    if (picture) await insertLocalPicture(desk, picture)
+    if (picture) await insertFile(desk, picture, { size })
   } catch (error) {
     showMessage(desk.t('pictureFailed', { error: pictureFailureText(error) }))
   }
 }
 
 /** False on a protected sheet. `isQuiet`: no panel takes the place of what stands beside the sheet. */
-export async function insertLocalPicture(desk: Desk, image: LocalPicture, isQuiet = false): Promise<boolean> {
+export async function insertFile(
+  desk: Desk,
+  picture: Blob,
+  { size, isQuiet = false }: { size?: Size | undefined; isQuiet?: boolean } = {},
+): Promise<boolean> {
   if (!mayChange(desk)) return false
-  const mediaDataUrl = `data:${image.mediaType};base64,${image.base64}`
-  const shown = new Image()
-  shown.src = mediaDataUrl
-  await shown.decode()
-  const scale = Math.min(1, MOST_PICTURE_PX / Math.max(shown.naturalWidth, shown.naturalHeight))
-  const size = { width: shown.naturalWidth * scale, height: shown.naturalHeight * scale }
-  await insert(desk, { kind: 'image', mediaDataUrl, mediaType: image.mediaType, added: { image } }, size, isQuiet)
+  const kept = await keptPicture(picture)
+  const mediaDataUrl = await dataUrlOf(kept)
+  const mediaType = kept.type as LocalPicture['mediaType']
+  const image = { mediaType, base64: mediaDataUrl.slice(mediaDataUrl.indexOf(',') + 1) }
+  await insert(desk, { kind: 'image', mediaDataUrl, mediaType, added: { image } }, size ?? (await sizeOf(kept)), isQuiet)
   return true
 }
 
+async function sizeOf(picture: Blob): Promise<Size> {
+  const { width, height } = await createImageBitmap(picture)
+  const scale = Math.min(1, MOST_PICTURE_PX / Math.max(width, height))
+  return { width: width * scale, height: height * scale }
+}
+
 /** The panel opens first, and what is selected stays in sight, so that the new object finds a place there. */
-async function insert(
-  { editor, place, view, t }: Desk,
-  drawing: NewDrawing,
-  size: { width: number; height: number },
-  isQuiet = false,
-): Promise<void> {
+async function insert({ editor, place, view, t }: Desk, drawing: NewDrawing, size: Size, isQuiet = false): Promise<void> {
   if (!place) return
   if (!isQuiet) view.change({ panel: 'format' })
   await place.grid.settled()

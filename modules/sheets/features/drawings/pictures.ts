@@ -1,6 +1,7 @@
 // Pictures of the workbook, loaded when they are first seen.
 
 import type { SheetsApi } from '../../../../bridge'
+import type { VisualObject } from '../../../../main/xlsx/contract'
 import { pictureElement, sharpenPictures } from '../../../editor'
 
 type Api = Pick<SheetsApi, 'readMedia'>
@@ -36,15 +37,7 @@ export class Pictures {
   async #load(id: string, given?: string): Promise<void> {
     this.#loading++
     try {
-      const url = given ?? (await this.#read(id))
-      // Those that no browser reads are drawn when they come near the screen, where this one never is.
-      const holder = document.createElement('div')
-      holder.append(pictureElement({ url, frame: () => document.createElement('span') }))
-      await sharpenPictures(holder)
-      const image = holder.querySelector('img')
-      if (!image) return
-      await image.decode()
-      this.#images.set(id, image)
+      this.#images.set(id, await loadPicture(given ?? (await pictureUrl(this.#api, this.#sessionId, { id }))))
       this.#arrived()
     } catch (error) {
       console.warn('[sheets] a picture could not be read:', error)
@@ -52,9 +45,26 @@ export class Pictures {
       this.#loading--
     }
   }
+}
 
-  async #read(visualId: string): Promise<string> {
-    const { mediaType, base64 } = await this.#api.readMedia({ sessionId: this.#sessionId, visualId })
-    return `data:${mediaType};base64,${base64}`
-  }
+/** That of a picture which no save has written yet stands in its record. */
+export async function pictureUrl(
+  api: Api,
+  sessionId: string,
+  { id, mediaDataUrl }: Pick<VisualObject, 'id' | 'mediaDataUrl'>,
+): Promise<string> {
+  if (mediaDataUrl !== undefined) return mediaDataUrl
+  const { mediaType, base64 } = await api.readMedia({ sessionId, visualId: id })
+  return `data:${mediaType};base64,${base64}`
+}
+
+export async function loadPicture(url: string): Promise<HTMLImageElement> {
+  // Those that no browser reads are drawn when they come near the screen, where this one never is.
+  const holder = document.createElement('div')
+  holder.append(pictureElement({ url, frame: () => document.createElement('span') }))
+  await sharpenPictures(holder)
+  const image = holder.querySelector('img')
+  if (!image) throw new Error('It is of no known kind')
+  await image.decode()
+  return image
 }
