@@ -11,7 +11,8 @@ test('cells that are typed while another sheet is shown are those of that sheet'
   const sheets = ['Costs', 'Fees 2026', 'Rates'].map(name => ({ id: name, name }))
   const snapshot = { sheetId: 'Costs', selection: FIRST_CELL }
   const book = { workbook: { sheets }, sheet: (wanted: string) => sheets.find(({ id }) => id === wanted) }
-  const editor = { snapshot, book, calculation: { prepare: () => undefined }, sheet: {} } as unknown as SheetsEditor
+  const nothing = (): void => undefined
+  const editor = { snapshot, book, calculation: { prepare: nothing }, sheet: {}, selectDrawing: nothing } as unknown as SheetsEditor
   const entry = new CellEntry(editor, () => valueWriting('en'))
   let state = EditorState.create()
   const view = {
