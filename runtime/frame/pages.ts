@@ -85,12 +85,13 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
   answer('loadPage', loadPage)
   // A page with keys that wait for it may take the keyboard when no other has it. One that has it after a press on a tab loses it here. A
   // menu or dialog keeps it, and the page gets it afterwards.
-  answer('mayTakeKeys', (id: number) => {
+  answer('mayTakeKeys', async (id: number) => {
     const { activeElement } = document
     const isUnseen = activeElement instanceof HTMLIFrameElement && !isInSight(activeElement)
     if (isUnseen || hasNobodyKeyboard()) keepKeys()
-    else if (activeElement instanceof HTMLIFrameElement) void focusPage(id)
     setKeyboardPage(frames.get(id))
+    // Until it has answered, the main process knows that the page has not taken the keyboard itself.
+    if (!isUnseen && activeElement instanceof HTMLIFrameElement) await focusPage(id)
     return areKeysKept()
   })
   // It gets the keyboard back to its field. A page that has lost it would take it from whoever has it now.

@@ -141,6 +141,12 @@ async function typeOn(seed: number): Promise<{ meant: Played; written: Played; s
       // And back to the keyboard.
       await pause(150)
     },
+    'click back': async () => {
+      await look(isThere)
+      window.keys.focus(window.pages[0]!.live)
+      await pause(1 + random(80))
+      window.pages[at]!.click()
+    },
     'close unseen': async () => {
       await look()
       const others = tabs.filter(tab => tab !== at)

@@ -189,7 +189,11 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   }
 
   came(page: LivePage, at: number): void {
-    if (this.#place.page !== page) this.#go({ page }, { at, heardBy: page.keyboard.clock })
+    const { page: before } = this.#place
+    if (before === page) return
+    this.#go({ page }, { at, heardBy: page.keyboard.clock })
+    // The browser may have given it the keyboard first, and then the other one, as the program had asked before the click.
+    if (before && this.#handoverTo(before).isRunning) void this.#follow(before, page)
   }
 
   takes(page: LivePage, isMeant: boolean): void {
@@ -261,12 +265,15 @@ export class EarlyKeys implements PageKeys, KeyDesk {
    * command that led him here, a busy browser may give the keyboard back.
    */
   async #follow(page: LivePage, before: LivePage): Promise<void> {
-    const { id, from } = this.#place
-    const mayTake = !this.#handoverTo(before).isRunning && from !== page
-    const press = await this.leftByTab(before)
-    if (this.#place.id === id) {
-      if (!press && !mayTake) return this.#giveBack()
-      this.#go({ page }, press)
+    const place = this.#place
+    const isGiven = [before, page].some(one => this.#handoverTo(one).isRunning)
+    const mayTake = !isGiven && place.from !== page
+    const press = await this.leftByTab(before, place)
+    // He may have gone on since: what he has typed between the two is for this page all the same.
+    if (press) this.#go({ page }, press)
+    else if (this.#place.id === place.id) {
+      if (!mayTake) return this.#giveBack()
+      this.#go({ page })
     }
     if (this.#place.page === page) this.window.lastPage = page
   }
@@ -330,11 +337,11 @@ export class EarlyKeys implements PageKeys, KeyDesk {
     return this.#place.page === page && page.keyboard.takesKeys && page.place.isVisible
   }
 
-  async leftByTab(page: LivePage): Promise<Press | undefined> {
+  async leftByTab(page: LivePage, { since } = this.#place): Promise<Press | undefined> {
     const at = await page.keyboard.leftByTab()
     if (at === undefined) return undefined
     const press = at > 0 ? { at, heardBy: page.keyboard.clock } : this.#handoverTo(page).pressed.at(-1)
-    return press && timeOf(press) >= timeOf(this.#place.since) ? press : undefined
+    return press && timeOf(press) >= timeOf(since) ? press : undefined
   }
 
   keysFor(page: LivePage): readonly KeptKey[] {

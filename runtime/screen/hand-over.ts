@@ -83,6 +83,8 @@ export class Handover {
     const { page, desk } = this
     if (!desk.isAwaited(page)) return
     const isFree = await desk.window.frame.ask('mayTakeKeys', page.id)
+    // If it has got the keyboard, it has told so by then, and nobody takes it for a script of the page.
+    if (!isFree) await Promise.race([page.answerSign(), wait(PATIENCE_MS)])
     // The user may have gone on to another.
     if (!desk.isAwaited(page)) return
     // Given by the frame document, the keyboard would belong to nobody on its way.
@@ -111,7 +113,8 @@ export class Handover {
         // An accent waits for its letter.
         return
       } else if (await page.keyboard.letKeysGo()) {
-        if (desk.keysFor(page).length === 0) return desk.settle()
+        // Who has gone on meanwhile may have typed what is not told yet.
+        if (desk.keysFor(page).length === 0) return desk.isAwaited(page) ? desk.settle() : undefined
         // It was still on its way.
         await page.keyboard.keepKeys()
         // A button of the mouse is still down.

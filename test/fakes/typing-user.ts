@@ -105,12 +105,16 @@ class PlayedPage {
     })
   }
 
-  /** Of the window's own page: a button that leads to another one. */
-  click(command: Command): void {
+  /** The browser gives it the keyboard, too. */
+  click(): void {
     const at = (this.#atHand = performance.now())
     this.#toMain.send(() => this.window.keys.came(this.live, at))
-    // The browser gives it the keyboard only then.
     this.window.giveKeyboard(this)
+  }
+
+  /** Of the window's own page: a button that leads to another one. */
+  clickOn(command: Command): void {
+    this.click()
     this.#carryOut(command)
   }
 
@@ -307,7 +311,7 @@ export class PlayedWindow {
   /** On a tab, in the window's own page, which gets the keyboard by it. */
   click(run: Command['run']): void {
     const own = this.pages[0]!
-    own.click({ kind: 'leads', run })
+    own.clickOn({ kind: 'leads', run })
     // A busy browser does so again when it has long gone on.
     void this.pause().then(() => this.giveKeyboard(own))
   }
