@@ -58,7 +58,7 @@ test('texts have the letters for which their file has its bytes', () => {
 test('a name whose cells are gone stays, so that formulas with it stay errors', () => {
   const book = bookOf([[1]])
   book.Workbook = { Names: [{ Name: 'Fees', Ref: '#REF!$A$1:$A$3' }] }
-  expect(writeParts(book, undefined).get('xl/workbook.xml')).toContain('<definedName name="Fees">#REF!</definedName>')
+  expect(writeParts(book, undefined, true).get('xl/workbook.xml')).toContain('<definedName name="Fees">#REF!</definedName>')
 })
 
 test('print settings come along, and what stays behind is named', async () => {
@@ -117,13 +117,28 @@ test('a workbook is refused where its records break off, hide others, or are of 
   expect((await convert(emptySheet)).sheet).toContain('<v>1</v>')
 })
 
+test('formulas of tools that write them without results are calculated', async () => {
+  const old = Buffer.from(oldWorkbook([]))
+  const isCalculated = async (): Promise<boolean> =>
+    !(await (await convertedFile(old)).archive.text('xl/workbook.xml'))!.includes('<calcPr fullCalcOnLoad="1"/>')
+  expect(await isCalculated()).toBe(false)
+  // The record that names the calculator, in the place of two short ones that nobody misses.
+  old.set(Buffer.from(Uint16Array.of(0x1c1, 8, 0x1c1, 0, 1, 0).buffer), old.indexOf(Buffer.from([0x9c, 0, 2, 0])))
+  expect(await isCalculated()).toBe(true)
+})
+
 async function convert(records: Parameters<typeof oldWorkbook>[0]): Promise<{ warnings: string[]; sheet: string }> {
+  const { warnings, archive } = await convertedFile(oldWorkbook(records))
+  return { warnings, sheet: (await archive.text('xl/worksheets/sheet1.xml'))! }
+}
+
+async function convertedFile(old: Uint8Array): Promise<{ warnings: string[]; archive: ZipArchive }> {
   const folder = mkdtempSync(join(tmpdir(), 'conversion-'))
   try {
     const [path, targetPath] = [join(folder, 'old.xls'), join(folder, 'new.xlsx')]
-    writeFileSync(path, oldWorkbook(records))
+    writeFileSync(path, old)
     const { warnings } = await convertWorkbook({ path, targetPath })
-    return { warnings, sheet: (await ZipArchive.open(readFileSync(targetPath)).text('xl/worksheets/sheet1.xml'))! }
+    return { warnings, archive: ZipArchive.open(readFileSync(targetPath)) }
   } finally {
     rmSync(folder, { recursive: true })
   }

@@ -10,7 +10,7 @@ import type { SidecarRequests, SidecarResults, WorkbookWarning } from '../../../
 import { readOldWorkbook } from '../../../main/xlsx/old-workbooks'
 import { formatSheetQualifier, parseA1Area } from '../../../main/xlsx/package'
 import { WorkbookError } from '../package'
-import { findLosses, hasPassword, isTorn } from './old-losses'
+import { findLosses, hasPassword, hasResults, isTorn } from './old-losses'
 import { readOldFormats, type OldFormats } from './old-formats'
 import { keepResultsOfLinks, withMarkedLinks } from './other-workbooks'
 import { writeParts } from './write-parts'
@@ -20,9 +20,9 @@ export async function convertWorkbook({
   targetPath,
 }: SidecarRequests['convert_workbook']): Promise<SidecarResults['convert_workbook']> {
   const file = await readFile(path)
-  const { workbook, formats, warnings } = readOld(file)
+  const { workbook, formats, warnings, isCalculated } = readOld(file)
   const archive = new ZipArchive()
-  for (const [name, text] of writeParts(workbook, formats)) archive.set(name, text)
+  for (const [name, text] of writeParts(workbook, formats, isCalculated)) archive.set(name, text)
   await writeFile(targetPath, await archive.write())
   return { warnings }
 }
@@ -34,6 +34,7 @@ interface OldParts {
   workbook: WorkBook
   formats: OldFormats | undefined
   warnings: WorkbookWarning[]
+  isCalculated: boolean
 }
 
 function readOld(bytes: Buffer): OldParts {
@@ -59,7 +60,7 @@ function readOld(bytes: Buffer): OldParts {
     const warnings = findLosses(stream)
     if (keepResultsOfLinks(workbook)) warnings.unshift('links-lost')
     if (file?.has('_VBA_PROJECT_CUR')) warnings.unshift('macros-lost')
-    return { workbook, formats: readOldFormats(stream), warnings }
+    return { workbook, formats: readOldFormats(stream), warnings, isCalculated: hasResults(stream) }
   } catch (cause) {
     // The reader has no errors of its own, only texts.
     if (/password/i.test(errorText(cause))) throw new WorkbookError('password', 'The workbook is protected with a password.', { cause })

@@ -62,10 +62,22 @@ function hasCells(stream: Buffer, from: number): boolean {
 /** Tells how all that follows is encrypted. */
 const PASSWORD = 0x2f
 
+/** Names what has calculated all formulas. Tools that only write formulas leave it out, and any results with them. */
+const CALCULATOR = 0x1c1
+
 export function hasPassword(stream: Buffer): boolean {
+  return isInHead(stream, PASSWORD)
+}
+
+export function hasResults(stream: Buffer): boolean {
+  return isInHead(stream, CALCULATOR)
+}
+
+/** Before the first sheet. */
+function isInHead(stream: Buffer, wanted: number): boolean {
   for (let at = 0; at + 4 <= stream.length; at += 4 + stream.readUInt16LE(at + 2)) {
     const type = stream.readUInt16LE(at)
-    if (type === PASSWORD) return true
+    if (type === wanted) return true
     if (type === END) return false
   }
   return false

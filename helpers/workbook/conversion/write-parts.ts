@@ -33,7 +33,7 @@ const EXTENSION_TYPES = {
 }
 const VISIBILITY = ['', ' state="hidden"', ' state="veryHidden"']
 
-export function writeParts(workbook: WorkBook, formats: OldFormats | undefined): Map<string, string | Uint8Array> {
+export function writeParts(workbook: WorkBook, formats: OldFormats | undefined, isCalculated: boolean): Map<string, string | Uint8Array> {
   const parts = new Map<string, string | Uint8Array>()
   const types: Record<string, string> = {}
   const set = (path: string, xml: string, type?: string): void => {
@@ -72,7 +72,7 @@ export function writeParts(workbook: WorkBook, formats: OldFormats | undefined):
     relate(path, related)
   }
   const sheets = workbook.SheetNames.map((_, index) => ({ kind: 'worksheet', target: `worksheets/sheet${index + 1}.xml` }))
-  set('xl/workbook.xml', writeWorkbook(workbook), 'sheet.main')
+  set('xl/workbook.xml', writeWorkbook(workbook, isCalculated), 'sheet.main')
   relate('xl/workbook.xml', [...sheets, { id: 'rIdStyles', kind: 'styles', target: 'styles.xml' }])
   set('xl/styles.xml', writeStyles(formats ?? plainFormats(codes)), 'styles')
   relate('', [{ kind: 'officeDocument', target: 'xl/workbook.xml' }])
@@ -80,7 +80,7 @@ export function writeParts(workbook: WorkBook, formats: OldFormats | undefined):
   return new Map([...parts].toReversed())
 }
 
-function writeWorkbook({ SheetNames, Workbook: settings }: WorkBook): string {
+function writeWorkbook({ SheetNames, Workbook: settings }: WorkBook, isCalculated: boolean): string {
   const sheets = SheetNames.map((name, index) => {
     return `<sheet name="${escapeXmlAttr(name)}" sheetId="${index + 1}"${VISIBILITY[settings?.Sheets?.[index]?.Hidden ?? 0]} r:id="rId${index + 1}"/>`
   })
@@ -97,6 +97,7 @@ function writeWorkbook({ SheetNames, Workbook: settings }: WorkBook): string {
   return [
     `${DECLARATION}<workbook xmlns="${SHEET_NS}" xmlns:r="${R_NS}">${properties}<sheets>${sheets.join('')}</sheets>`,
     names.length > 0 ? `<definedNames>${names.join('')}</definedNames>` : '',
+    isCalculated ? '' : '<calcPr fullCalcOnLoad="1"/>',
     '</workbook>',
   ].join('')
 }
