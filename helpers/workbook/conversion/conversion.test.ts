@@ -11,7 +11,7 @@ import { withNewNames } from './old-names'
 import { withQuotedSheets } from './other-workbooks'
 import { writeParts } from './write-parts'
 
-const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d]
+const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT, PICTURE] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d, 0x7f]
 /** The head of the record that names the table of letters. */
 const CODEPAGE = Buffer.from([0x42, 0, 2, 0])
 const [WORKBOOK, SHEETS_OF_WORKBOOKS, FORMULA] = [0x1ae, 0x17, 0x06]
@@ -70,6 +70,14 @@ test('print settings come along, and what stays behind is named', async () => {
     [VALIDATION, 0],
     [OBJECT, 0x15, 0x12, 6],
   ])
+  expect(
+    (
+      await convert([
+        [OBJECT, 0x15, 0x12, 8],
+        [PICTURE, 9],
+      ])
+    ).warnings,
+  ).toEqual(['shapes-lost'])
   expect(warnings).toEqual(['validations-lost', 'shapes-lost'])
   expect(sheet).toContain('<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>')
   expect(sheet.slice(sheet.indexOf('<pageSetup '))).toBe(

@@ -11,6 +11,8 @@ const LOSSES = new Map<number, WorkbookWarning>([
   [0x879, 'rules-lost'],
   [0x1be, 'validations-lost'],
   [0xb0, 'pivot-tables-lost'],
+  // A picture as it was kept before 1997. Some tools still write them.
+  [0x7f, 'shapes-lost'],
 ])
 /** Groups, lines, boxes, texts, drawn lines, and whatever can be pressed or filled in. Lists belong to filters as well. */
 const SHAPES = [0, 1, 2, 3, 4, 6, 7, 9, 0x0b, 0x0c, 0x0d, 0x0e, 0x10, 0x11, 0x12, 0x13, 0x1e]
