@@ -114,6 +114,15 @@ test('shapes show fills, lines and text', async () => {
   })
 })
 
+test('a turned line has a length and no width, and text may stay upright on a turned shape', async () => {
+  const [line, box] = await readVisuals(
+    anchored(shape(`<a:xfrm rot="5400000">${frame(0, 0, 0, 9)}</a:xfrm><a:prstGeom prst="line"/>`)) +
+      anchored(shape('<a:xfrm rot="5400000"/>', '<xdr:txBody><a:bodyPr upright="1"/><a:p><a:r><a:t>Paid</a:t></a:r></a:p></xdr:txBody>')),
+  )
+  expect(line).toMatchObject({ rotation: 90, frameWidth: 0, frameHeight: 9 })
+  expect(box).toMatchObject({ rotation: 90, isTextUpright: true })
+})
+
 test('charts tell what their part keeps, whatever positions it claims', async () => {
   const points = (...values: [index: number, value: string][]): string =>
     values.map(([index, value]) => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`).join('')

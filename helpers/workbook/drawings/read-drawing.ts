@@ -214,7 +214,8 @@ function between(least: number, number: number, most: number): number {
 /** The anchor of a turned shape holds the box around it. */
 function frameSize(frame: Element | undefined): Pick<VisualObject, 'frameWidth' | 'frameHeight'> {
   const size = numberAttribute(frame, 'rot') ? frameOf(undefined, child(frame, 'ext')) : undefined
-  return size && size.width > 0 && size.height > 0 ? { frameWidth: size.width, frameHeight: size.height } : {}
+  // A turned line has no width.
+  return size && size.width + size.height > 0 ? { frameWidth: size.width, frameHeight: size.height } : {}
 }
 
 /** Parts of the package only: nothing is ever loaded from an address outside. */

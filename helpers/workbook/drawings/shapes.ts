@@ -17,13 +17,15 @@ export function readShape(shape: Element, theme: Theme): ShapeLook {
   const style = child(shape, 'style')
   const palette: DrawingPalette = { colors: theme.colors }
   const shapeType = child(properties, 'prstGeom')?.attributes['prst']
-  const textColor = drawingColor(child(style, 'fontRef'), palette)
+  const fontReference = child(style, 'fontRef')
+  const textColor = drawingColor(fontReference, palette)
   return {
     ...(shapeType && { shapeType }),
     ...readCustomPath(properties),
     ...(shape.name === 'sp' && readFill(properties, style, theme)),
     ...readLine(properties, style, theme),
     ...(textColor && { textColor }),
+    ...(fontReference?.attributes['idx'] === 'major' && { textFont: '+mj-lt' }),
     ...readText(child(shape, 'txBody'), palette),
   }
 }
@@ -105,8 +107,9 @@ function readText(body: Element | undefined, palette: DrawingPalette): Partial<S
   })
   const text = paragraphs.map(({ runs }) => runs.map(run => run.text).join('')).join('\n')
   if (text.trim() === '') return {}
-  const anchor = child(body, 'bodyPr')?.attributes['anchor']
-  return { ...(anchor && { textAnchor: anchor }), paragraphs: paragraphs.slice(0, MAX_PARAGRAPHS), text }
+  const { anchor, upright } = child(body, 'bodyPr')?.attributes ?? {}
+  const look = { ...(anchor && { textAnchor: anchor }), ...(flagOf(upright) && { isTextUpright: true }) }
+  return { ...look, paragraphs: paragraphs.slice(0, MAX_PARAGRAPHS), text }
 }
 
 function readRun(run: Element, palette: DrawingPalette): NonNullable<VisualObject['paragraphs']>[number]['runs'][number] {
@@ -114,6 +117,7 @@ function readRun(run: Element, palette: DrawingPalette): NonNullable<VisualObjec
   const color = solidFill(look, palette)
   const size = numberAttribute(look, 'sz')
   const underline = look?.attributes['u']
+  const font = child(look, 'latin')?.attributes['typeface']
   return {
     text: run.name === 'br' ? '\n' : allText(child(run, 't')),
     ...(color && { color }),
@@ -121,5 +125,6 @@ function readRun(run: Element, palette: DrawingPalette): NonNullable<VisualObjec
     ...(flagOf(look?.attributes['i']) && { italic: true }),
     ...(underline && underline !== 'none' && { underline: true }),
     ...(size !== undefined && { size: size / 100 }),
+    ...(font && { font }),
   }
 }

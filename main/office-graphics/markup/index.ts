@@ -12,6 +12,7 @@ export {
   wholeAttr,
   type AttributeChanges,
 } from './attributes'
+export { editedParagraphs, linesOfBody, withLines } from './edited-paragraphs'
 export { withEditedText, type TextPiece } from './edited-text'
 export { childEntries, listElements, type ElementEntry } from './element-list'
 export { ElementFinder, editFirst, elementsOf, findElements, firstElement, withoutElements, type MarkupElement } from './elements'

@@ -94,9 +94,13 @@ export const workbookVisualEditSchema = z
     /** With `explicitTo` the object ends where this does. Without it, one whose part has no end marker moves and keeps its size. */
     anchor: drawingAnchorSchema.optional(),
     /** The size of a turned shape before turning, in EMU, sent with the anchor of the box around it. */
-    frameSize: z.strictObject({ width: z.int().positive(), height: z.int().positive() }).optional(),
+    frameSize: z.strictObject({ width: z.int().nonnegative(), height: z.int().nonnegative() }).optional(),
+    /** Of a shape. Each line is a paragraph, but for those that were broken within one. */
+    text: z.string().max(32_767).optional(),
   })
-  .refine(edit => edit.remove !== undefined || edit.anchor !== undefined, { message: 'A visual edit needs a removal or a new anchor.' })
+  .refine(edit => [edit.remove, edit.anchor, edit.text].some(change => change !== undefined), {
+    message: 'A visual edit needs a removal or a new anchor.',
+  })
 export type WorkbookVisualEdit = z.infer<typeof workbookVisualEditSchema>
 
 const newSeriesSchema = z.strictObject({

@@ -59,6 +59,8 @@ const shapeRunSchema = z.strictObject({
   underline: z.boolean().optional(),
   /** In points. */
   size: z.number().optional(),
+  /** "+mj-lt" is the theme's for titles, "+mn-lt" that for texts. */
+  font: z.string().optional(),
 })
 
 export const visualObjectSchema = z.strictObject({
@@ -111,7 +113,10 @@ export const visualObjectSchema = z.strictObject({
   flipH: z.boolean().optional(),
   flipV: z.boolean().optional(),
   textColor: z.string().optional(),
+  textFont: z.string().optional(),
   textAnchor: z.string().optional(),
+  /** The text does not turn with its shape. */
+  isTextUpright: z.boolean().optional(),
   paragraphs: z
     .array(z.strictObject({ align: z.string().optional(), runs: z.array(shapeRunSchema) }))
     .max(200)
@@ -119,8 +124,8 @@ export const visualObjectSchema = z.strictObject({
   text: z.string().optional(),
   rotation: z.number().optional(),
   /** The frame of a turned shape before turning, in EMU; its anchor holds the box around the turned shape. */
-  frameWidth: z.number().positive().optional(),
-  frameHeight: z.number().positive().optional(),
+  frameWidth: z.number().nonnegative().optional(),
+  frameHeight: z.number().nonnegative().optional(),
   drawingPath: drawingPathSchema.optional(),
   /** The place of the object's anchor in its drawing part, skipped anchors counted too. */
   drawingIndex: z.int().min(0).max(10_000).optional(),

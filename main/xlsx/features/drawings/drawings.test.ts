@@ -72,7 +72,9 @@ test('charts, pictures and shapes share the drawing that the first of them bring
     ['4', 'TextBox 4'],
     ['5', 'Shape 5'],
   ])
-  expect(drawing).toContain('<a:p><a:r><a:t>a &lt; b</a:t></a:r></a:p><a:p><a:r><a:t>c</a:t></a:r></a:p></xdr:txBody>')
+  expect(drawing).toContain(
+    '<a:p><a:r><a:rPr sz="1100"/><a:t>a &lt; b</a:t></a:r></a:p><a:p><a:r><a:rPr sz="1100"/><a:t>c</a:t></a:r></a:p></xdr:txBody>',
+  )
   expect(drawing).toContain('<a:solidFill><a:srgbClr val="4472C4"/></a:solidFill></xdr:spPr></xdr:sp>')
 })
 
@@ -113,6 +115,15 @@ test('a moved object keeps all but its place', async () => {
     await saveInto(archive, { visualEdits: [{ drawingPath: DRAWING, drawingIndex: 1, anchor: at(3), ...edit }] })
     expect(await archive.text(DRAWING)).toContain(`>${before} ${after}</xdr:wsDr>`)
   }
+})
+
+test('what is written into a shape looks like what stood there, and the shape stays where it is', async () => {
+  const line = (look: string, text: string): string => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
+  const shape = (...lines: string[]): string =>
+    `<xdr:twoCellAnchor><xdr:from/><xdr:to/><xdr:sp><xdr:spPr/><xdr:txBody><a:bodyPr anchor="ctr"/><a:lstStyle/>${lines.join('')}</xdr:txBody></xdr:sp></xdr:twoCellAnchor>`
+  const archive = await withDrawing(shape(line('b="1"', 'Due'), line('i="1"', 'soon')))
+  await saveInto(archive, { visualEdits: [{ drawingPath: DRAWING, drawingIndex: 0, text: 'Due\nnow\n& here' }] })
+  expect(await archive.text(DRAWING)).toContain(shape(line('b="1"', 'Due'), line('i="1"', 'now'), line('i="1"', '&amp; here')))
 })
 
 test('what only a removed object needed goes with it', async () => {

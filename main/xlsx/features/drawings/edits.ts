@@ -4,11 +4,14 @@ import { groupedBy } from '../../../../common'
 import {
   ElementFinder,
   childEntries,
+  editChild,
   element,
+  elementsOf,
   listElements,
   rawAttrs,
   readRoot,
   setAttrs,
+  withLines,
   type ElementEntry,
 } from '../../../office-graphics/markup'
 import {
@@ -58,7 +61,7 @@ async function editDrawing(editor: PackageEditor, path: string, edits: readonly 
   const splices = edits.map((edit): Splice => {
     const anchor = anchors[edit.drawingIndex]
     if (!anchor) throw new DrawingError(`Drawing anchor #${edit.drawingIndex} was not found — the file may have changed.`)
-    if (!edit.remove) return { from: anchor.from, to: anchor.to, insert: movedAnchor(old.slice(anchor.from, anchor.to), edit) }
+    if (!edit.remove) return { from: anchor.from, to: anchor.to, insert: editedAnchor(old.slice(anchor.from, anchor.to), edit) }
     const whole = withAlternatives(elements, anchor)
     removed.push(whole)
     return { from: whole.from, to: whole.to, insert: '' }
@@ -70,10 +73,27 @@ async function editDrawing(editor: PackageEditor, path: string, edits: readonly 
   await removeEmptyDrawing(editor, path)
 }
 
-function movedAnchor(xml: string, { anchor, frameSize }: WorkbookVisualEdit): string {
+function editedAnchor(xml: string, { anchor, frameSize, text }: WorkbookVisualEdit): string {
+  const written = text === undefined ? xml : withText(xml, text)
+  return anchor ? movedAnchor(written, anchor, frameSize) : written
+}
+
+function withText(xml: string, text: string): string {
+  const root = readRoot(xml)!
+  const prefix = root.name.slice(0, root.name.indexOf(':') + 1)
+  const shape = new ElementFinder(xml).next(`${prefix}sp`)
+  if (!shape) throw new DrawingError('Only shapes have a text.')
+  const order = ['nvSpPr', 'spPr', 'style', 'txBody'].map(name => prefix + name)
+  const body = `${prefix}txBody`
+  const insert = editChild(xml.slice(shape.from, shape.to), order, body, (old = element(body, {}, '<a:bodyPr/><a:lstStyle/>')) =>
+    withLines(old, text.split('\n'), elementsOf(old, 'a:p').at(-1)),
+  )
+  return applySplices(xml, [{ from: shape.from, to: shape.to, insert }])
+}
+
+function movedAnchor(xml: string, anchor: DrawingAnchor, frameSize: WorkbookVisualEdit['frameSize']): string {
   const root = readRoot(xml)!
   const [kind, prefix] = [localName(root.name), root.name.slice(0, root.name.indexOf(':') + 1)]
-  if (!anchor) throw new DrawingError('A visual edit needs a removal or a new anchor.')
   if (kind === 'absoluteAnchor')
     throw new DrawingError('This visual uses an absolute anchor — moving it is not supported.', { code: 'drawing-kept' })
   const splices = (kind === 'twoCellAnchor' ? (['from', 'to'] as const) : (['from'] as const)).map((corner): Splice => {

@@ -57,6 +57,6 @@ function colorXml(color: string): string {
 
 /** Each line is a paragraph: a line feed inside of one would show as a blank. */
 function textXml(text: string): string {
-  const paragraphs = text.split(/\r\n?|\n/).map(line => `<a:p><a:r><a:t>${escapeXmlText(line)}</a:t></a:r></a:p>`)
+  const paragraphs = text.split(/\r\n?|\n/).map(line => `<a:p><a:r><a:rPr sz="1100"/><a:t>${escapeXmlText(line)}</a:t></a:r></a:p>`)
   return element('xdr:txBody', {}, `<a:bodyPr wrap="square" rtlCol="0"/><a:lstStyle/>${paragraphs.join('')}`)
 }

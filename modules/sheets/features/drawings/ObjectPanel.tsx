@@ -8,11 +8,13 @@ import type { Desk } from '../../desk/desk'
 import { usePalette } from '../theme/theme-palette'
 import { mayChange } from '../change'
 import { changeDrawing } from './add-drawing'
-import { plainShape, reshaped } from './new-shape'
+import { plainShape, reshaped, rewritten } from './new-shape'
+import { isLine } from './paint-shape'
 import { boxOfAnchor, placedIn } from './place'
 import type { Drawing } from '../../model/features/drawings'
 
 const PX_PER_CM = 96 / 2.54
+const [MOST_NEW_TEXT, MOST_TEXT] = [1000, 32_767]
 
 export function ObjectPanel({ desk, drawing }: { desk: Desk; drawing: Drawing }) {
   const t = useStrings(SHEETS_STRINGS)
@@ -29,24 +31,32 @@ export function ObjectPanel({ desk, drawing }: { desk: Desk; drawing: Drawing })
     const size = { width: box.width * ratio, height: box.height * ratio, [side]: px }
     changeDrawing(editor, drawing.id, now => placedIn(now, { ...box, ...size }, layout))
   }
+  // No save could write into members of a group.
+  const hasText = drawing.kind === 'shape' && !isLine(drawing) && (drawing.added !== undefined || drawing.drawingIndex !== undefined)
+  const write = (text: string): void => {
+    if (text !== (drawing.text ?? '') && mayChange(desk)) changeDrawing(editor, drawing.id, now => rewritten(now, text))
+  }
   const reshape = (next: NewShape): void => {
     if (mayChange(desk)) changeDrawing(editor, drawing.id, now => reshaped(now, next))
   }
   return (
     <>
+      {hasText && (
+        <PanelGroup title={t('text')}>
+          <TextArea
+            key={drawing.id}
+            aria-label={t('text')}
+            className="shape-text"
+            data-typed
+            rows={3}
+            maxLength={drawing.added ? MOST_NEW_TEXT : MOST_TEXT}
+            defaultValue={drawing.text ?? ''}
+            onBlur={event => write(event.target.value)}
+          />
+        </PanelGroup>
+      )}
       {shape && (
         <PanelGroup title={t('look')}>
-          <Field label={t('text')}>
-            <TextArea
-              key={drawing.id}
-              className="shape-text"
-              data-typed
-              rows={3}
-              maxLength={1000}
-              defaultValue={shape.text ?? ''}
-              onBlur={event => event.target.value !== (shape.text ?? '') && reshape({ ...shape, text: event.target.value })}
-            />
-          </Field>
           <FieldGroup label={t('fillColour')}>
             <ColourField
               label={t('fillColour')}

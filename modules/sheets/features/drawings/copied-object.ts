@@ -3,6 +3,7 @@
 
 import { newShapeSchema, type NewShape } from '../../../../main/xlsx/contract'
 import { dataUrlOf, fileOfDataUrl } from '../../../clipboard'
+import { themeFonts } from '../../book/theme'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Drawing } from '../../model/features/drawings'
 import { plainShape } from './new-shape'
@@ -22,7 +23,7 @@ const SCALE = 3
 
 export async function copyObject(editor: SheetsEditor, drawing: Drawing, size: Size): Promise<{ html: string; picture: Blob }> {
   const url = drawing.kind === 'image' ? await pictureUrl(editor.api, editor.file.sessionId, drawing) : undefined
-  const picture = await (url === undefined ? drawnShape(drawing, size) : drawnPicture(await loadPicture(url)))
+  const picture = await (url === undefined ? drawnShape(editor, drawing, size) : drawnPicture(await loadPicture(url)))
   const image = document.createElement('img')
   image.dataset.object = JSON.stringify(plainShape(drawing) ?? '')
   image.width = size.width
@@ -54,10 +55,10 @@ function drawnPicture(image: HTMLImageElement): Promise<Blob> {
   return canvas.convertToBlob({ type: 'image/png' })
 }
 
-function drawnShape(shape: Drawing, { width, height }: Size): Promise<Blob> {
+function drawnShape({ book }: SheetsEditor, shape: Drawing, { width, height }: Size): Promise<Blob> {
   const canvas = document.createElement('canvas')
   canvas.width = Math.ceil(width * SCALE)
   canvas.height = Math.ceil(height * SCALE)
-  paintShape(canvas.getContext('2d')!, shape, { x: 0, y: 0, width: canvas.width, height: canvas.height }, SCALE)
+  paintShape(canvas.getContext('2d')!, shape, { x: 0, y: 0, width: canvas.width, height: canvas.height }, SCALE, themeFonts(book))
   return new Promise(resolve => canvas.toBlob(blob => resolve(blob!), 'image/png'))
 }

@@ -2,10 +2,18 @@
 // one in its place, and so be changed.
 
 import { ADDABLE_SHAPE_TYPES, type NewShape } from '../../../../main/xlsx/contract'
+import { editedParagraphs } from '../../../../main/office-graphics/markup'
 import type { NewDrawing } from './add-drawing'
 import type { Drawing } from '../../model/features/drawings'
 
 const TEXT_BOX_LINE = { lineColor: '#808080', lineWidth: 0.75 }
+
+type Paragraph = NonNullable<Drawing['paragraphs']>[number]
+
+interface Written {
+  paragraph: Paragraph
+  lines: readonly string[]
+}
 
 export function shapeLook(shape: NewShape): NewDrawing {
   const { shapeType, fillColor, text, isTextBox } = shape
@@ -29,10 +37,11 @@ export function plainShape(drawing: Drawing): NewShape | undefined {
   const isTextBox = lineColor === TEXT_BOX_LINE.lineColor
   const hasOwnLine = lineColor !== undefined && lineColor !== 'none' && !isTextBox
   const isPlainText = paragraphs.every(
-    ({ align, runs }) => align === undefined && runs.every(run => Object.keys(run).every(name => name === 'text')),
+    ({ align, runs }) =>
+      align === undefined && runs.every(run => Object.keys(run).every(name => name === 'text' || (name === 'size' && run.size === 11))),
   )
   if (hasOwnLine || !isPlainText || more.some(one => one !== undefined && one !== false && one !== 0)) return undefined
-  const lines = paragraphs.map(({ runs }) => runs.map(run => run.text).join(''))
+  const lines = paragraphs.map(textOf)
   return {
     shapeType,
     ...(fillColor && { fillColor }),
@@ -41,8 +50,23 @@ export function plainShape(drawing: Drawing): NewShape | undefined {
   }
 }
 
+/** A shape of the file keeps its look. */
+export function rewritten(drawing: Drawing, text: string): Drawing {
+  if (drawing.added && 'shape' in drawing.added) return reshaped(drawing, { ...drawing.added.shape, text })
+  const old = (drawing.paragraphs ?? []).map((paragraph): Written => ({ paragraph, lines: textOf(paragraph).split('\n') }))
+  const written = editedParagraphs(old, text.split('\n'), (lines, model = old.at(-1)) => {
+    const runs = [{ ...model?.paragraph.runs[0], text: lines.join('\n') }]
+    return { paragraph: { ...model?.paragraph, runs }, lines }
+  })
+  return { ...drawing, text, paragraphs: written.map(({ paragraph }) => paragraph) }
+}
+
 /** With an id of its own, since the file's shape goes. */
 export function reshaped(drawing: Drawing, shape: NewShape): Drawing {
   const { anchor, sheetId, id, added } = drawing
   return { ...shapeLook(shape), anchor, sheetId, id: added ? id : `new-${crypto.randomUUID()}` }
+}
+
+function textOf({ runs }: Paragraph): string {
+  return runs.map(run => run.text).join('')
 }

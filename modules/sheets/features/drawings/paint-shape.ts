@@ -23,9 +23,10 @@ export function paintShape(
   shape: VisualObject,
   box: Box,
   zoom: number,
+  fonts: ThemeFonts,
   picture?: CanvasImageSource,
 ): void {
-  const { rotation = 0, flipH, flipV } = shape
+  const { rotation = 0, flipH, flipV, isTextUpright } = shape
   const { width, height } = frameOf(shape, box, zoom)
   context.save()
   context.translate(box.x + box.width / 2, box.y + box.height / 2)
@@ -35,8 +36,10 @@ export function paintShape(
   context.translate(-width / 2, -height / 2)
   paintOutline(context, shape, width, height, zoom, picture)
   context.restore()
-  context.translate(-width / 2, -height / 2)
-  paintParagraphs(context, shape, width, height, zoom)
+  const room = isTextUpright ? box : { width, height }
+  if (isTextUpright) context.rotate((-rotation * Math.PI) / 180)
+  context.translate(-room.width / 2, -room.height / 2)
+  paintParagraphs(context, shape, room.width, room.height, zoom, fonts)
   context.restore()
 }
 
@@ -86,9 +89,12 @@ function gradientOf(
   return gradient
 }
 
-function isLine({ shapeType = '' }: VisualObject): boolean {
-  return /line|connector/i.test(shapeType)
+/** Flow charts have connectors of their own, which are no lines. */
+export function isLine({ shapeType = '' }: VisualObject): boolean {
+  return /^line|Connector\d$/.test(shapeType)
 }
+
+type ThemeFonts = Record<'major' | 'minor', string>
 
 interface Line {
   pieces: { text: string; font: string; color: string; width: number; isUnderlined: boolean }[]
@@ -97,8 +103,15 @@ interface Line {
   align: string
 }
 
-function paintParagraphs(context: CanvasRenderingContext2D, shape: VisualObject, width: number, height: number, zoom: number): void {
-  const lines = linesOf(context, shape, width - 2 * MARGIN.x * POINT_PX * zoom, zoom)
+function paintParagraphs(
+  context: CanvasRenderingContext2D,
+  shape: VisualObject,
+  width: number,
+  height: number,
+  zoom: number,
+  fonts: ThemeFonts,
+): void {
+  const lines = linesOf(context, shape, width - 2 * MARGIN.x * POINT_PX * zoom, zoom, fonts)
   if (lines.length === 0) return
   const total = lines.reduce((sum, line) => sum + line.height, 0)
   const { textAnchor } = shape
@@ -127,17 +140,17 @@ function paintParagraphs(context: CanvasRenderingContext2D, shape: VisualObject,
 
 function linesOf(
   context: CanvasRenderingContext2D,
-  { paragraphs, text, textColor = '#000000' }: VisualObject,
+  { text, paragraphs = plainParagraphs(text), textColor = '#000000', textFont = '+mn-lt' }: VisualObject,
   room: number,
   zoom: number,
+  fonts: ThemeFonts,
 ): Line[] {
-  const all = paragraphs ?? (text ? text.split('\n').map(line => ({ align: undefined, runs: [{ text: line }] })) : [])
-  return all.flatMap(({ align = 'l', runs }) => {
+  return paragraphs.flatMap(({ align = 'l', runs }) => {
     const lines: Line[] = [{ pieces: [], width: 0, height: 0, align }]
-    for (const run of runs as { text: string; color?: string; bold?: boolean; italic?: boolean; underline?: boolean; size?: number }[]) {
-      const { color = textColor, bold, italic, underline = false, size = 11 } = run
+    for (const run of runs) {
+      const { color = textColor, bold, italic, underline = false, size = 11, font: face = textFont } = run
       const sizePx = size * POINT_PX * zoom
-      const font = `${italic ? 'italic ' : ''}${bold ? '700 ' : ''}${sizePx}px ${fontStack(['Calibri'])!}`
+      const font = `${italic ? 'italic ' : ''}${bold ? '700 ' : ''}${sizePx}px ${fontStack([face === '+mj-lt' ? fonts.major : face === '+mn-lt' ? fonts.minor : face])!}`
       context.font = font
       for (const word of run.text.match(/\S*\s*/g) ?? []) {
         const width = context.measureText(word).width
@@ -153,4 +166,9 @@ function linesOf(
     for (const line of lines) line.height ||= 11 * POINT_PX * zoom * 1.22
     return lines
   })
+}
+
+/** Of a new shape. */
+function plainParagraphs(text = ''): NonNullable<VisualObject['paragraphs']> {
+  return text === '' ? [] : text.split('\n').map(line => ({ runs: [{ text: line }] }))
 }

@@ -2,6 +2,7 @@
 
 import { paintChart } from '../../../../main/charts/draw'
 import type { VisualObject } from '../../../../main/xlsx/contract'
+import { themeFonts } from '../../book/theme'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Box } from '../../grid/layout'
 import type { Palette } from '../../grid/palette'
@@ -15,12 +16,14 @@ import type { Drawing } from '../../model/features/drawings'
 import { textPath } from './text-path'
 
 export class DrawingPainter {
+  readonly #editor: SheetsEditor
   readonly #pictures: Pictures
   readonly #charts: ChartData
   readonly #drawings: ChartDrawings
 
   /** `arrived`: something that was missing can be drawn by now. */
   constructor(editor: SheetsEditor, arrived: () => void) {
+    this.#editor = editor
     this.#pictures = new Pictures(editor.api, editor.file.sessionId, arrived)
     this.#charts = new ChartData(editor, arrived)
     this.#drawings = new ChartDrawings(editor)
@@ -52,7 +55,8 @@ export class DrawingPainter {
     } else if (kind === 'image') {
       const image = this.#pictures.image(id, mediaDataUrl)
       if (image) paintPicture(context, image, drawing, box, zoom)
-    } else if (kind === 'shape') paintShape(context, drawing, box, zoom, fillMediaPath ? this.#pictures.image(id) : undefined)
+    } else if (kind === 'shape')
+      paintShape(context, drawing, box, zoom, themeFonts(this.#editor.book), fillMediaPath ? this.#pictures.image(id) : undefined)
     context.globalAlpha = 1
   }
 }

@@ -55,7 +55,7 @@ export function anchorOfBox({ x, y, width, height }: Box, layout: Layout, old?: 
 /** Moved or sized to a box on the screen. A turned object keeps its proportions, since its anchor only holds the box around it. */
 export function placedIn(drawing: Drawing, box: Box, layout: Layout, pane = layout.mainPane): Drawing {
   const { anchor, frameWidth, frameHeight } = drawing
-  if (!frameWidth || !frameHeight) return { ...drawing, anchor: anchorOfBox(box, layout, anchor, pane) }
+  if (frameWidth === undefined || frameHeight === undefined) return { ...drawing, anchor: anchorOfBox(box, layout, anchor, pane) }
   const old = boxOfAnchor(anchor, layout, pane)
   const [across, down] = [box.width / old.width, box.height / old.height]
   const scale = Math.abs(across - 1) > Math.abs(down - 1) ? across : down
@@ -69,7 +69,7 @@ export function placedIn(drawing: Drawing, box: Box, layout: Layout, pane = layo
 
 /** On the screen, before it is turned. */
 export function frameOf({ frameWidth, frameHeight }: Pick<Drawing, 'frameWidth' | 'frameHeight'>, box: Box, zoom: number) {
-  return frameWidth && frameHeight
+  return frameWidth !== undefined && frameHeight !== undefined
     ? { width: (frameWidth / EMU_PX) * zoom, height: (frameHeight / EMU_PX) * zoom }
     : { width: box.width, height: box.height }
 }

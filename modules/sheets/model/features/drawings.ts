@@ -1,6 +1,6 @@
 import { isExtendedChart } from '../../../../main/charts/read'
 import { decodeXmlEntities, escapeXmlText } from '../../../../main/office-graphics/xml'
-import type { ChartInfo, DrawingAnchor, NewImage, NewShape, VisualObject } from '../../../../main/xlsx/contract'
+import type { ChartInfo, DrawingAnchor, NewImage, NewShape, VisualObject, WorkbookVisualEdit } from '../../../../main/xlsx/contract'
 import type { Feature } from '../feature'
 import type { Follower } from '../steps'
 import { chartChanges, newChart } from './charts/saved-chart'
@@ -32,12 +32,8 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
       const changes = drawing?.chart && old.chart && !isFixed && chartChanges(old.chart, drawing.chart)
       if (changes && chartPath) chartEdits.push({ chartPath, ...ofCopy, ...changes })
       if (drawingPath === undefined || drawingIndex === undefined) continue
-      if (!drawing) visualEdits.push({ drawingPath, drawingIndex, ...ofCopy, remove: true })
-      else if (!isSameAnchor(drawing.anchor, old.anchor)) {
-        const { anchor, frameWidth: width, frameHeight: height } = drawing
-        const frameSize = width && height && (width !== old.frameWidth || height !== old.frameHeight) ? { width, height } : undefined
-        visualEdits.push({ drawingPath, drawingIndex, ...ofCopy, anchor, ...(frameSize && { frameSize }) })
-      }
+      const edit = drawing ? { ...placeEdit(drawing, old), ...textEdit(drawing, old) } : { remove: true as const }
+      if (Object.keys(edit).length > 0) visualEdits.push({ drawingPath, drawingIndex, ...ofCopy, ...edit })
     }
     for (const { added, anchor, chart, chartXml } of drawings) {
       if (added && 'chartColors' in added) visualAdditions.push({ sheetId, anchor, chart: newChart(chart!, added.chartColors) })
@@ -45,6 +41,16 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
       else if (added) visualAdditions.push({ sheetId, anchor, ...added })
     }
   },
+}
+
+function placeEdit({ anchor, frameWidth: width, frameHeight: height }: Drawing, old: Drawing): Partial<WorkbookVisualEdit> {
+  if (isSameAnchor(anchor, old.anchor)) return {}
+  const isSized = width !== old.frameWidth || height !== old.frameHeight
+  return { anchor, ...(width !== undefined && height !== undefined && isSized && { frameSize: { width, height } }) }
+}
+
+function textEdit({ text = '' }: Drawing, { text: old = '' }: Drawing): Partial<WorkbookVisualEdit> {
+  return text === old ? {} : { text }
 }
 
 function followChart(chart: ChartInfo, follower: Follower): ChartInfo {
