@@ -222,9 +222,8 @@ export class Conversation {
         return
       }
       messages.push({ role: 'assistant', text, toolCalls: calls, ...(reasoning && { reasoning }) })
-      const results = await this.#runTools(tools, calls, answer)
+      const results = await this.#runTools(tools, calls, answer, document)
       messages.push({ role: 'tool', results })
-      if (calls.some(({ name }) => name !== READ_TEXT)) this.#sources.get(document.name)?.forget?.()
       answer.tools = [...(answer.tools ?? []), ...usesOf(calls, results)]
       // Should the document be closed meanwhile, what was done must not look like a question without an answer.
       if (round === 1) void this.#remember({ ...answer, text: this.#asKept({ ...answer, state: 'stopped' }) })
@@ -252,13 +251,15 @@ export class Conversation {
     }
   }
 
-  async #runTools(tools: readonly AssistantTool[], calls: readonly AiToolCall[], answer: ChatMessage) {
+  async #runTools(tools: readonly AssistantTool[], calls: readonly AiToolCall[], answer: ChatMessage, { name }: AssistantDocument) {
     const results = []
     const running = this.#runningOf(answer)
     for (const call of calls) {
       answer.activity = tools.find(({ name }) => name === call.name)?.label
       this.#showSoon()
       results.push({ id: call.id, name: call.name, ...(await runTool(tools, call, running)) })
+      // Calls that come at once may read what the one before has changed.
+      if (call.name !== READ_TEXT) this.#sources.get(name)?.forget?.()
       if (this.stopped.aborted) break
     }
     delete answer.activity

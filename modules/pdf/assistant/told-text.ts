@@ -1,6 +1,6 @@
 // The document as a model reads it: the words of each page, then what is filled in there, and what people have marked and said.
 
-import { getUiLang, ownEntry, textLocale } from '../../../common'
+import { getUiLang, ownEntry, searchedText, textLocale } from '../../../common'
 import { textsOf } from '../../../page/strings'
 import type { RunningAnswer } from '../../assistant'
 import type { FormField, SavedNote } from '../engine/messages'
@@ -8,11 +8,13 @@ import type { Reply } from '../marking/answers'
 import type { Changes } from '../marking/changes'
 import { chosenIn, isSigned, isTicked, shownIn, valueIn } from '../marking/filled-field'
 import { isRemark, threadsOf } from '../marking/threads'
+import { readShown } from '../in-place/read-shown'
 import type { ScannedPages } from '../reading/scanned-pages'
 import { cleanText } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { arrangedPages } from '../desk/page-operations'
+import { printedRuns, wordsBeside, type PrintedRun } from './beside-field'
 import { readSelected } from '../selection/text-selection'
 
 const t = textsOf(PDF_STRINGS)
@@ -36,14 +38,15 @@ export async function toldText(desk: PdfDesk, answer?: RunningAnswer): Promise<s
   const unread = scanned.length > 0 ? await scans.list(pdf.pages.length) : []
   const pages: string[] = []
   for (const [index, { page }] of arrangedPages(desk).entries()) {
-    const text = cleanText(await reader.ask<'readText'>({ do: 'readText', page }, 3))
+    const shown = await readShown(desk, page, 3)
+    const text = cleanText(shown)
     const fields = await reader.ask<'readFields'>({ do: 'readFields', page }, 3)
     const notes = await reader.ask<'readNotes'>({ do: 'readNotes', from: page, to: page + 1 }, 3)
     pages.push(
       [
         `[Page ${index + 1}]`,
         `${text}${unread.includes(page) ? '[A scan that was not read]' : ''}`,
-        ...listed('Fields of the form on this page', toldFields(fields, marking.changes)),
+        ...listed('Fields of the form on this page', toldFields(fields, marking.changes, printedRuns(shown))),
         ...listed('Marks and comments on this page', toldNotes(page, notes, marking.changes)),
       ].join('\n'),
     )
@@ -71,7 +74,17 @@ function listed(what: string, entries: readonly string[]): string[] {
 }
 
 /** Buttons and boxes that share a name are one question. */
-export function toldFields(fields: readonly FormField[], changes: Pick<Changes, 'fields' | 'drawings' | 'notes'>): string[] {
+export function toldFields(
+  fields: readonly FormField[],
+  changes: Pick<Changes, 'fields' | 'drawings' | 'notes'>,
+  printed: readonly PrintedRun[] = [],
+): string[] {
+  /** Where the name says nothing else. */
+  const beside = (field: FormField, name: string): string => {
+    const words = wordsBeside(field, printed, fields)
+    return words && searchedText(words) !== searchedText(name) ? ` (beside "${words}")` : ''
+  }
+
   const questions = fields.filter(({ name }, at) => fields.findIndex(field => field.name === name) === at)
   return questions.map(field => {
     const same = fields.filter(({ name }) => name === field.name)
@@ -80,14 +93,15 @@ export function toldFields(fields: readonly FormField[], changes: Pick<Changes, 
       if (field.kind === 'signature') return isSigned(changes, field) ? 'signed' : 'not signed'
       if (field.kind === 'checkbox' && same.length === 1) return isTicked(field, entry) ? 'ticked' : 'not ticked'
       if (field.kind === 'checkbox' || field.kind === 'radio') {
-        const offered = same.flatMap(({ options }) => options).join(', ')
+        const offered = same.flatMap(one => one.options.map(option => option + beside(one, option))).join(', ')
         const ticked = same.find(one => isTicked(one, entry))
         return `${ticked ? ticked.options.join() : 'nothing'} (of ${offered})`
       }
       if (field.chosen) return chosenIn(field, entry).join(', ') || 'empty'
       return (field.kind === 'text' ? shownIn(field, entry) : valueIn(field, entry)) || 'empty'
     }
-    return `${field.label}: ${told()}`
+    const isGroup = same.length > 1 && (field.kind === 'checkbox' || field.kind === 'radio')
+    return `${field.label}${field.label === field.name && !isGroup ? beside(field, field.label) : ''}: ${told()}`
   })
 }
 

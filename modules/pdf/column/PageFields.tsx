@@ -7,10 +7,10 @@ import { useStrings } from '../../../page/strings'
 import { useStore } from '../../editor'
 import type { FormField } from '../engine/messages'
 import { chosenIn, isSigned, isTicked, shownIn, valueIn } from '../marking/filled-field'
-import { totalsAfter } from '../marking/form-totals'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../desk/desk'
 import { beforeChange } from '../desk/before-change'
+import { fillIn } from '../desk/fill-in'
 import { PAGE_FONT } from '../drawings/text-size'
 import { signField } from '../signing/sign'
 
@@ -83,7 +83,7 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
   const most = hasLines ? Math.max(2 * TEXT_PT * scale, height / 2) : height
   const fontSize = wantedSize <= most ? wantedSize : Math.min(TEXT_PT * scale, height * 0.75)
   const style = { left, top, width: right - left, height, fontSize, fontFamily: PAGE_FONT, textAlign: align }
-  const fill = (value: PdfFormValue): void => beforeChange(desk, () => fillIn(desk, value))
+  const fill = (value: PdfFormValue): void => beforeChange(desk, () => void fillIn(desk, value))
   const shared = { className: 'pdf-field', 'aria-label': kind === 'radio' ? `${label}: ${options.join()}` : label, style }
   if (kind === 'checkbox') {
     const [option = ''] = options
@@ -144,15 +144,5 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
       value={shownIn(field, entry)}
       onChange={event => fill({ kind: 'text', name, value: event.target.value })}
     />
-  )
-}
-
-/** With the totals that the form makes of it. */
-function fillIn({ marking, form }: PdfDesk, value: PdfFormValue): void {
-  const { name } = value
-  marking.fill(value)
-  form.read().then(
-    fields => totalsAfter(name, fields, marking.changes.fields).forEach(total => marking.fillTotal(total, name)),
-    error => console.error('The fields of the form could not be read.', error),
   )
 }

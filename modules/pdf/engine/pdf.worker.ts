@@ -4,6 +4,7 @@ import { errorText } from '../../../common'
 import { PdfLoadError, lendFonts, startPdfium } from '../../../main/pdf/pdfium'
 import type { Answers, PdfRequest, ShownPdf, WorkerAnswer } from './messages'
 import { OpenPdf } from './open-pdf'
+import { readOpened } from './read-opened'
 import { pngOf } from './scans'
 
 /** Beyond the file itself. Pictures on pages are unpacked there, and a large page takes 100 MB. */
@@ -58,7 +59,7 @@ async function carryOut(request: PdfRequest): Promise<Answers[keyof Answers]> {
   if (!pdf) throw new Error('no document is open')
   if (request.do === 'draw') return createImageBitmap(pdf.draw(request.page, request.scale, request.hidden))
   if (request.do === 'drawScan') return pngOf(pdf.drawScan(request.page))
-  return read(pdf, request)
+  return readOpened(pdf, request)
 }
 
 /** In place of the one that was open. */
@@ -69,29 +70,4 @@ async function open(bytes: Uint8Array, password: string | undefined): Promise<Sh
   pdf = new OpenPdf(pdfium, bytes, password)
   fileBytes = bytes.length
   return pdf.describe()
-}
-
-function read(pdf: OpenPdf, request: Exclude<PdfRequest, { do: 'open' | 'draw' | 'drawScan' }>): Answers[(typeof request)['do']] {
-  switch (request.do) {
-    case 'readText':
-      return pdf.readText(request.page, request.isOriginal)
-    case 'keepChanged':
-      return pdf.keepChanged(request.page, request.text)
-    case 'readLinks':
-      return pdf.readLinks(request.page)
-    case 'readFields':
-      return pdf.readFields(request.page)
-    case 'readRules':
-      return pdf.readRules(request.page)
-    case 'readNotes':
-      return pdf.readNotes(request.from, request.to)
-    case 'findInk':
-      return pdf.findInk(request.page, request.rect)
-    case 'listScans':
-      return pdf.listScans(request.from, request.to)
-    case 'keepScan':
-      return pdf.keepScan(request.page, request.scan)
-    case 'find':
-      return pdf.find(request.query, request.from, request.to)
-  }
 }

@@ -5,6 +5,7 @@ import { focusWhenActive, keepKeysUntilActive, refuseKeys } from '../../editor'
 import type { PdfDesk } from '../desk/desk'
 import type { PageText } from '../engine/messages'
 import { reasonText } from '../content/reasons'
+import type { PdfKey } from '../strings'
 import { bodyLeft, isOnlyMoved, textEditsOf, type EditableText, type TextChange, type TextLooks } from '../content/content-changes'
 import type { TextBlock, TextLine } from '../content/text-blocks'
 import { placeInCell } from '../content/cells'
@@ -35,19 +36,18 @@ export async function openText(
   block: TextBlock,
   places: readonly [from: number, to: number],
 ): Promise<void> {
-  const { marking, view } = desk
-  const id = textId(page, block)
-  const known = marking.changes.texts.find(change => change.id === id)
+  const { view } = desk
   // What was typed for a text that never opened must not get into this one.
   if (awaited) refuseKeys()
   const own = (awaited = {})
   keepKeysUntilActive()
   try {
-    // Nobody knows the looks yet of a text that has only made room.
-    const found =
-      known && !isOnlyMoved(known) ? known : await readText(desk, await inItsCell(desk, editableText(page, text, block)), known?.downPt)
+    const found = await textNow(desk, page, text, block)
     if (awaited !== own) return
-    if (!found) return refuseKeys()
+    if ('reason' in found) {
+      view.change({ editing: undefined, failure: { text: 'textNotEdited', reason: found.reason } })
+      return refuseKeys()
+    }
     const selected = places.map(at => writingPlace(text, found, at)) as [number, number]
     view.change({ editing: { kind: 'text', text: found, isWriting: true, selected }, failure: undefined })
     // The field takes the keyboard itself when it is drawn.
@@ -59,6 +59,15 @@ export async function openText(
   } finally {
     if (awaited === own) awaited = undefined
   }
+}
+
+/** The paragraph as the user wants it by now, or why it cannot be written anew. */
+export async function textNow(desk: PdfDesk, page: number, text: PageText, block: TextBlock): Promise<TextChange | { reason: PdfKey }> {
+  const id = textId(page, block)
+  const known = desk.marking.changes.texts.find(change => change.id === id)
+  // Nobody knows the looks yet of a text that has only made room.
+  if (known && !isOnlyMoved(known)) return known
+  return readText(desk, await inItsCell(desk, editableText(page, text, block)), known?.downPt)
 }
 
 async function inItsCell({ reader }: PdfDesk, text: EditableText): Promise<EditableText> {
@@ -95,14 +104,11 @@ function looksOf({ lines, turn }: TextBlock): TextLooks {
   return { font: 'arial', sizePt: (turn ? right - left : bottom - top) * 0.9, bold: false, italic: false, color: [0, 0, 0] }
 }
 
-async function readText({ api, view }: PdfDesk, text: EditableText, downPt?: number): Promise<TextChange | undefined> {
+async function readText({ api }: PdfDesk, text: EditableText, downPt?: number): Promise<TextChange | { reason: PdfKey }> {
   const whole = { ...text, newText: joinLines(text.lines.map(line => line.text)), newLines: [], newLooks: {} }
   const checks = await api.checkTextEdits(textEditsOf(whole))
   const refused = checks.find(({ reason }) => reason !== null)
-  if (refused) {
-    view.change({ editing: undefined, failure: { text: 'textNotEdited', reason: reasonText(refused, whole.newText) } })
-    return undefined
-  }
+  if (refused) return { reason: reasonText(refused, whole.newText) }
   const { looks, baseColor = [0, 0, 0] } = checks[0]!
   const color = baseColor.map(part => part / 255) as TextLooks['color']
   const newLines = text.lines.map(line => shownLine(line.text))

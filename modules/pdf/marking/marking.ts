@@ -80,6 +80,19 @@ export class Marking {
     this.changeNotes(deleted, { replies: [], isDeleted: true })
   }
 
+  /** What follows is no part of the step before. Answers the state from which `joinSince` goes on. */
+  beginStep(): Changes {
+    this.#steps.end()
+    return this.changes
+  }
+
+  /** Everything since that state is one step. */
+  joinSince(state: Changes): void {
+    const at = this.store.snapshot.past.indexOf(state)
+    this.#steps.end()
+    if (at >= 0) this.store.change({ past: this.store.snapshot.past.slice(0, at + 1) })
+  }
+
   undo(): void {
     const { changes, past, future } = this.store.snapshot
     const before = past.at(-1)

@@ -1,3 +1,4 @@
+import type { PdfColor } from '../../../main/pdf/edit/channels'
 import { focusWhenActive, keepKeysUntilActive } from '../../editor'
 import { markText, type MarkKind } from '../marking/marks'
 import { rangeOn, type TextSelection } from '../reading/selected-text'
@@ -7,7 +8,7 @@ import { afterMarks, waitForMark } from '../desk/early-marks'
 import { arrangedPages } from '../desk/page-operations'
 
 /** What underlines and strikes words is not seen in the colour of a highlight. */
-const LINE_COLORS = { underline: [0.12, 0.36, 0.66], strikeout: [0.7, 0.15, 0.12] } as const
+const LINE_COLORS: Record<Exclude<MarkKind, 'highlight'>, PdfColor> = { underline: [0.12, 0.36, 0.66], strikeout: [0.7, 0.15, 0.12] }
 
 /** Marks what is selected, one mark a page. With a note, its field opens beside the document. */
 export function markSelected(desk: PdfDesk, kind: MarkKind, hasNote = false): void {
@@ -26,18 +27,22 @@ export function markSelected(desk: PdfDesk, kind: MarkKind, hasNote = false): vo
   })
 }
 
+export function colorFor({ view }: PdfDesk, kind: MarkKind): PdfColor {
+  return kind === 'highlight' ? view.snapshot.highlightColor : [...LINE_COLORS[kind]]
+}
+
 async function mark(desk: PdfDesk, selected: TextSelection, kind: MarkKind, hasNote: boolean) {
-  const { author, marking, texts, view } = desk
+  const { author, marking, texts } = desk
   const selection = await texts.selectedNow(selected)
   const order = arrangedPages(desk).map(({ page }) => page)
-  const color = kind === 'highlight' ? view.snapshot.highlightColor : ([...LINE_COLORS[kind]] as [number, number, number])
+  const color = colorFor(desk, kind)
   const ranges = order.flatMap(page => rangeOn(selection, page, order) ?? [])
   const marks = await Promise.all(ranges.map(async range => markText(await texts.read(range.page, 0), range, { kind, color, author })))
   const visible = marks.filter(({ boxes }) => boxes.length > 0)
   if (visible.length === 0) return
   marking.addMarks(...visible)
-  view.change({
-    ...(view.snapshot.selection === selected && { selection: undefined }),
+  desk.view.change({
+    ...(desk.view.snapshot.selection === selected && { selection: undefined }),
     ...(hasNote && { tool: 'select', right: 'comments', writing: visible[0]!.id }),
   })
 }

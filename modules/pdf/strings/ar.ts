@@ -143,4 +143,6 @@ export const WORDS: PdfStrings = {
   properties: 'الخصائص',
   subject: 'الموضوع',
   keywords: 'الكلمات الرئيسية',
+  changingDocument: 'جارٍ تغيير المستند…',
+  changedPages: 'تم التغيير: {pages}',
 }

@@ -146,4 +146,6 @@ export const WORDS: PdfStrings = {
   properties: 'Eigenschaften',
   subject: 'Thema',
   keywords: 'Stichwörter',
+  changingDocument: 'Das Dokument wird geändert…',
+  changedPages: 'Geändert: {pages}',
 }

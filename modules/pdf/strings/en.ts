@@ -141,6 +141,8 @@ export const WORDS = {
   properties: 'Properties',
   subject: 'Subject',
   keywords: 'Keywords',
+  changingDocument: 'Changing the document…',
+  changedPages: 'Changed: {pages}',
 }
 
 export type PdfStrings = Record<keyof typeof WORDS, string>

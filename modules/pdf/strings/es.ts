@@ -145,4 +145,6 @@ export const WORDS: PdfStrings = {
   properties: 'Propiedades',
   subject: 'Asunto',
   keywords: 'Palabras clave',
+  changingDocument: 'Cambiando el documento…',
+  changedPages: 'Modificado: {pages}',
 }

@@ -146,4 +146,6 @@ export const WORDS: PdfStrings = {
   properties: 'Propriétés',
   subject: 'Sujet',
   keywords: 'Mots-clés',
+  changingDocument: 'Modification du document…',
+  changedPages: 'Modifié : {pages}',
 }

@@ -143,4 +143,6 @@ export const WORDS: PdfStrings = {
   properties: 'מאפיינים',
   subject: 'נושא',
   keywords: 'מילות מפתח',
+  changingDocument: 'משנה את המסמך…',
+  changedPages: 'שונו: {pages}',
 }

@@ -143,4 +143,6 @@ export const WORDS: PdfStrings = {
   properties: 'गुण',
   subject: 'विषय',
   keywords: 'मुख्य शब्द',
+  changingDocument: 'दस्तावेज़ बदला जा रहा है…',
+  changedPages: 'बदला गया: {pages}',
 }

@@ -145,4 +145,6 @@ export const WORDS: PdfStrings = {
   properties: 'Properti',
   subject: 'Subjek',
   keywords: 'Kata kunci',
+  changingDocument: 'Mengubah dokumen…',
+  changedPages: 'Diubah: {pages}',
 }

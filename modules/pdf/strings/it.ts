@@ -145,4 +145,6 @@ export const WORDS: PdfStrings = {
   properties: 'Proprietà',
   subject: 'Oggetto',
   keywords: 'Parole chiave',
+  changingDocument: 'Modifica del documento…',
+  changedPages: 'Modificate: {pages}',
 }

@@ -143,4 +143,6 @@ export const WORDS: PdfStrings = {
   properties: 'プロパティ',
   subject: '件名',
   keywords: 'キーワード',
+  changingDocument: '文書を変更しています…',
+  changedPages: '変更: {pages}',
 }

@@ -143,4 +143,6 @@ export const WORDS: PdfStrings = {
   properties: '속성',
   subject: '주제',
   keywords: '키워드',
+  changingDocument: '문서를 변경하는 중…',
+  changedPages: '변경됨: {pages}',
 }

@@ -144,4 +144,6 @@ export const WORDS: PdfStrings = {
   properties: 'Sifat',
   subject: 'Subjek',
   keywords: 'Kata kunci',
+  changingDocument: 'Mengubah dokumen…',
+  changedPages: 'Diubah: {pages}',
 }

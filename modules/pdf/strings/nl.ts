@@ -146,4 +146,6 @@ export const WORDS: PdfStrings = {
   properties: 'Eigenschappen',
   subject: 'Onderwerp',
   keywords: 'Trefwoorden',
+  changingDocument: 'Het document wordt gewijzigd…',
+  changedPages: 'Gewijzigd: {pages}',
 }

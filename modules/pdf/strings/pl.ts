@@ -145,4 +145,6 @@ export const WORDS: PdfStrings = {
   properties: 'Właściwości',
   subject: 'Temat',
   keywords: 'Słowa kluczowe',
+  changingDocument: 'Zmienianie dokumentu…',
+  changedPages: 'Zmieniono: {pages}',
 }

@@ -145,4 +145,6 @@ export const WORDS: PdfStrings = {
   properties: 'Propriedades',
   subject: 'Assunto',
   keywords: 'Palavras-chave',
+  changingDocument: 'A alterar o documento…',
+  changedPages: 'Alterado: {pages}',
 }

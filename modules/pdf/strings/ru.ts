@@ -145,4 +145,6 @@ export const WORDS: PdfStrings = {
   properties: 'Свойства',
   subject: 'Тема',
   keywords: 'Ключевые слова',
+  changingDocument: 'Изменяет документ…',
+  changedPages: 'Изменено: {pages}',
 }

@@ -143,4 +143,6 @@ export const WORDS: PdfStrings = {
   properties: 'คุณสมบัติ',
   subject: 'หัวข้อ',
   keywords: 'คำสำคัญ',
+  changingDocument: 'กำลังเปลี่ยนเอกสาร…',
+  changedPages: 'เปลี่ยนแล้ว: {pages}',
 }

@@ -143,4 +143,6 @@ export const WORDS: PdfStrings = {
   properties: '屬性',
   subject: '主旨',
   keywords: '關鍵字',
+  changingDocument: '正在變更文件…',
+  changedPages: '已變更：{pages}',
 }

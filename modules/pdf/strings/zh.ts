@@ -143,4 +143,6 @@ export const WORDS: PdfStrings = {
   properties: '属性',
   subject: '主题',
   keywords: '关键词',
+  changingDocument: '正在更改文档…',
+  changedPages: '已更改：{pages}',
 }

@@ -18,7 +18,7 @@ import {
   usePageTitle,
   useStore,
 } from '../../editor'
-import { toldPlace, toldText } from '../assistant/told-text'
+import { assistantDocument } from '../assistant/assistant-document'
 import type { Beginning } from '../reading/begin-opening'
 import { PDF_STRINGS } from '../strings'
 import { useDrawingClipboard } from './clipboard'
@@ -66,8 +66,9 @@ export function PdfPage({ api, beginning }: { api: PdfApi; beginning: Beginning 
 
 function OpenedPdf({ desk }: { desk: PdfDesk }) {
   const t = useStrings(PDF_STRINGS)
-  const { api, name, view, work } = desk
+  const { api, view, work } = desk
   const commands = useMemo(() => pdfCommands(desk), [desk])
+  const assistant = useMemo(() => assistantDocument(desk), [desk])
   const { left, right, finding, dialog, failure, signedChange, isChangingPages } = useStore(view, state => ({
     left: state.left,
     right: state.right,
@@ -129,13 +130,7 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
         right === 'comments' ? (
           <CommentsPanel desk={desk} onClose={closeSide} />
         ) : (
-          right && (
-            <AssistantSide
-              api={api}
-              document={{ name, readText: answer => toldText(desk, answer), tellPlace: () => toldPlace(desk) }}
-              onClose={closeSide}
-            />
-          )
+          right && <AssistantSide api={api} document={assistant} onClose={closeSide} />
         )
       }
       status={<PdfStatus desk={desk} commands={commands} />}
