@@ -463,3 +463,33 @@ test('one formula for many rows stands in each of them, about its own row', asyn
     AD1: 'Once',
   })
 })
+
+test('a chart stands beside its cells, shows them and goes with its answer', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const call = (name: string, input: object) => ({ toolCalls: [{ id: JSON.stringify(input), name, input }] })
+  const rows = [
+    ['Client', 'Fee'],
+    ['Ana', '30'],
+    ['Rui', '20'],
+    ['Total', '=SUM(B2:B3)'],
+  ]
+  provider.sayInTurn(
+    call('add_sheet', { name: 'Charted' }),
+    call('write_cells', { cells: 'A1', rows }),
+    call('add_chart', { kind: 'column', names: 'B1:B4', values: 'A1:A4' }),
+    call('add_chart', { kind: 'column', names: 'A1:A4', values: 'B1:B4', title: 'Fees by client' }),
+    { text: ['There is a chart.'] },
+  )
+  await assisted.ask(page, 'Show the fees')
+  await page.getByText('There is a chart.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  const [refused, made] = messages
+    .filter(({ role }) => role === 'tool')
+    .slice(-2)
+    .map(({ content }) => content)
+  expect(refused).toBe('No chart was made: there are no numbers in Charted!A1:A3')
+  expect(made).toBe('The chart is there. It shows Fee (2 values, the first for Ana)')
+  await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await expect.poll(() => page.getByRole('tab', { name: 'Charted' }).count()).toBe(0)
+})

@@ -1,6 +1,7 @@
 // What the assistant does in a workbook, without a window or a model.
 
 import type { Desk } from '../../modules/sheets/desk/desk'
+import { Turns } from '../../modules/sheets/selection/turns'
 import type { SheetsEditor } from '../../modules/sheets/editor/sheets-editor'
 import { valueWriting } from '../../main/xlsx/number-format'
 import { runTool, type AssistantDocument } from '../../modules/assistant'
@@ -16,7 +17,7 @@ export interface AssistedWorkbook {
 
 export function assistedWorkbook(editor: SheetsEditor): AssistedWorkbook {
   const entry = { hasKeys: false, snapshot: { isOpen: false }, commit: () => true }
-  const desk = { editor, entry, rules: () => valueWriting('en'), t: (key: string) => key, session: { title: 'Fees' } }
+  const desk = { editor, entry, rules: () => valueWriting('en'), t: (key: string) => key, turns: new Turns(), session: { title: 'Fees' } }
   const document = assistantDocument(desk as never as Desk)
   return {
     document,

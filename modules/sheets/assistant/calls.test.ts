@@ -70,3 +70,42 @@ test('a column that is added beside a list looks like the others of it', async (
   expect(looks[1]!.numberFormat).toBeUndefined()
   editor.close()
 })
+
+const LIST = [
+  ['Client', 'Day', 'Fee'],
+  ['Ana', '2026-01-05', '10'],
+  ['Rui', '2026-02-06', '20'],
+  ['Ana', '2026-02-07', '30'],
+  ['Total', '', '=SUM(C2:C4)'],
+]
+
+test('a list is filtered by what its cells hold, whoever shows them, and its total stays in sight', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('filter.xlsx', await buildXlsx({ sheets: { Fees: '' } })))
+  const { call } = assistedWorkbook(editor)
+  await call('write_cells', { cells: 'A1', rows: LIST })
+  const cells = 'A1:C5'
+  const hidden = 'Hidden rows, which the user does not see: '
+  for (const [input, told] of [
+    [{ column: 'A', show: ['ana'] }, `${hidden}3`],
+    [{ column: 'B', from: '2026-02-01' }, `${hidden}2:3`],
+    [{ column: 'A' }, `${hidden}2`],
+    [{ column: 'B', show: ['2026-02-06'] }, `${hidden}2, 4`],
+    [{ column: 'B' }, 'All rows are seen'],
+    [{ column: 'C', from: '15', to: '20' }, `${hidden}2, 4`],
+    [{ column: 'A', show: ['Eva'] }, 'Nothing was filtered: A holds no "Eva". It holds "Rui"'],
+    [{ column: 'B', from: 'May' }, 'Nothing was filtered: "May" is no number or day. Write it as "100" or "2026-03-01"'],
+  ] as const) {
+    expect((await call('filter_rows', { cells, ...input })).output).toBe(told)
+  }
+  editor.close()
+})
+
+test('a pivot table adds up the list without its total', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('pivot.xlsx', await buildXlsx({ sheets: { Fees: '' } })))
+  const { call } = assistedWorkbook(editor)
+  await call('write_cells', { cells: 'A1', rows: LIST })
+  const { output } = await call('add_pivot_table', { cells: 'A1:C5', rows: ['A'], values: ['C'], how: 'sum' })
+  expect(output).toContain('"A4":"Ana","B4":"40","A5":"Rui","B5":"20"')
+  expect((await call('add_pivot_table', { cells: 'Fees!A1:C5', rows: [], values: ['C'] })).output).toContain('it needs a column in "rows"')
+  editor.close()
+})

@@ -3,6 +3,7 @@
 import type { Book } from '../book/book'
 import { readRanges, type SheetCells } from '../formula/cell-ranges'
 import { referenceText } from '../formula/references'
+import { withoutTotal } from '../editing/selected-cells'
 import type { ToolContext } from './tool-context'
 
 export const CELLS = { type: 'string', description: 'Such as "B2:D9", or "Costs!B2:D9" on another sheet than the one that is shown' }
@@ -25,6 +26,14 @@ export function findCells({ desk, places }: Pick<ToolContext, 'desk' | 'places'>
   }
   if (found) return found
   throw new Error(`"${asked}" names no cells. Name them as "B2:D9" or "Costs!B2:D9". The sheets are ${names}`)
+}
+
+/** Models name a list as far as it goes. Its total would be hidden with other rows, counted twice, or dwarf all else in a chart. */
+export async function withoutItsTotal({ desk }: Pick<ToolContext, 'desk'>, { sheetId, area }: SheetCells): Promise<SheetCells> {
+  const { book, file } = desk.editor
+  const sheet = book.sheet(sheetId)
+  if (sheet.source !== undefined) await file.load(sheet.source)
+  return { sheetId, area: await withoutTotal(book, sheet, area) }
 }
 
 export function reference(book: Book, { sheetId, area }: SheetCells): string {

@@ -78,7 +78,7 @@ export function sortRowsTool(context: ToolContext): AssistantTool {
   }
 }
 
-function columnOf(name: string, { startColumn, endColumn }: CellArea): number {
+export function columnOf(name: string, { startColumn, endColumn }: CellArea): number {
   const column = lettersToColumn(name.trim().toUpperCase())
   if (column >= startColumn && column <= endColumn) return column
   throw new Error(

@@ -3,12 +3,18 @@
 import type { SheetCells } from '../formula/cell-ranges'
 import type { Desk } from '../desk/desk'
 import { wideningFor } from '../editing/grown-lines'
+import type { TypingRules } from '../entry/typed-value'
 import type { KnownPlaces } from './known-places'
 
 export interface ToolContext {
   desk: Desk
   places: KnownPlaces
   asPart: AsPart
+}
+
+/** As the descriptions of the tools tell it to write. */
+export function modelRules(desk: Desk): TypingRules {
+  return { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' }
 }
 
 /** What the user does meanwhile is his own: only the change itself is a part of the answer. He is told of the cells that it touched. */

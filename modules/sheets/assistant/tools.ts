@@ -3,11 +3,15 @@
 import type { AssistantTool } from '../../assistant'
 import { filteredOut } from '../book/filters-now'
 import { applyStyle } from '../editing/formats'
+import { fitLines } from '../editing/rows-columns'
 import { insertSheet, isStructureLocked } from '../editing/sheets'
 import { fileOfPicture, insertFile } from '../features/drawings/insert'
-import { sheetNameFault, type SheetNameFault } from '../model/edits/sheets'
+import { renameSheet, sheetNameFault, type SheetNameFault } from '../model/edits/sheets'
 import type { Desk } from '../desk/desk'
+import { addChartTool } from './add-chart'
+import { addPivotTableTool } from './add-pivot-table'
 import { changeCells, untilEntered } from './change-cells'
+import { filterRowsTool } from './filter-rows'
 import { CELLS, findCells } from './find-cells'
 import { deleteLinesTool, insertLinesTool } from './move-lines'
 import { sortRowsTool } from './sort-rows'
@@ -17,7 +21,8 @@ import { writeCellsTool } from './write-cells'
 
 const STYLE =
   '{bold?, italic?, underline?, fontSize?, fontColor?: "#rrggbb", fillColor?: "#rrggbb", horizontalAlignment?: "left"|"center"|"right", ' +
-  'wrapText?, numberFormat?: as "#,##0.00" or "yyyy-mm-dd"}'
+  'wrapText?, numberFormat?: as "#,##0.00" or "yyyy-mm-dd", borderTop?, borderBottom?, borderLeft?, borderRight?: {style: "thin"|"medium"|"double"} ' +
+  'of each cell}'
 const NAME_FAULTS: Record<SheetNameFault, string> = {
   empty: 'is no name',
   long: 'is too long for a sheet: the most are 31 letters',
@@ -32,7 +37,11 @@ export function assistantTools(context: ToolContext): AssistantTool[] {
     insertLinesTool(context),
     deleteLinesTool(context),
     sortRowsTool(context),
+    filterRowsTool(context),
+    addChartTool(context),
+    addPivotTableTool(context),
     addSheetTool(context),
+    renameSheetTool(context),
     formatCellsTool(context),
     insertPictureTool(context),
   ]
@@ -74,24 +83,58 @@ function addSheetTool({ desk, places, asPart }: ToolContext): AssistantTool {
   }
 }
 
+function renameSheetTool({ desk, asPart }: ToolContext): AssistantTool {
+  const { editor, t } = desk
+  return {
+    name: 'rename_sheet',
+    label: t('changingCells'),
+    description: 'Gives a sheet another name. Formulas follow.',
+    inputSchema: { type: 'object', properties: { sheet: { type: 'string' }, name: { type: 'string' } }, required: ['sheet', 'name'] },
+    async run({ sheet: wanted, name }, running) {
+      const { workbook } = editor.book
+      const next = String(name).trim()
+      const sheet = workbook.sheets.find(one => one.name.toLowerCase() === String(wanted).trim().toLowerCase())
+      if (!sheet)
+        throw new Error(`There is no sheet ${JSON.stringify(wanted)}. There are ${workbook.sheets.map(one => one.name).join(', ')}`)
+      if (isStructureLocked(editor)) throw new Error('The sheets of this workbook are protected')
+      const fault = sheetNameFault(workbook, next, sheet.id)
+      if (fault) throw new Error(`${JSON.stringify(next)} ${NAME_FAULTS[fault]}`)
+      await untilEntered(desk, running)
+      await asPart(async () => editor.edit(now => renameSheet(now, sheet.id, next)))
+      return `The sheet is called ${JSON.stringify(next)} now`
+    },
+  }
+}
+
 function formatCellsTool(context: ToolContext): AssistantTool {
   const { desk, places, asPart } = context
   const { editor, t } = desk
   return {
     name: 'format_cells',
     label: t('changingCells'),
-    description: 'Changes the look of cells.',
+    description: 'Changes the look of cells, or the width of their columns.',
     inputSchema: {
       type: 'object',
-      properties: { cells: CELLS, style: { type: 'object', description: STYLE } },
-      required: ['cells', 'style'],
+      properties: {
+        cells: CELLS,
+        style: { type: 'object', description: STYLE },
+        fits_columns: { type: 'boolean', description: 'The columns get as wide as what these cells hold' },
+      },
+      required: ['cells'],
     },
-    async run({ cells, style }, running) {
+    async run({ cells, style, fits_columns: fits }, running) {
       const { styleOf } = await import('./style-of')
-      const edit = styleOf(style, STYLE)
+      const edit = styleOf(style ?? {}, STYLE)
+      const isFitted = fits === true && desk.place !== undefined
+      if (Object.keys(edit).length === 0 && !isFitted) throw new Error(`Nothing was changed: give a "style", as ${STYLE}`)
       const { sheetId, area } = findCells(context, cells)
       places.refuseMoved({ sheetId, area })
       await changeCells(desk, { sheetId, area }, running, () => asPart(() => applyStyle(editor, edit, [area]), { sheetId, area }))
+      if (isFitted) {
+        await changeCells(desk, { sheetId, area }, running, () =>
+          asPart(() => fitLines(editor, desk.place!.grid, 'columns', area.startColumn, area.endColumn)),
+        )
+      }
       await widen(context, { sheetId, area })
       const sheet = editor.book.sheet(sheetId)
       const hidden = hiddenRows(editor.book, sheet, area, filteredOut(editor.book, sheet) ?? (() => false))

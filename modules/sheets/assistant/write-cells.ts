@@ -11,7 +11,7 @@ import type { Refusal } from '../editing/guard'
 import { isTotal, sumsEndingAbove } from '../editing/longer-sums'
 import { growTableOver } from '../features/tables/grow-table'
 import { choicesOf, isAllowed, isAmong, validationAt } from '../features/validation/allowed'
-import { readTyped, type TypingRules } from '../entry/typed-value'
+import { readTyped } from '../entry/typed-value'
 import type { SheetCells } from '../formula/cell-ranges'
 import { movedFormula, referenceText } from '../formula/references'
 import type { FormulaFault } from '../formula/tokens'
@@ -26,7 +26,7 @@ import { changeCells } from './change-cells'
 import { looksOfNewColumns } from './new-columns'
 import { CELLS, findCells } from './find-cells'
 import { hiddenRows, MOST_TOLD, readCells } from './told-sheet'
-import { widen, type ToolContext } from './tool-context'
+import { modelRules, widen, type ToolContext } from './tool-context'
 
 const MOST_COPIED = 50_000
 const MOST_CHOICES = 50
@@ -137,11 +137,6 @@ function copiedDown(rows: string[][], area: CellArea): string[][] {
 
 function quoted(field: string): string {
   return /^"|[\t\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field
-}
-
-/** As the descriptions of the tools tell it to write. */
-function modelRules(desk: Desk): TypingRules {
-  return { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' }
 }
 
 function placeFor(rows: readonly string[][], { sheetId, area: { startRow, startColumn } }: SheetCells): SheetCells {

@@ -15,7 +15,7 @@ import { pastedCharts } from './charts/copied-chart'
 import { copiedObject, type Size } from './copied-object'
 import { shapeLook } from './new-shape'
 
-const CHART_SIZE = { width: 560, height: 320 }
+export const CHART_SIZE = { width: 560, height: 320 }
 const SHAPE_SIZE = { width: 160, height: 100 }
 const TEXT_BOX_SIZE = { width: 200, height: 60 }
 /** Larger pictures come smaller. */
@@ -104,7 +104,7 @@ async function sizeOf(picture: Blob): Promise<Size> {
 }
 
 /** The panel opens first, and what is selected stays in sight, so that the new object finds a place there. */
-async function insert({ editor, place, view, t }: Desk, drawing: NewDrawing, size: Size, isQuiet = false): Promise<void> {
+export async function insert({ editor, place, view, t }: Desk, drawing: NewDrawing, size: Size, isQuiet = false): Promise<void> {
   if (!place) return
   if (!isQuiet) view.change({ panel: 'format' })
   await place.grid.settled()
