@@ -1,6 +1,7 @@
 // Dates in text files, as the numbers that cells hold. Their format shows them as the file writes them.
 
 import { serialOfDay } from '../../../common'
+import { dayAndMonthIn } from '../number-format'
 
 /** As a column writes its dates. */
 export interface DateWriting {
@@ -31,25 +32,16 @@ export function dateWritingsOf(rows: readonly (readonly string[])[], usualOrder:
       if (day !== undefined) (columns[column] ??= []).push(day)
     }
   }
-  const order = orderOf(columns.flat(), usualOrder)
+  const order = dayAndMonthIn(columns.flat(), usualOrder)
   return Array.from(columns, dates => dates && writingOf(dates, order))
 }
 
 function writingOf(dates: readonly string[], usualOrder: 'dmy' | 'mdy' | undefined): DateWriting | undefined {
-  const days = orderOf(dates, usualOrder)
+  const days = dayAndMonthIn(dates, usualOrder)
   const first = dates.find(date => days || YEAR_FIRST.test(date))
   if (first === undefined) return undefined
   const isPadded = dates.every(date => date.split(/\D/).every(part => part.length > 1))
   return { order: YEAR_FIRST.test(first) ? 'ymd' : days!, sign: /\D/.exec(first)![0], isPadded, days }
-}
-
-/** The order of day and month. */
-function orderOf(dates: readonly string[], usualOrder: 'dmy' | 'mdy' | undefined): 'dmy' | 'mdy' | undefined {
-  const [isDayFirst, isDaySecond] = [/^(?:1[3-9]|[23]\d)\D/, /^\d{1,2}\D(?:1[3-9]|[23]\d)\D/].map(pattern =>
-    dates.some(date => pattern.test(date)),
-  )
-  if (isDayFirst && isDaySecond) return undefined
-  return isDayFirst ? 'dmy' : isDaySecond ? 'mdy' : usualOrder
 }
 
 export function dateFormatOf({ order, sign, isPadded }: DateWriting): string {

@@ -133,6 +133,7 @@ test('what is pasted into cells for texts stays as it was written', async () => 
   // Elsewhere, the numbers of cases, files and telephones do.
   expect(pasted('x\t007\t1/2\t3-4\t12E5\t+351912345678')).toEqual(['x', '007', '1/2', '3-4', '12E5', '+351912345678'])
   expect(pasted('x\t0\t0.5\t1/2/2026\t-5%\t4 March 2026')).toEqual(['x', 0, 0.5, 46_054, -0.05, 46_085])
+  expect(pasted('x\t1.240,50 €\t1,5')).toEqual(['x', 1240.5, 1.5])
 })
 
 test('what the sheet or a cell has no room for is refused, and not cut', async () => {

@@ -2,7 +2,7 @@
 
 import type { CellArea, CellStyle } from '../../../main/xlsx/contract'
 import { areaAround, overlaps } from '../../../main/xlsx/package'
-import { formatValue } from '../../../main/xlsx/number-format'
+import { formatValue, writingIn } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { isDateFormat, styleEditOf } from '../book/styles'
@@ -295,7 +295,7 @@ function withPasted(
 export function pasteForeign(
   editor: SheetsEditor,
   { html, text }: { html: string; text: string },
-  rules: TypingRules,
+  usual: TypingRules,
   { what = 'all', isAnywhere = false }: { what?: PasteWhat; isAnywhere?: boolean } = {},
 ): Refusal | undefined {
   const { startRow, startColumn } = lastRange(editor.snapshot.selection)
@@ -307,6 +307,10 @@ export function pasteForeign(
   if (!table && text === '') return undefined
   const rows: PastedCell[][] = table ?? readLines(text).map(line => line.map(field => ({ text: field, style: undefined })))
   if (rows.length === 0) return undefined
+  const rules = writingIn(
+    rows.flat().map(cell => cell.text),
+    usual,
+  )
   const turn = turnOf(what)
   const formats = new Map<string, string>()
   const newFormat = (place: Place): string | undefined => formats.get(placeKey(place))
