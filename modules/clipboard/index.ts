@@ -1,6 +1,7 @@
 export { pastedFormula, writeFormulas } from './copied-formula'
 export { copyWithoutLook } from './copy-without-look'
 export { dataUrlOf, fileOfDataUrl, keptPicture, pngOf, uprightPicture } from './kept-picture'
+export { countOf, groupLists, itemNumber, writeOutLists, type ListLetters } from './lists'
 export { isPasted, pastedAddress, pastedLook, writeOutCellLooks, type PastedLook } from './pasted-look'
 export { htmlWithPictures } from './pasted-pictures'
 export { trimSpans } from './pasted-spans'

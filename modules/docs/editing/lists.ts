@@ -5,6 +5,7 @@ import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
 import type { ListLevel, ListReference, NumberingDefinition, NumberingEdits } from '../../../main/docx'
+import type { ListLetters } from '../../clipboard'
 import type { ShownDocument } from '../records/messages'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { blockDepth } from '../model/stories'
@@ -27,8 +28,6 @@ export function listsOf(state: EditorState): Lists | undefined {
 const LEVELS = 9
 const BULLETS = ['\u2022', '\u25E6', '\u25AA']
 const FORMATS = ['decimal', 'lowerLetter', 'lowerRoman']
-/** Of lists that come with one: "a)" is a point of a law. */
-export type ListLetters = 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman'
 const STEP = 360
 const CLAUSE_STEP = 720
 /** What each part of a longer number needs. */

@@ -3,6 +3,9 @@
 import { expect, test } from 'vitest'
 import { blocksSource } from './pasted-blocks'
 
+const officeItem = (list: string, level: number, marker: string, text: string): string =>
+  `<p style='mso-list:${list} level${level} lfo1'><span style='mso-list:Ignore'>${marker}<span>&nbsp; </span></span>${text}</p>`
+
 test('what is pasted keeps its headings, paragraphs, lists and tables, in their order', () => {
   for (const [html, source] of [
     [
@@ -25,6 +28,9 @@ test('what is pasted keeps its headings, paragraphs, lists and tables, in their 
     // Further in than the first level, a list would be code.
     ['<p>Buy:</p><ul><ul><li>a</li><ul><li>b</li></ul></ul><li>c</li></ul>', 'Buy:\n\n- a\n    - b\n- c'],
     ['<p>Buy:</p><ul><li><ul><li>a</li></ul></li></ul>', 'Buy:\n\n- a'],
+    [officeItem('l0', 1, '·', 'a') + officeItem('l0', 2, 'o', 'b') + officeItem('l1', 1, '4.', 'c'), '- a\n    - b\n4. c'],
+    // No list counts so.
+    [officeItem('l0', 1, '1.', 'a') + officeItem('l0', 2, 'b)', 'c'), '1.\u00a0a\n\nb)\u00a0c'],
     // Pages lay out their text with tables, and some programs put all into an element of a line.
     ['<table><tr><td><table><tr><td><p>a</p>b</td></tr></table></td></tr></table>', 'a\n\nb'],
     ['<b style="font-weight:normal"><p>a</p><p>b</p></b>', 'a\n\nb'],

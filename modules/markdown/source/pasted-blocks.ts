@@ -1,6 +1,6 @@
 // What word processors and web pages copy, as text of the note: its headings, paragraphs, lists and tables where they stand.
 
-import { isPasted, textOfCell } from '../../clipboard'
+import { isPasted, textOfCell, writeOutLists } from '../../clipboard'
 import { writeMarks } from './pasted-marks'
 import { escapeSigns, tableLines, writeFormulas, writePictures } from './pasted-table'
 
@@ -30,6 +30,7 @@ export function blocksSource(html: string): string | undefined {
   if (!/<(?:p|h[1-6]|li|table)[\s>]/i.test(html)) return undefined
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   if (body.querySelector('pre')) return undefined
+  writeOutLists(body.ownerDocument)
   const pieces: Piece[] = []
   read(body, { depth: 0 }, pieces)
   if (pieces.length < 2 && !pieces[0]?.source.includes('![](') && !html.includes('data-formula')) return undefined

@@ -10,6 +10,8 @@ export interface EditedParagraph {
   align?: Alignment
   bullet?: 'none' | 'char' | 'number'
   bulletChar?: string
+  numType?: string
+  startAt?: number
   marginEmu?: number
   level?: number
   lineSpacingPct?: number

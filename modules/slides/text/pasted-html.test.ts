@@ -29,6 +29,16 @@ test('texts, lists and tables of other programs keep their form, and lose what o
       },
     ],
     [
+      // Others speak of clauses by their numbers.
+      '<ol><li value="3">Term<ol><li value="1" type="a">Notice</li></ol></li></ol>',
+      {
+        paragraphs: [
+          { bullet: 'number', startAt: 3, level: 0, runs: [run('Term')] },
+          { bullet: 'number', numType: 'alphaLcPeriod', level: 1, runs: [run('Notice')] },
+        ],
+      },
+    ],
+    [
       // Numbers that no list counts stay in the text, and take no bullet beside them.
       '<p data-list="4 1"><span data-number="">a)\u00a0</span><span>Rent</span></p><p data-list="4 2"><span data-number="">i)\u00a0</span>Due</p>',
       {

@@ -1,12 +1,25 @@
 // Text and tables of other programs. Emphasis, lists and links come along; typefaces, sizes and colours are those of the deck.
 
-import { columnWidths, isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks, type PastedLook } from '../../clipboard'
+import {
+  columnWidths,
+  countOf,
+  isPasted,
+  pastedAddress,
+  pastedLook,
+  trimSpans,
+  writeOutCellLooks,
+  writeOutLists,
+  type PastedLook,
+} from '../../clipboard'
 import type { LinkTarget } from './edited-text'
 
 export interface PastedParagraph {
   runs: PastedRun[]
   /** None where a number stands in the text. */
   bullet?: 'none' | 'char' | 'number'
+  /** Clauses keep the numbers by which others speak of them: letters, or a list that goes on. */
+  numType?: string
+  startAt?: number
   level?: number
   marginEmu?: number
   /** In the cell of a table: amounts and dates stand where they did. */
@@ -46,19 +59,21 @@ const BLOCKS = /^(?:P|DIV|H[1-6]|LI|UL|OL|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|H
 /** About as many letters as a slide has room for, of the size that is usual in tables. */
 const ROOM = { width: 1, letter: 1 / 70, margins: 2 / 70 }
 const PICTURE = /^data:image\/(?:png|jpeg|gif);base64,/
+const NUMBERS = { lowerLetter: 'alphaLcPeriod', upperLetter: 'alphaUcPeriod', lowerRoman: 'romanLcPeriod', upperRoman: 'romanUcPeriod' }
 const BASELINES: Partial<Record<string, number>> = { SUP: 30, SUB: -25 }
 
 /** Nothing of it is loaded or run: the document belongs to no page. */
 export function readPasted(html: string): PastedContent {
   const page = new DOMParser().parseFromString(html, 'text/html')
   writeOutCellLooks(page)
+  writeOutLists(page)
   trimSpans(page)
   const reader = new Reader()
   reader.read(page.body, {}, undefined)
   return reader.content()
 }
 
-type List = Pick<PastedParagraph, 'bullet' | 'level'>
+type List = Pick<PastedParagraph, 'bullet' | 'level' | 'numType' | 'startAt'>
 
 class Reader {
   readonly #tables: PastedTable[] = []
@@ -86,7 +101,7 @@ class Reader {
     if (name === 'TABLE') return this.#table(element as HTMLTableElement)
     const inner: List | undefined =
       name === 'UL' || name === 'OL'
-        ? { bullet: name === 'UL' ? 'char' : 'number', level: Math.min(MAX_LEVEL, (list?.level ?? -1) + 1) }
+        ? { ...(name === 'UL' ? { bullet: 'char' } : numberedAs(element)), level: Math.min(MAX_LEVEL, (list?.level ?? -1) + 1) }
         : (numberedInText(element) ?? list)
     if (BLOCKS.test(name)) this.#isOpen = false
     this.read(element, look, inner)
@@ -119,6 +134,11 @@ class Reader {
     if (rows.some(row => row.some(cell => cell.length > 0))) this.#tables.push({ rows, columnShares: columnWidths(table, columns, ROOM) })
     this.#isOpen = false
   }
+}
+
+function numberedAs(list: HTMLElement): List {
+  const { start, letters } = countOf(list)
+  return { bullet: 'number', ...(letters && { numType: NUMBERS[letters] }), ...(start > 1 && { startAt: start }) }
 }
 
 /** A paragraph of a document of ours whose number no list of HTML counts, such as "3.2" or "a)". */

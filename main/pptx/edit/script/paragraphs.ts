@@ -28,6 +28,8 @@ export function readParagraphs(ctx: OpContext, op: EditOp, paragraphs: readonly 
       level: between(0, 8),
       bullet: oneOf('none', 'char', 'number'),
       bulletChar: requireText,
+      numType: oneOf('arabicPeriod', 'alphaLcPeriod', 'alphaUcPeriod', 'romanLcPeriod', 'romanUcPeriod'),
+      startAt: between(1, 32_767),
       marginEmu: requireNotNegative,
       lineSpacingPct: requireNotNegative,
       spaceBeforePt: requireNotNegative,

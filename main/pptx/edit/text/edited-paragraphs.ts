@@ -8,7 +8,7 @@ import { withParagraphFormat, type ParagraphFormat } from './paragraph-format'
 
 type GivenFormat = Pick<
   ParagraphFormat,
-  'align' | 'bullet' | 'bulletChar' | 'marginEmu' | 'lineSpacingPct' | 'spaceBeforePt' | 'spaceAfterPt' | 'rtl'
+  'align' | 'bullet' | 'bulletChar' | 'numType' | 'startAt' | 'marginEmu' | 'lineSpacingPct' | 'spaceBeforePt' | 'spaceAfterPt' | 'rtl'
 >
 
 export interface EditParagraph extends GivenFormat {

@@ -9,6 +9,9 @@ export interface ParagraphFormat {
   align?: TextAlign
   bullet?: Bullet['type']
   bulletChar?: string
+  /** Of a bullet that is a number, which usually begins with 1. */
+  numType?: string
+  startAt?: number
   /** EMU: where a text without a bullet begins. */
   marginEmu?: number
   /** A share of the text's size. */
@@ -104,11 +107,11 @@ function hasBullet({ bullet }: TextParagraph): boolean {
 }
 
 /** A new bullet looks like the one before. In a font of symbols it would be another character. */
-function newBullet(type: 'char' | 'number', { bulletChar = '•' }: ParagraphFormat, old: Readonly<Bullet> | undefined): Bullet {
+function newBullet(type: 'char' | 'number', { bulletChar = '•', numType = 'arabicPeriod', startAt = 1 }: ParagraphFormat, old: Readonly<Bullet> | undefined): Bullet {
   const { color, sizePct, font: oldFont = '' } = old && old.type !== 'none' ? old : {}
   const font = oldFont !== '' && !isSymbolFont(oldFont) ? oldFont : type === 'char' ? BULLET_FONT : undefined
   return {
-    ...(type === 'number' ? { type, numType: 'arabicPeriod' } : { type, char: bulletChar }),
+    ...(type === 'number' ? { type, numType, ...(startAt > 1 && { startAt }) } : { type, char: bulletChar }),
     ...(color !== undefined && { color }),
     ...(sizePct !== undefined && { sizePct }),
     ...(font !== undefined && { font }),

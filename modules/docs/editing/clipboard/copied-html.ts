@@ -3,8 +3,7 @@
 import { DOMSerializer, type DOMOutputSpec, type Fragment, type Node } from 'prosemirror-model'
 import { copiedChartHtml } from '../../../../main/charts/edit'
 import type { ListReference, ParagraphFormat, PassthroughBlock } from '../../../../main/docx'
-import { formatNumber } from '../../../../main/office-graphics/lists'
-import { writeFormulas } from '../../../clipboard'
+import { groupLists, itemNumber, writeFormulas } from '../../../clipboard'
 import type { ShownDocument } from '../../records/messages'
 import type { DocumentLook } from '../../look/document-look'
 import { tabStopsText } from '../../look/tabs'
@@ -16,8 +15,6 @@ import { noteBodies, noteLink, type CopiedNotes } from './copied-notes'
 import { bookmarkNames, referenceSpan } from './copied-references'
 import type { CopiedText } from './copied-text'
 
-const INNER_LISTS = [undefined, { type: 'a', format: 'lowerLetter' }, { type: 'i', format: 'lowerRoman' }]
-const MOST_LETTERED = 50
 const TWIPS_PER_POINT = 20
 /** With which people place words; HTML leaves them out otherwise. */
 const HAS_SPACES = /^ | {2}/
@@ -119,7 +116,7 @@ export class CopySerializer extends DOMSerializer {
       if (!list || isBullet) continue
       const isHeading = this.#shown.styles.get(styleId ?? '')?.headingLevel !== undefined
       // Documents of ours would count a, b, c there.
-      const isPlainInside = list.ilvl % INNER_LISTS.length > 0 && /^\d/.test(marker) && !withBullets.has(list.numId)
+      const isPlainInside = list.ilvl % 3 > 0 && /^\d/.test(marker) && !withBullets.has(list.numId)
       if (isHeading || isPlainInside || !itemNumber(marker, list.ilvl)) lists.add(list.numId)
     }
     clauseLists.set(markers, lists)
@@ -192,18 +189,6 @@ function indentsCss({ isRightToLeft, indentLeft, indentRight, firstLine }: Parag
     .join(';')
 }
 
-/** "1." at any level, and what numbered lists usually have inside of others. */
-function itemNumber(marker: string, ilvl: number): { value: string; type?: string } | undefined {
-  const [, value] = /^(\d+)\.$/.exec(marker) ?? []
-  if (value) return { value }
-  const inner = INNER_LISTS[ilvl % 3]
-  if (!inner || !/^[a-z]+\.$/.test(marker)) return undefined
-  for (let count = 1; count <= MOST_LETTERED; count++) {
-    if (marker === `${formatNumber(count, inner.format)}.`) return { value: String(count), type: inner.type }
-  }
-  return undefined
-}
-
 /** On the page a style sheet draws the lines that a cell has from its table. */
 function drawLines(table: HTMLTableElement): void {
   table.style.borderCollapse = 'collapse'
@@ -222,28 +207,5 @@ function drawLines(table: HTMLTableElement): void {
         if (line && !cell.style.getPropertyValue(`border-${side}-style`)) cell.style.setProperty(`border-${side}`, line)
       }
     }
-  }
-}
-
-/** Items of one list become one; deeper ones go into a list inside it. */
-function groupLists(parent: ParentNode): void {
-  let open: HTMLElement[] = []
-  for (const item of Array.from(parent.children)) {
-    const [, name, depth] = /^(ul|ol)(\d)$/.exec((item as HTMLElement).dataset.in ?? '') ?? []
-    if (!name) {
-      open = []
-      continue
-    }
-    delete (item as HTMLElement).dataset.in
-    open.length = Math.min(open.length, Number(depth) + 1)
-    if (open.length > 0 && open.length === Number(depth) + 1 && open.at(-1)!.localName !== name) open.pop()
-    while (open.length <= Number(depth)) {
-      const list = item.ownerDocument.createElement(name)
-      const outer = open.at(-1)
-      if (outer) outer.append(list)
-      else item.before(list)
-      open.push(list)
-    }
-    open.at(-1)!.append(item)
   }
 }

@@ -4,13 +4,13 @@
 import { readCopiedChart } from '../../../../main/charts/edit'
 import type { CharacterFormat, DocRun, ListReference, ParagraphFormat, TabStop } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
-import { columnWidths, isPasted, pastedAddress, pastedFormula, pastedLook, trimSpans, writeOutCellLooks } from '../../../clipboard'
+import { columnWidths, countOf, isPasted, pastedAddress, pastedFormula, pastedLook, trimSpans, writeOutCellLooks, type ListLetters } from '../../../clipboard'
 import { TWIPS_PER_PX } from '../../look/lengths'
 import { HIGHLIGHTS } from '../../look/text-css'
 import { linePicture } from '../../model/new-picture'
 import { newChart } from '../../records/made-blocks'
 import type { PieceFields } from '../../records/runs'
-import type { ListLetters, ListSort } from '../lists'
+import type { ListSort } from '../lists'
 import type { PastedNumber } from '../notes'
 import { CELL_TEXT, NO_BORDERS, TABLE_BORDERS } from '../tables'
 import { ownFormatOf } from './copied-format'
@@ -89,7 +89,6 @@ const TEXT = { letter: 125, margins: 230 }
 const MAX_PICTURE_HEIGHT_PX = 900
 /** What the file format takes. */
 const MOST_HALF_POINTS = 3276
-const MOST_NUMBER = 32_767
 /** Word processors open no document with a wider table. */
 const MOST_COLUMNS = 63
 
@@ -212,14 +211,11 @@ class Reader {
   /** Every list begins with its own number: a further one counts anew, unless it goes on where the last one ended. */
   #numbersOf(element: HTMLElement, { list: outer }: Place): { numId?: string } {
     if (outer?.sort === 'ordered') return outer.numId === undefined ? {} : { numId: outer.numId }
-    const items = element.querySelectorAll<HTMLElement>(':scope > li')
-    const told = Number.parseInt(element.getAttribute('start') ?? items[0]?.getAttribute('value') ?? '1', 10)
-    const start = told >= 0 && told <= MOST_NUMBER ? told : 1
+    const { start, letters } = countOf(element)
     const last = this.#numbers
-    const letters = lettersOf(element) ?? (items[0] && lettersOf(items[0]))
     const isNew = last ? start !== last.next || letters !== last.letters : start !== 1 || letters !== undefined
     const numId = isNew ? this.#target.newList('ordered', start, letters) : last?.numId
-    this.#numbers = { numId, next: start + items.length, letters }
+    this.#numbers = { numId, next: start + element.querySelectorAll(':scope > li').length, letters }
     return numId === undefined ? {} : { numId }
   }
 
@@ -447,24 +443,6 @@ function sizePx({ style, width, height }: HTMLImageElement): [width: number, hei
   const read = (length: string): number =>
     Number.parseFloat(length) * (length.endsWith('pt') ? 4 / 3 : length.endsWith('px') ? 1 : Number.NaN)
   return [width || read(style.width) || 320, height || read(style.height) || 240]
-}
-
-const LETTERS: Record<string, ListLetters> = {
-  a: 'lowerLetter',
-  'lower-alpha': 'lowerLetter',
-  'lower-latin': 'lowerLetter',
-  A: 'upperLetter',
-  'upper-alpha': 'upperLetter',
-  'upper-latin': 'upperLetter',
-  i: 'lowerRoman',
-  'lower-roman': 'lowerRoman',
-  I: 'upperRoman',
-  'upper-roman': 'upperRoman',
-}
-
-/** By which a list counts; nothing for numbers. */
-function lettersOf(element: HTMLElement): ListLetters | undefined {
-  return LETTERS[element.style.listStyleType] ?? LETTERS[element.getAttribute('type') ?? '']
 }
 
 function endsWithBreak(paragraph: Node): boolean {
