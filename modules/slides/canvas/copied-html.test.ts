@@ -13,8 +13,13 @@ test('copied elements bring their paragraphs, lists and tables to other programs
     <a:ext cx="3000000" cy="900000"/></a:xfrm><a:prstGeom prst="rect"/></p:spPr><p:txBody><a:bodyPr/>${paragraphs}</p:txBody></p:sp>`
   const item = (text: string, level = 0): string =>
     `<a:p><a:pPr lvl="${level}"><a:buChar char="•"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`
+  const clause = (text: string, level: number, type: string): string =>
+    `<a:p><a:pPr lvl="${level}"><a:buAutoNum type="${type}" startAt="3"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`
   const row = (...texts: string[]): string => {
-    const cells = texts.map(text => `<a:tc><a:txBody><a:bodyPr/><a:p><a:r><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc>`)
+    const cells = texts.map(
+      (text, at) =>
+        `<a:tc><a:txBody><a:bodyPr/><a:p>${at ? '<a:pPr algn="r"/>' : ''}<a:r><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc>`,
+    )
     return `<a:tr h="400000">${cells.join('')}</a:tr>`
   }
   const table = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="3" name="t"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>
@@ -33,9 +38,16 @@ test('copied elements bring their paragraphs, lists and tables to other programs
     ['char', 0, 'Three'],
   ])
   expect(paragraphs[0]!.runs.map(({ bold }) => bold).slice(0, 2)).toEqual([undefined, true])
-  expect(tables[0]!.rows.map(cells => cells.map(([first]) => first!.runs[0]!.text))).toEqual([
-    ['Fee', '5 < 6'],
-    ['Tax', '1'],
+  expect(tables[0]!.rows.map(cells => cells.map(([first]) => [first!.runs[0]!.text, first!.align]))).toEqual([
+    [['Fee', undefined], ['5 < 6', 'right']],
+    [['Tax', undefined], ['1', 'right']],
+  ])
+  const lists = [clause('Term', 0, 'arabicPeriod') + clause('Notice', 1, 'alphaLcPeriod'), clause('Rent', 0, 'alphaLcParenR')]
+  const { nodes: counted } = await renderedSlide(lists.map((list, at) => shape(at + 2, list)).join(''))
+  expect(readPasted(htmlOf(counted)).paragraphs.map(({ bullet, startAt, numType, runs }) => [bullet, startAt, numType, runs[0]!.text])).toEqual([
+    ['number', 3, undefined, 'Term'],
+    ['number', 3, 'alphaLcPeriod', 'Notice'],
+    ['none', undefined, undefined, 'c) '],
   ])
 })
 

@@ -9,6 +9,7 @@ import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import type { EditableParagraph, ElementClipboardItem } from '../../../main/hosts/slides/channels'
 import type { ChartNode, PictureNode, RenderNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
+import { itemNumber } from '../../clipboard'
 import { paragraphsOf } from '../deck/nodes'
 import { inParagraphs } from '../../../main/slides/painting'
 
@@ -66,6 +67,8 @@ interface WrittenParagraph {
   /** Missing for a paragraph outside of lists. */
   list: 'ol' | 'ul' | undefined
   level: number | undefined
+  /** As it stands there. */
+  number?: string | undefined
 }
 
 function inLists(paragraphs: readonly WrittenParagraph[]): string {
@@ -86,9 +89,16 @@ function inLists(paragraphs: readonly WrittenParagraph[]): string {
         .join('')
     open = lists
   }
-  for (const { html: words, list, level = 0 } of paragraphs) {
-    turnTo(list ? Array<string>(level + 1).fill(list) : [])
-    html += list ? `<li>${words}</li>` : `<p>${words}</p>`
+  // Lists of HTML count 1, a, i. Where one number is another, all are part of the text, which documents of ours still count by.
+  const areInText = paragraphs.some(
+    ({ number, level = 0 }) => number !== undefined && (!itemNumber(number, level) || (level % 3 > 0 && /^\d/.test(number))),
+  )
+  for (const { html: words, list, level = 0, number } of paragraphs) {
+    const isInText = areInText && number !== undefined
+    turnTo(list && !isInText ? Array<string>(level + 1).fill(list) : [])
+    const told = Object.entries(number === undefined ? {} : (itemNumber(number, level) ?? {})).map(([name, value]) => ` ${name}="${value}"`)
+    if (isInText) html += `<p data-list="0 ${level}"><span data-number="">${escapeXmlText(number)}\u00a0</span>${words}</p>`
+    else html += list ? `<li${told.join('')}>${words}</li>` : `<p>${words}</p>`
   }
   turnTo([])
   return html
@@ -108,7 +118,8 @@ function rowsOf({ cells }: TableNode): TableNode['cells'][] {
 function tableHtml(table: TableNode): string {
   const rows = rowsOf(table).map(cells => {
     const written = cells.map(
-      ({ gridSpan = 1, rowSpan = 1, text }) => `<td colspan="${gridSpan}" rowspan="${rowSpan}">${textHtml(text)}</td>`,
+      ({ gridSpan = 1, rowSpan = 1, text }) =>
+        `<td colspan="${gridSpan}" rowspan="${rowSpan}" style="text-align:${text?.lines[0]?.align ?? 'left'}">${textHtml(text)}</td>`,
     )
     return `<tr>${written.join('')}</tr>`
   })
@@ -153,7 +164,12 @@ function textHtml(text: TextLayout | undefined): string {
   const paragraphs = inParagraphs(text?.lines ?? []).map((lines): WrittenParagraph => {
     const [first] = lines
     const marker = first!.runs.find(({ isBullet }) => isBullet)
-    return { html: lines.map(lineHtml).join(''), list: marker && (marker.isNumber ? 'ol' : 'ul'), level: first!.level }
+    return {
+      html: lines.map(lineHtml).join(''),
+      list: marker && (marker.isNumber ? 'ol' : 'ul'),
+      level: first!.level,
+      number: marker?.isNumber && marker.text.trim(),
+    }
   })
   // What belongs together comes in pieces.
   return inLists(paragraphs).replaceAll(/<\/([bius])><\1>/g, '')
