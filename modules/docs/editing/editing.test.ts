@@ -587,6 +587,25 @@ test('a key that joins paragraphs leaves the table between them alone, and so do
   }
 })
 
+test('a table that comes above a line leaves its words their look, and touches no other table', () => {
+  const source = withTable([['Fee'], ['100']])
+  const [line] = [source.doc.firstChild!.nodeSize]
+  const styled = source.apply(source.tr.setNodeAttribute(line, 'styleId', 'Signature'))
+  const above = styled.apply(styled.tr.setSelection(TextSelection.create(styled.doc, line + 1)))
+  const cells = source.apply(source.tr.setSelection(CellSelection.create(source.doc, 2)))
+  for (const putIn of [copied(cells), insertTable(1, 1, 9000)]) {
+    const { doc } = after(above, putIn)
+    expect(
+      doc.children.map(({ type, attrs, textContent }) => [type.name, attrs.styleId ?? null, type.name === 'table' || textContent]),
+    ).toEqual([
+      ['table', null, true],
+      ['paragraph', null, ''],
+      ['table', null, true],
+      ['paragraph', 'Signature', 'end'],
+    ])
+  }
+})
+
 test('whoever pastes a chart or picture goes on writing below it', () => {
   const { schema } = state('')
   const plugin = clipboard()

@@ -11,7 +11,26 @@ export function withBlock({ schema, selection, tr }: EditorState, ...blocks: rea
   const depth = blockDepth($to)
   const isAtStart = empty && $to.depth === depth && $to.parent.isTextblock && isLiveStart($to)
   const at = isAtStart ? $to.before() : $to.depth < depth ? $to.pos : behindJoined($to.doc.resolve($to.after(depth)))
-  return { tr: tr.insert(at, Fragment.from(at < partAt($to).to ? blocks : [...blocks, schema.node('paragraph')])), at }
+  tr.insert(at, Fragment.from(at < partAt($to).to ? blocks : [...blocks, schema.node('paragraph')]))
+  return { tr: withTablesApart(tr), at: tr.mapping.slice(1).map(at) }
+}
+
+/** Other programs make one table of two that touch: those that the last step has put in get a line between them and their neighbours. */
+export function withTablesApart(tr: Transaction): Transaction {
+  const { doc, mapping } = tr
+  const touching: number[] = []
+  mapping.maps.at(-1)?.forEach((_, __, from, to) => {
+    doc.nodesBetween(from, Math.min(to + 1, doc.content.size), (node, at, parent, index) => {
+      if (isTable(node) && isTable(parent?.maybeChild(index - 1))) touching.push(at)
+      return !isTable(node) && !node.isTextblock
+    })
+  })
+  for (const at of touching.toReversed()) tr.insert(at, doc.type.schema.node('paragraph'))
+  return tr
+}
+
+function isTable(node: Node | null | undefined): boolean {
+  return node?.type.name === 'table'
 }
 
 /** Nothing stands before it in its paragraph but what was deleted. */

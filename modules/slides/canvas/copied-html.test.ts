@@ -39,12 +39,20 @@ test('copied elements bring their paragraphs, lists and tables to other programs
   ])
   expect(paragraphs[0]!.runs.map(({ bold }) => bold).slice(0, 2)).toEqual([undefined, true])
   expect(tables[0]!.rows.map(cells => cells.map(([first]) => [first!.runs[0]!.text, first!.align]))).toEqual([
-    [['Fee', undefined], ['5 < 6', 'right']],
-    [['Tax', undefined], ['1', 'right']],
+    [
+      ['Fee', undefined],
+      ['5 < 6', 'right'],
+    ],
+    [
+      ['Tax', undefined],
+      ['1', 'right'],
+    ],
   ])
   const lists = [clause('Term', 0, 'arabicPeriod') + clause('Notice', 1, 'alphaLcPeriod'), clause('Rent', 0, 'alphaLcParenR')]
   const { nodes: counted } = await renderedSlide(lists.map((list, at) => shape(at + 2, list)).join(''))
-  expect(readPasted(htmlOf(counted)).paragraphs.map(({ bullet, startAt, numType, runs }) => [bullet, startAt, numType, runs[0]!.text])).toEqual([
+  expect(
+    readPasted(htmlOf(counted)).paragraphs.map(({ bullet, startAt, numType, runs }) => [bullet, startAt, numType, runs[0]!.text]),
+  ).toEqual([
     ['number', 3, undefined, 'Term'],
     ['number', 3, 'alphaLcPeriod', 'Notice'],
     ['none', undefined, undefined, 'c) '],

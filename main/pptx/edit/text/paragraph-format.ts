@@ -107,7 +107,11 @@ function hasBullet({ bullet }: TextParagraph): boolean {
 }
 
 /** A new bullet looks like the one before. In a font of symbols it would be another character. */
-function newBullet(type: 'char' | 'number', { bulletChar = '•', numType = 'arabicPeriod', startAt = 1 }: ParagraphFormat, old: Readonly<Bullet> | undefined): Bullet {
+function newBullet(
+  type: 'char' | 'number',
+  { bulletChar = '•', numType = 'arabicPeriod', startAt = 1 }: ParagraphFormat,
+  old: Readonly<Bullet> | undefined,
+): Bullet {
   const { color, sizePct, font: oldFont = '' } = old && old.type !== 'none' ? old : {}
   const font = oldFont !== '' && !isSymbolFont(oldFont) ? oldFont : type === 'char' ? BULLET_FONT : undefined
   return {

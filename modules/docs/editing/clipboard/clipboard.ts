@@ -11,6 +11,7 @@ import type { DocsSchema } from '../../model/schema'
 import { storyAt } from '../../model/stories'
 import { styleNamed } from '../../records/styles'
 import { withMovedComments, withoutComments } from '../comments'
+import { withTablesApart } from '../insert-block'
 import { insertPictures } from '../pictures'
 import { freeName } from '../references/targets'
 import { eraseCells } from '../tables'
@@ -149,7 +150,7 @@ function pasteSlice(state: EditorState, pasted: Slice, { given, isWhole, isOwn, 
   const slice = endingLike(pasted, state.selection.$to)
   const whole = withLineBelow(withFirstLook(slice, state, isOwn), state, table)
   const place = endsInText(slice) ? withoutLastEnd(state) : undefined
-  return isOwn || whole !== given || place ? (place ?? state.tr).replaceSelection(whole) : undefined
+  return isOwn || whole !== given || place ? withTablesApart((place ?? state.tr).replaceSelection(whole)) : undefined
 }
 
 /** Beside a chart or picture without any text in sight, the browser tells the whole page of the clipboard instead of the editor. */
@@ -188,7 +189,10 @@ function withLineBelow(slice: Slice, state: EditorState, ofCells: ReturnType<typ
   const isCells = firstChild?.type.name === 'table_row'
   if (isInTable(state) || !(isCells || HAS_LINE_BELOW.test(lastChild?.type.name ?? ''))) return slice
   const blocks = isCells ? Fragment.from(state.schema.node('table', ofCells, slice.content)) : slice.content
-  return new Slice(blocks.addToEnd(state.schema.node('paragraph')), firstChild!.isTextblock ? slice.openStart : 0, 1)
+  // The words behind the cursor go on there.
+  const { parent, parentOffset } = state.selection.$to
+  const line = state.schema.node('paragraph', parentOffset < parent.content.size ? parent.attrs : null)
+  return new Slice(blocks.addToEnd(line), firstChild!.isTextblock ? slice.openStart : 0, 1)
 }
 
 /** Left to itself, the editor would take the look of their paragraphs, too. */

@@ -4,7 +4,17 @@
 import { readCopiedChart } from '../../../../main/charts/edit'
 import type { CharacterFormat, DocRun, ListReference, ParagraphFormat, TabStop } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
-import { columnWidths, countOf, isPasted, pastedAddress, pastedFormula, pastedLook, trimSpans, writeOutCellLooks, type ListLetters } from '../../../clipboard'
+import {
+  columnWidths,
+  countOf,
+  isPasted,
+  pastedAddress,
+  pastedFormula,
+  pastedLook,
+  trimSpans,
+  writeOutCellLooks,
+  type ListLetters,
+} from '../../../clipboard'
 import { TWIPS_PER_PX } from '../../look/lengths'
 import { HIGHLIGHTS } from '../../look/text-css'
 import { linePicture } from '../../model/new-picture'
