@@ -42,6 +42,13 @@ export function pastedLook({ style, tagName }: HTMLElement): PastedLook {
   }
 }
 
+/** Word processors write it as an element or a style, and some only tell how far a word is moved. */
+export function raisedLook({ style: { verticalAlign }, tagName }: HTMLElement): 'sup' | 'sub' | undefined {
+  const points = Number(/^-?[\d.]+(?=pt$)/.exec(verticalAlign)?.[0] ?? 0)
+  if (tagName === 'SUP' || verticalAlign === 'super' || points > 0) return 'sup'
+  return tagName === 'SUB' || verticalAlign === 'sub' || points < 0 ? 'sub' : undefined
+}
+
 const CELL_LOOKS = ['font-weight', 'font-style', 'text-decoration', 'color', 'background-color', 'text-align']
 
 /** Spreadsheets put the looks of their cells into classes. Afterwards the cells have them themselves, and those in `more`. */

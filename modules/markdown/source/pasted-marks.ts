@@ -1,6 +1,6 @@
 // Bold, italic, struck-out and raised words of what is pasted, and its links, with the marks that a note has for them.
 
-import { isPasted, pastedAddress, pastedLook, type PastedLook } from '../../clipboard'
+import { isPasted, pastedAddress, pastedLook, raisedLook, type PastedLook } from '../../clipboard'
 
 interface Look extends PastedLook {
   tag?: 'sup' | 'sub'
@@ -14,7 +14,6 @@ interface Run {
   texts: Text[]
 }
 
-const RAISED: Partial<Record<string, 'sup' | 'sub'>> = { SUP: 'sup', SUB: 'sub', super: 'sup', sub: 'sub' }
 const WORD = /[\p{L}\p{N}]/u
 
 /** Headings are bold as they are. */
@@ -39,7 +38,7 @@ function read(parent: Node, look: Look, runs: Run[]): void {
       if (last && isSame(last.look, look)) last.texts.push(node)
       else runs.push({ look, texts: [node] })
     } else if (node instanceof HTMLElement && isPasted(node)) {
-      const tag = RAISED[node.tagName] ?? RAISED[node.style.verticalAlign]
+      const tag = raisedLook(node)
       const address = pastedAddress(node)
       read(node, { ...look, ...pastedLook(node), ...(tag && { tag }), ...(address && { address }) }, runs)
     }

@@ -3,7 +3,7 @@
 import type { StyleEditBorder, WorkbookStyleEdit } from '../../../main/xlsx/contract'
 import type { CarriedCell } from './carried-cell'
 import { exactValueOf } from './exact-values'
-import { cellsOf, pastedRows, pastedTable, textOfCell, writeOutCellLooks } from '../../clipboard'
+import { cellsOf, pastedLook, pastedRows, pastedTable, textOfCell, writeOutCellLooks, type PastedLook } from '../../clipboard'
 
 export interface PastedCell {
   text: string
@@ -51,14 +51,16 @@ export function readHtmlTable(html: string): PastedCell[][] | undefined {
 
 function styleOf(cell: HTMLElement): WorkbookStyleEdit | undefined {
   const read = (name: string): string => cell.style.getPropertyValue(name)
-  const isWithin = (selector: string): boolean =>
-    cell.querySelector(selector) !== null && cell.querySelector(selector)!.textContent === cell.textContent
-  const align = (['left', 'center', 'right'] as const).find(one => one === (read('text-align') || cell.getAttribute('align')))
+  const whole = wholeOf(cell)
+  const { bold, italic, underline } = whole.reduce<PastedLook>((look, element) => ({ ...look, ...pastedLook(element) }), {})
+  const told = whole.map(element => element.style.textAlign || element.getAttribute('align'))
+  // Paragraphs of letters begin at the left, whatever they hold; amounts don't here.
+  const align = (['left', 'center', 'right'] as const).find(one => one === (told[0] || told.find(inner => inner && inner !== 'left')))
   const [fontColor, fillColor] = [hexOf(read('color')), hexOf(read('background-color') || (cell.getAttribute('bgcolor') ?? ''))]
   const style: WorkbookStyleEdit = {
-    ...((/bold|[6-9]00/.test(read('font-weight')) || cell.tagName === 'TH' || isWithin('b, strong')) && { bold: true }),
-    ...((/italic/.test(read('font-style')) || isWithin('i, em')) && { italic: true }),
-    ...((/underline/.test(read('text-decoration')) || isWithin('u')) && { underline: true }),
+    ...(bold && { bold }),
+    ...(italic && { italic }),
+    ...(underline && { underline }),
     ...(fontColor && fontColor !== '#000000' && { fontColor }),
     ...(fillColor && fillColor !== '#ffffff' && { fillColor }),
     ...(align && { horizontalAlignment: align }),
@@ -67,6 +69,17 @@ function styleOf(cell: HTMLElement): WorkbookStyleEdit | undefined {
     ...Object.fromEntries(SIDES.flatMap(side => edgeOf(side, read))),
   }
   return Object.keys(style).length > 0 ? style : undefined
+}
+
+/** The cell and the elements in it that hold all of its text, from the outermost. */
+function wholeOf(cell: HTMLElement): HTMLElement[] {
+  const all = [cell]
+  const text = cell.textContent?.trim()
+  for (let inner: Element | undefined = cell; inner;) {
+    inner = text ? [...inner.children].find(child => child.textContent?.trim() === text) : undefined
+    if (inner instanceof HTMLElement) all.push(inner)
+  }
+  return all
 }
 
 function edgeOf(side: (typeof SIDES)[number], read: (name: string) => string): [string, StyleEditBorder][] {

@@ -29,6 +29,10 @@ test('texts, lists and tables of other programs keep their form, and lose what o
       },
     ],
     [
+      '<p>m<span style="vertical-align:super">2</span><span style="vertical-align:-3pt">o</span></p>',
+      { paragraphs: [{ runs: [run('m'), run('2', { baseline: 30 }), run('o', { baseline: -25 })] }] },
+    ],
+    [
       // Others speak of clauses by their numbers.
       '<ol><li value="3">Term<ol><li value="1" type="a">Notice</li></ol></li></ol>',
       {

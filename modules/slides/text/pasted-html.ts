@@ -6,6 +6,7 @@ import {
   isPasted,
   pastedAddress,
   pastedLook,
+  raisedLook,
   trimSpans,
   writeOutCellLooks,
   writeOutLists,
@@ -60,7 +61,7 @@ const BLOCKS = /^(?:P|DIV|H[1-6]|LI|UL|OL|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|H
 const ROOM = { width: 1, letter: 1 / 70, margins: 2 / 70 }
 const PICTURE = /^data:image\/(?:png|jpeg|gif);base64,/
 const NUMBERS = { lowerLetter: 'alphaLcPeriod', upperLetter: 'alphaUcPeriod', lowerRoman: 'romanLcPeriod', upperRoman: 'romanUcPeriod' }
-const BASELINES: Partial<Record<string, number>> = { SUP: 30, SUB: -25 }
+const BASELINES = { sup: 30, sub: -25 }
 
 /** Nothing of it is loaded or run: the document belongs to no page. */
 export function readPasted(html: string): PastedContent {
@@ -149,9 +150,9 @@ function numberedInText(element: HTMLElement): List | undefined {
 }
 
 function lookOf(element: HTMLElement): Look {
-  const baseline = BASELINES[element.tagName]
+  const raised = raisedLook(element)
   const url = pastedAddress(element)
-  return { ...pastedLook(element), ...(baseline && { baseline }), ...(url && { link: { kind: 'url', url } }) }
+  return { ...pastedLook(element), ...(raised && { baseline: BASELINES[raised] }), ...(url && { link: { kind: 'url', url } }) }
 }
 
 /** A part of a list begins at its first level, wherever it stood in the whole. */

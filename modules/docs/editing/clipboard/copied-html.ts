@@ -2,7 +2,7 @@
 
 import { DOMSerializer, type DOMOutputSpec, type Fragment, type Node } from 'prosemirror-model'
 import { copiedChartHtml } from '../../../../main/charts/edit'
-import type { ListReference, ParagraphFormat, PassthroughBlock } from '../../../../main/docx'
+import type { CharacterFormat, ListReference, ParagraphFormat, PassthroughBlock } from '../../../../main/docx'
 import { groupLists, itemNumber, writeFormulas } from '../../../clipboard'
 import type { ShownDocument } from '../../records/messages'
 import type { DocumentLook } from '../../look/document-look'
@@ -20,6 +20,7 @@ const TWIPS_PER_POINT = 20
 const HAS_SPACES = /^ | {2}/
 const KEEP_SPACES = 'white-space:pre-wrap'
 const TAB = ['span', { style: 'white-space:pre' }, '\t'] as const
+const EMPHASIS = ['bold', 'italic', 'underline', 'strike', 'color'] as const
 const NO_NOTES: CopiedNotes = new Map()
 const clauseLists = new WeakMap<CopiedText['markers'], ReadonlySet<string>>()
 
@@ -61,6 +62,7 @@ export class CopySerializer extends DOMSerializer {
             align && `text-align:${align}`,
             !attrs.list && indentsCss(shownLook),
             HAS_SPACES.test(node.textContent) && KEEP_SPACES,
+            level === undefined && look.text(emphasisOf(look, attrs.styleId)).replace(/;$/, ''),
           ]
           const style = css.filter(Boolean).join(';') || null
           const marker = copied()?.markers.get(node)
@@ -149,6 +151,12 @@ export class CopySerializer extends DOMSerializer {
     dom.append(...noteBodies(this.#copied()?.notes ?? NO_NOTES, write))
     return dom
   }
+}
+
+/** Of a style, beyond that of usual text: where it goes, there may be no such style. Typefaces and sizes are those of the place. */
+function emphasisOf(look: DocumentLook, styleId: string | null): CharacterFormat {
+  const [own, usual] = [look.styleText(styleId), look.styleText(null)]
+  return Object.fromEntries(EMPHASIS.flatMap(name => (own[name] === usual[name] ? [] : [[name, own[name]]])))
 }
 
 /** Some programs put all headings into a list that shows nothing. */

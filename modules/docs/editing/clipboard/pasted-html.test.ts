@@ -130,6 +130,12 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       '<p>The law says:</p><blockquote>Rent is due.</blockquote><p>So it is.</p>',
       [['The law says:'], ['indent 720', 'Rent is due.'], ['So it is.']],
     ],
+    // Of another document of ours, whose styles this one may have, too.
+    [
+      '<p data-style="Fee head" style="font-weight:bold">a</p><p data-style="Quote" style="font-weight:bold">b</p>',
+      [[{ a: { bold: true } }], ['Quote', 'b']],
+    ],
+    ['m<span style="vertical-align:3.5pt">2</span>', [['m', { 2: { rawRPr: '<w:rPr><w:position w:val="7"/></w:rPr>' } }]]],
     ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
     ['<b style="font-weight:normal"><p>all <span style="font-weight:700">due</span></p></b>', [['all ', { due: { bold: true } }]]],
     // Open points of a draft; the ground of a web page is none.

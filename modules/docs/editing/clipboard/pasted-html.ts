@@ -151,7 +151,11 @@ class Reader {
 
   #element(element: HTMLElement, to: HTMLElement, outer: Place): void {
     const name = element.tagName
-    const place: Place = { ...outer, format: formatOf(element, outer.format), href: pastedAddress(element) ?? outer.href }
+    // A style that the document has, too, brings its own look.
+    const { style } = element.dataset
+    const isStyled = style !== undefined && this.#target.styleNamed(style) !== undefined
+    const format = isStyled ? { ...outer.format } : formatOf(element, outer.format)
+    const place: Place = { ...outer, format, href: pastedAddress(element) ?? outer.href }
     const highlight = BLOCKS.test(name) ? undefined : highlightOf(element)
     if (highlight) place.format.highlight = highlight
     const note = this.#notes.get(element)
@@ -487,6 +491,9 @@ function formatOf(element: HTMLElement, outer: CharacterFormat): CharacterFormat
   const { verticalAlign, fontFamily, fontSize } = element.style
   const color = element.style.color || (element.tagName === 'FONT' && element.getAttribute('color')) || ''
   if (verticalAlign === 'super' || element.tagName === 'SUP') format.vertAlign = 'superscript'
+  // How far its own editor has moved a word up, or down.
+  const halfPointsUp = /^(-?[\d.]+)pt$/.test(verticalAlign) ? Math.round(Number.parseFloat(verticalAlign) * 2) : 0
+  if (halfPointsUp !== 0) format.rawRPr = `<w:rPr><w:position w:val="${halfPointsUp}"/></w:rPr>`
   if (verticalAlign === 'sub' || element.tagName === 'SUB') format.vertAlign = 'subscript'
   const family = fontFamily.split(',')[0]?.replace(/["']/g, '').trim()
   if (family && !/^(?:inherit|initial|var\(|-apple|system-ui|sans-serif|serif|monospace)/i.test(family))
