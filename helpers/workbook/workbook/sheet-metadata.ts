@@ -1,7 +1,7 @@
 // The layout of a worksheet and what is attached to it: everything but its cells.
 
 import type { ColumnSpan, WorksheetMetadata, WorksheetSparklineGroup } from '../../../main/xlsx/contract'
-import { LAST_COLUMN, SPARKLINE_TYPES } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, SPARKLINE_POINTS, SPARKLINE_TYPES } from '../../../main/xlsx/contract'
 import { rawAttr, tagEnd } from '../../../main/office-graphics/markup'
 import { decodeCellText } from '../../../main/xlsx/package'
 import {
@@ -155,8 +155,11 @@ function readFreeze(pane: Element | undefined): WorksheetMetadata['freeze'] {
 function readSparklines(frame: Element | undefined, palette: Palette): WorksheetSparklineGroup[] {
   const groups = descendants(child(frame, 'extLst'), 'sparklineGroup').flatMap(group => {
     const color = colorOf(child(group, 'colorSeries'), palette)
-    // The colour is stored whether it shows or not.
-    const negativeColor = flagAttribute(group, 'negative') ? colorOf(child(group, 'colorNegative'), palette) : undefined
+    // The colours are stored whether they show or not.
+    const points = SPARKLINE_POINTS.filter(point => flagAttribute(group, point)).flatMap(point => {
+      const pointColor = colorOf(child(group, `color${point[0]!.toUpperCase()}${point.slice(1)}`), palette)
+      return pointColor ? [[point, pointColor] as const] : []
+    })
     const cells = children(child(group, 'sparklines'), 'sparkline').flatMap(sparkline => {
       const [sourceRef, cell] = [allText(child(sparkline, 'f')), allText(child(sparkline, 'sqref'))]
       return sourceRef && cell.length >= 2 ? [{ cell, sourceRef }] : []
@@ -164,7 +167,7 @@ function readSparklines(frame: Element | undefined, palette: Palette): Worksheet
     const look = {
       type: SPARKLINE_TYPES.find(type => type === group.attributes['type']) ?? ('line' as const),
       ...(color && { color }),
-      ...(negativeColor && { negativeColor }),
+      ...(points.length > 0 && { pointColors: Object.fromEntries(points) }),
     }
     return Array.from({ length: Math.ceil(cells.length / MAX_GROUP_CELLS) }, (_, at) => ({
       ...look,

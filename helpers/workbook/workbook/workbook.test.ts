@@ -261,15 +261,15 @@ test('a sheet of nothing but empty rows is read in one pass', async () => {
   expect(sheets[0]!.rowCount).toBe(1)
 })
 
-test('tables with a style of the workbook have its inner lines, and negative points a colour only where it shows', async () => {
+test('tables with a style of the workbook have its inner lines, and points of sparklines a colour only where it shows', async () => {
   const styles =
     '<dxfs><dxf><border><horizontal style="thin"><color rgb="FF112233"/></horizontal><vertical style="hair"/></border></dxf></dxfs>' +
     '<tableStyles><tableStyle name="Own"><tableStyleElement type="wholeTable" dxfId="0"/></tableStyle></tableStyles>'
   const group = (attributes: string): string =>
-    `<x14:sparklineGroup${attributes}><x14:colorNegative rgb="FFFF0000"/><x14:sparklines><x14:sparkline><xm:f>A!B1</xm:f><xm:sqref>A1</xm:sqref></x14:sparkline></x14:sparklines></x14:sparklineGroup>`
+    `<x14:sparklineGroup${attributes}><x14:colorNegative rgb="FFFF0000"/><x14:colorHigh rgb="FF00FF00"/><x14:sparklines><x14:sparkline><xm:f>A!B1</xm:f><xm:sqref>A1</xm:sqref></x14:sparkline></x14:sparklines></x14:sparklineGroup>`
   const { sheets, dxfStyles } = await describe({
     sheets: {
-      A: `<sheetData/><tableParts><tablePart r:id="t"/></tableParts><extLst><ext>${group('')}${group(' negative="1"')}</ext></extLst>`,
+      A: `<sheetData/><tableParts><tablePart r:id="t"/></tableParts><extLst><ext>${group('')}${group(' negative="1" high="1"')}</ext></extLst>`,
     },
     styles,
     parts: {
@@ -282,7 +282,7 @@ test('tables with a style of the workbook have its inner lines, and negative poi
     innerHorizontalBorderStyle: 'thin',
     innerVerticalBorderStyle: 'hair',
   })
-  expect(sheets[0]!.sparklines.map(({ negativeColor }) => negativeColor)).toEqual([undefined, '#FF0000'])
+  expect(sheets[0]!.sparklines.map(({ pointColors }) => pointColors)).toEqual([undefined, { negative: '#FF0000', high: '#00FF00' }])
   expect(dxfStyles[0]).not.toHaveProperty('innerHorizontal')
 })
 

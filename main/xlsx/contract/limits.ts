@@ -49,6 +49,8 @@ export const PAGE_MARGINS = {
 export const OWN_ERRORS: readonly string[] = ['#ERROR!', '#N/IMPL!', '#CIRC!']
 
 export const SPARKLINE_TYPES = ['line', 'column', 'stacked'] as const
+/** What may stand out in a sparkline. A point that is several of these has the colour of the last one. */
+export const SPARKLINE_POINTS = ['markers', 'negative', 'first', 'last', 'low', 'high'] as const
 export const LEGEND_PLACES = ['none', 'right', 'bottom', 'top', 'left'] as const
 export const DATA_LABELS = ['none', 'value', 'percent', 'category-percent'] as const
 export const DATA_LABEL_POSITIONS = ['center', 'inside-end', 'outside-end'] as const

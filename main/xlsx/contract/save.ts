@@ -60,11 +60,12 @@ const pivotRefreshUpdateSchema = z.strictObject({
 
 const pivotRemovalSchema = z.strictObject({ sheetId: nonEmptyText, path: packagePathSchema })
 
+const cellAddress = z.string().regex(/^[A-Z]{1,3}[1-9]\d{0,6}$/)
 const sparklineAdditionSchema = z.strictObject({
   sheetId: nonEmptyText,
   type: z.enum(SPARKLINE_TYPES),
   color: hexColorSchema.optional(),
-  cells: listOf(z.strictObject({ cell: z.string().regex(/^[A-Z]{1,3}[1-9]\d{0,6}$/), sourceRef: z.string().min(1).max(512) }), {
+  cells: listOf(z.strictObject({ cell: cellAddress, sourceRef: z.string().min(1).max(512) }), {
     least: 1,
     most: 500,
   }),
@@ -126,6 +127,8 @@ export const workbookSaveRequestSchema = z
     pivotRemovals: operations(pivotRemovalSchema).default(() => []),
     sheetProtections: operations(workbookSheetProtectionSchema),
     sparklineAdditions: operations(sparklineAdditionSchema).default(() => []),
+    /** The cells of those in the file that go. */
+    sparklineRemovals: operations(z.strictObject({ sheetId: nonEmptyText, cells: z.array(cellAddress) })).default(() => []),
     /** The states below change nothing where they are null. */
     definedNamesState: workbookDefinedNamesStateSchema.nullable(),
     themeState: workbookThemeStateSchema.nullable().default(null),
@@ -177,12 +180,12 @@ function asksForSomething(request: Omit<WorkbookSaveRequest, 'formulaValues'>): 
   const { edits, bulkConstantFills, structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions } = request
   const { sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths } = request
   const { pivotRefreshUpdates, pivotRemovals, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges } = request
-  const { tableMoves, tableRemovals } = request
+  const { tableMoves, tableRemovals, sparklineRemovals } = request
   const lists = [
     [edits, bulkConstantFills ?? [], structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions],
     [sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths],
     [pivotRefreshUpdates, pivotRemovals, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges],
-    [tableMoves, tableRemovals],
+    [tableMoves, tableRemovals, sparklineRemovals],
   ].flat()
   const { mode, restoreWriteBack, editsTransferId, definedNamesState, themeState, workbookProtectionState } = request
   return (

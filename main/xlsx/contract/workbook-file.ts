@@ -1,7 +1,7 @@
 // The record of one opened workbook: made by the helper, completed by the host, shown by the page.
 
 import { z } from 'zod'
-import { SPARKLINE_TYPES } from './limits'
+import { SPARKLINE_POINTS, SPARKLINE_TYPES } from './limits'
 import { cellAreaSchema, filterColumnStateSchema, hexColorSchema, index, nonEmptyText } from './values'
 import { visualObjectSchema } from './visuals'
 
@@ -126,7 +126,8 @@ export type WorksheetPivotTable = z.infer<typeof pivotTableSchema>
 const sparklineGroupSchema = z.strictObject({
   type: z.enum(SPARKLINE_TYPES),
   color: z.string().optional(),
-  negativeColor: z.string().optional(),
+  /** Of those that stand out. "markers" are the points of a line. */
+  pointColors: z.partialRecord(z.enum(SPARKLINE_POINTS), z.string()).optional(),
   cells: z.array(z.strictObject({ cell: z.string().min(2), sourceRef: nonEmptyText })).max(500),
 })
 export type WorksheetSparklineGroup = z.infer<typeof sparklineGroupSchema>

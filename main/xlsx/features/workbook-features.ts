@@ -11,7 +11,7 @@ import { applySheetNotes } from './notes'
 import { applyPageSetupState, applyPrintAreas } from './page-setup'
 import { applyPivotAdditions, applyPivotLayoutExpansions, setPivotRefreshOnLoad } from './pivots'
 import { applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'
-import { applySparklineAdditions } from './sparklines'
+import { applySparklineAdditions, removeSparklines } from './sparklines'
 import { applyTableAdditions, applyTableRange, placeTable, refuseTableNames, takeOutTables } from './tables'
 import { applyThemeState } from './theme'
 import { applyDvRules } from './validation'
@@ -41,6 +41,7 @@ export const WORKBOOK_FEATURES: WorkbookFeatures = {
   applyWorkbookProtection,
   placeTable,
   refuseTableNames,
+  removeSparklines,
   setPivotRefreshOnLoad,
   takeOutTables,
 }

@@ -15,7 +15,7 @@ import { contains, containsArea, isOneCell, lastRange } from '../model/selection
 import type { Refusal } from './guard'
 import { cellsIn, selectedAreas } from './selected-cells'
 
-/** With the pivot tables that are selected as a whole, and what these look like. */
+/** With the pivot tables that are selected as a whole, and what these look like. Sparklines go where there is nothing else to clear. */
 export async function clearContents(editor: SheetsEditor): Promise<Refusal | undefined> {
   const pivots = selectedPivots(editor).flatMap(({ record }) => parseA1Area(record.outputRef) ?? [])
   const isHidden = filteredOut(editor.book, editor.sheet)
@@ -30,28 +30,53 @@ export async function clearContents(editor: SheetsEditor): Promise<Refusal | und
       }
     }
   }
-  return edits.length > 0 ? clear(editor, edits) : undefined
+  if (edits.length > 0) return clear(editor, edits)
+  editor.edit(workbook => withoutSparklines(editor, workbook))
+  return undefined
 }
 
-/** Contents, formats and links. */
+/** Contents, formats, links and sparklines. */
 export async function clearAll(editor: SheetsEditor): Promise<Refusal | undefined> {
   const places = await cellsIn(editor, selectedAreas(editor))
   const edits = places.map((place): CellEdit => ({ ...place, content: { value: null }, isStyleReset: true, link: null }))
-  return clear(editor, edits)
+  return clear(editor, edits, workbook => withoutSparklines(editor, workbook))
 }
 
-async function clear(editor: SheetsEditor, edits: readonly CellEdit[]): Promise<Refusal | undefined> {
+async function clear(
+  editor: SheetsEditor,
+  edits: readonly CellEdit[],
+  also = (workbook: Workbook): Workbook => workbook,
+): Promise<Refusal | undefined> {
   const { book, sheet } = editor
   const gone = selectedPivots(editor)
   const left = book.feature(sheet, 'pivotTables').filter(pivot => !gone.includes(pivot))
   const change = (workbook: Workbook): Workbook => {
-    const cleared = editCells(workbook, sheet.id, edits)
+    const cleared = also(editCells(workbook, sheet.id, edits))
     return gone.length > 0 ? withFeature(cleared, sheet.id, 'pivotTables', left) : cleared
   }
   // Other parts of the file may need the pivot table.
   if (gone.length > 0 && (await editor.calculation.refusalOf(change(book.workbook)))) return 'pivot'
   editor.edit(change)
   return undefined
+}
+
+function withoutSparklines(editor: SheetsEditor, workbook: Workbook): Workbook {
+  const { book, sheet } = editor
+  const areas = selectedAreas(editor)
+  const isHidden = filteredOut(book, sheet)
+  const isCleared = (cell: string): boolean => {
+    const place = parseA1Area(cell)
+    return place !== undefined && !isHidden?.(place.startRow) && areas.some(area => overlaps(area, place))
+  }
+  const groups = book.feature(sheet, 'sparklines')
+  if (!groups.some(({ cells }) => cells.some(({ cell }) => isCleared(cell)))) return workbook
+  const left = groups.map(group => ({ ...group, cells: group.cells.filter(({ cell }) => !isCleared(cell)) }))
+  return withFeature(
+    workbook,
+    sheet.id,
+    'sparklines',
+    left.filter(({ cells }) => cells.length > 0),
+  )
 }
 
 function selectedPivots(editor: SheetsEditor): SheetPivot[] {

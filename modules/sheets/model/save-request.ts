@@ -77,6 +77,7 @@ function emptyRequest(sessionId: string): WorkbookSaveRequest {
     pivotRemovals: [],
     sheetProtections: [],
     sparklineAdditions: [],
+    sparklineRemovals: [],
     definedNamesState: null,
     themeState: null,
     workbookProtectionState: null,

@@ -10,7 +10,7 @@ import { valueWriting } from '../../../main/xlsx/number-format'
 import { readLast } from '../book/read-cells'
 import { accentColors, themeColors, themeFonts } from '../book/theme'
 import { copyCells, pasteCopied } from '../editing/clipboard'
-import { clearContents, toggleMerge } from '../editing/contents'
+import { clearAll, clearContents, toggleMerge } from '../editing/contents'
 import { removeDuplicates } from '../editing/duplicates'
 import { figuresOf } from '../editing/figures'
 import { fillArea } from '../editing/fill'
@@ -47,6 +47,7 @@ import { sheetLines } from '../grid/sheet-lines'
 import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { FeatureName, FeatureValues } from '../model/features'
+import { areaOf } from '../model/selection'
 import type { Sheet } from '../model/workbook'
 import { csvText } from './csv-text'
 
@@ -133,6 +134,35 @@ test('a copied sheet has charts, notes and names of its own, whether the file ha
     editor = await openSheetsEditor(desk, path)
     expect(told(editor)).toEqual(shown)
   }
+})
+
+test('a sparkline goes with what its cell holds, or alone, and leaves its place to another', async () => {
+  const path = desk.file('sparklines.xlsx', await startBook())
+  const line = (row: number, column = 'E') => ({ cell: `${column}${row}`, sourceRef: 'Data!$C$2:$C$5' })
+  const placesOf = ({ book, sheet }: SheetsEditor) =>
+    book.feature(sheet, 'sparklines').map(({ type, cells }) => [type, ...cells.map(({ cell }) => cell)])
+  let editor = await openSheetsEditor(desk, path)
+  addSparklines(editor, { type: 'line', color: '#ff0000', cells: [line(2), line(3), line(4)] })
+  await saveSheetsEditor(editor)
+
+  editor = await openSheetsEditor(desk, path)
+  const place = { row: 1, column: 4 }
+  editor.select({ active: place, ranges: [areaOf(place, place)] })
+  await clearContents(editor)
+  addSparklines(editor, { type: 'column', color: '#ff0000', cells: [line(2)] })
+  editor.select({ active: place, ranges: [{ startRow: 2, endRow: 2, startColumn: 0, endColumn: 5 }] })
+  await clearContents(editor)
+  const shown = [
+    ['line', 'E3', 'E4'],
+    ['column', 'E2'],
+  ]
+  expect(placesOf(editor)).toEqual(shown)
+  await clearAll(editor)
+  await saveSheetsEditor(editor)
+  expect(placesOf(await openSheetsEditor(desk, path))).toEqual([
+    ['line', 'E4'],
+    ['column', 'E2'],
+  ])
 })
 
 test('nothing names a sheet that is gone, and a range of sheets goes on with those that are left', async () => {

@@ -108,6 +108,7 @@ function changesOf(request: OtherChanges, names: SheetNames): WorkbookChanges {
     noteStates: request.noteStates.map(named),
     visualAdditions: request.visualAdditions.map(named),
     sparklineAdditions: request.sparklineAdditions.map(named),
+    sparklineRemovals: request.sparklineRemovals.map(named),
     tableRanges: request.tableRanges,
     tableMoves: request.tableMoves.map(named),
     tableRemovals: request.tableRemovals,

@@ -1,1 +1,1 @@
-export { applySparklineAdditions } from './sparklines'
+export { applySparklineAdditions, removeSparklines } from './sparklines'

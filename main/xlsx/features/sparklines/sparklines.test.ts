@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { applySparklineAdditions } from '.'
+import { applySparklineAdditions, removeSparklines } from '.'
 
 const sheet = (after: string): string => `<worksheet><sheetData/>${after}</worksheet>`
 const X14 = 'xmlns:x14="http://schemas.microsoft.com/office/spreadsheetml/2009/9/main"'
@@ -27,6 +27,13 @@ test('new groups join those of the sheet, or get an extension of their own', () 
   expect(applySparklineAdditions(sheet(''), [{ type: 'line', cells: cells('E2') }])).toBe(
     sheet(`<extLst>${ext(group('E2', 'FF376092'))}</extLst>`),
   )
+})
+
+test('a group goes with the last of its cells, and leaves nothing empty behind', () => {
+  const [first, second] = [group('B2', 'FF000000'), group('B3', 'FF000000')]
+  const both = sheet(`<extLst>${ext(first + second)}</extLst>`)
+  expect(removeSparklines(both, ['B2'])).toBe(sheet(`<extLst>${ext(second)}</extLst>`))
+  expect(removeSparklines(both, ['B2', 'B3'])).toBe(sheet(''))
 })
 
 test('a cell takes one sparkline', () => {

@@ -30,10 +30,33 @@ export function applySparklineAdditions(worksheetXml: string, groups: readonly G
   })
 }
 
+/** With the groups that have no others. */
+export function removeSparklines(worksheetXml: string, cells: readonly string[]): string {
+  const gone = new Set(cells)
+  const has = (xml: string, name: string): boolean => findElements(xml, name).length > 0
+  return editWorksheetChild(worksheetXml, 'extLst', (extensions = '') => {
+    const left = editAll(extensions, 'x14:sparkline', one =>
+      elementsOf(one, 'xm:sqref').some(sqref => gone.has(textOf(sqref))) ? '' : one,
+    )
+    const groups = editAll(left, 'x14:sparklineGroup', group => (has(group, 'x14:sparkline') ? group : ''))
+    const others = editAll(groups, 'ext', ext => (has(ext, GROUPS) && !has(ext, 'x14:sparklineGroup') ? '' : ext))
+    return has(others, 'ext') ? others : undefined
+  })
+}
+
+function editAll(xml: string, name: string, edit: (element: string) => string): string {
+  const splices = findElements(xml, name).map(({ from, to }) => ({ from, to, insert: edit(xml.slice(from, to)) }))
+  return applySplices(xml, splices)
+}
+
+function textOf(element: string): string {
+  return element.replace(/<[^>]*>/g, '').trim()
+}
+
 /** A cell shows one sparkline. */
 function refuseTakenCells(extensions: string, groups: readonly Group[]): void {
   const stored = elementsOf(extensions, 'x14:sparkline').flatMap(sparkline => elementsOf(sparkline, 'xm:sqref'))
-  const taken = new Set(stored.map(sqref => sqref.replace(/<[^>]*>/g, '').trim()))
+  const taken = new Set(stored.map(textOf))
   for (const { cell } of groups.flatMap(({ cells }) => cells)) {
     if (taken.has(cell)) throw new SparklineAddError(`${cell} already has a sparkline.`)
     taken.add(cell)

@@ -251,6 +251,9 @@ async function changeParts(
   for (const { tableName, filter } of changes.filterStates ?? []) {
     if (tableName !== undefined) await features.applyTableFilter(editor, tableName, filter)
   }
+  for (const { sheetName, cells } of changes.sparklineRemovals ?? []) {
+    await editor.change(await sheets.pathOf(sheetName), xml => features.removeSparklines(xml, cells))
+  }
   for (const [name, groups] of groupBySheet(changes.sparklineAdditions ?? [])) {
     await editor.change(await sheets.pathOf(name), xml => features.applySparklineAdditions(xml, groups))
   }

@@ -66,6 +66,7 @@ export interface WorkbookChanges {
   tableRanges?: readonly WorkbookTableRange[]
   tableMoves?: readonly OfSheet<WorkbookTableMove>[]
   tableRemovals?: readonly string[]
+  sparklineRemovals?: readonly { sheetName: string; cells: readonly string[] }[]
   sparklineAdditions?: readonly OfSheet<WorkbookSparklineAdd>[]
   pivotAdditions?: readonly PivotAddition[]
   pivotCacheRefreshPaths?: readonly string[]

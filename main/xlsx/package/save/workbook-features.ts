@@ -31,6 +31,7 @@ export interface WorkbookFeatures {
   applyPageSetupState(worksheetXml: string, state: Entry<'pageSetupStates'>): string
   /** Writes only the rows that a table's filter hides. */
   applyFilterState(worksheetXml: string, state: Entry<'filterStates'>): string
+  removeSparklines(worksheetXml: string, cells: readonly string[]): string
   applySparklineAdditions(worksheetXml: string, groups: readonly Entry<'sparklineAdditions'>[]): string
   applyChartEdit(chartXml: string, edit: WorkbookChartEdit): string
   setPivotRefreshOnLoad(cacheDefinitionXml: string): string

@@ -1,5 +1,6 @@
 // Small charts inside cells: lines, columns, and columns that tell wins from losses.
 
+import { SPARKLINE_POINTS } from '../../../../main/xlsx/contract'
 import { parseA1Area } from '../../../../main/xlsx/package'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
@@ -12,7 +13,7 @@ import type { SparklineGroup } from '../../model/features/sparklines'
 
 const MARGIN = 3
 const COLOR = '#376092'
-const NEGATIVE_COLOR = '#d00000'
+const DOT = 1.75
 const GAP = 0.25
 /** More values than pixels tell nothing more. */
 const MOST_VALUES = 500
@@ -59,20 +60,59 @@ function paintSparkline(context: CanvasRenderingContext2D, box: Box, group: Spar
   const numbers = values.filter(value => value !== undefined)
   const [width, height] = [box.width - 1 - 2 * MARGIN, box.height - 1 - 2 * MARGIN]
   if (numbers.length === 0 || width <= 0 || height <= 0) return
-  const { type, color = COLOR, negativeColor = NEGATIVE_COLOR } = group
+  const { type, color = COLOR } = group
+  const pointColor = pointColorsOf(group, values)
   const isLine = type === 'line'
   const heights = type === 'stacked' ? values.map(value => value && Math.sign(value)) : values
   const [least, most] = [Math.min(...numbers, ...(isLine ? [] : [0])), Math.max(...numbers, ...(isLine ? [] : [0]))]
   const [low, high] = type === 'stacked' ? [-1, 1] : [least, most]
   const yOf = (value: number): number => box.y + MARGIN + (high === low ? height / 2 : ((high - value) / (high - low)) * height)
-  if (isLine) return paintLine(context, heights, at => box.x + MARGIN + (at / Math.max(1, values.length - 1)) * width, yOf, color)
+  if (isLine) {
+    const xOf = (at: number): number => box.x + MARGIN + (at / Math.max(1, values.length - 1)) * width
+    paintLine(context, heights, xOf, yOf, color)
+    for (const [at, value] of values.entries()) {
+      const dot = value === undefined ? undefined : pointColor(at)
+      if (dot) paintDot(context, xOf(at), yOf(value!), dot)
+    }
+    return
+  }
   const step = width / values.length
   for (const [at, value] of heights.entries()) {
     if (!value) continue
-    context.fillStyle = value < 0 ? negativeColor : color
+    context.fillStyle = pointColor(at) ?? color
     const [top, bottom] = [yOf(Math.max(0, value)), yOf(Math.min(0, value))]
     context.fillRect(box.x + MARGIN + step * (at + GAP / 2), top, Math.max(1, step * (1 - GAP)), Math.max(1, bottom - top))
   }
+}
+
+/** The colours of the points that stand out, by their places. */
+function pointColorsOf(
+  { type, pointColors = {} }: SparklineGroup,
+  values: readonly (number | undefined)[],
+): (at: number) => string | undefined {
+  const numbers = values.filter(value => value !== undefined)
+  const [low, high] = [Math.min(...numbers), Math.max(...numbers)]
+  const [first, last] = [values.findIndex(value => value !== undefined), values.findLastIndex(value => value !== undefined)]
+  const isOne: Record<(typeof SPARKLINE_POINTS)[number], (at: number) => boolean> = {
+    markers: () => type === 'line',
+    negative: at => values[at]! < 0,
+    first: at => at === first,
+    last: at => at === last,
+    low: at => values[at] === low,
+    high: at => values[at] === high,
+  }
+  const shown = SPARKLINE_POINTS.filter(point => pointColors[point])
+  return at => {
+    const point = shown.findLast(one => isOne[one](at))
+    return point && pointColors[point]
+  }
+}
+
+function paintDot(context: CanvasRenderingContext2D, x: number, y: number, color: string): void {
+  context.fillStyle = color
+  context.beginPath()
+  context.arc(x, y, DOT, 0, 2 * Math.PI)
+  context.fill()
 }
 
 function paintLine(

@@ -14,8 +14,15 @@ export const SPARKLINES: Feature<readonly SparklineGroup[]> = {
       const cells = now.filter(({ cell, sourceRef }) => !`${cell} ${sourceRef}`.includes('#REF!'))
       return cells.length > 0 ? { ...group, cells } : []
     }),
-  save(groups, _, sheetId, { sparklineAdditions }) {
+  save(groups, was, sheetId, { sparklineAdditions, sparklineRemovals }) {
+    const kept = new Set(groups.filter(({ isNew }) => !isNew).flatMap(cellsOf))
+    const gone = was.flatMap(cellsOf).filter(cell => !kept.has(cell))
+    if (gone.length > 0) sparklineRemovals.push({ sheetId, cells: gone })
     for (const { isNew, type, color, cells } of groups)
       if (isNew) sparklineAdditions.push({ sheetId, type, cells, ...(color && { color }) })
   },
+}
+
+function cellsOf({ cells }: SparklineGroup): string[] {
+  return cells.map(({ cell }) => cell)
 }
