@@ -1,6 +1,7 @@
 // What a model hears of calls that could go wrong unnoticed, and what they do to the workbook.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { getUiLang, setUiLang } from '../../../common'
 import { assistedWorkbook } from '../../../test/fakes/assisted-workbook'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
@@ -108,4 +109,20 @@ test('a pivot table adds up the list without its total', async () => {
   expect(output).toContain('"A4":"Ana","B4":"40","A5":"Rui","B5":"20"')
   expect((await call('add_pivot_table', { cells: 'Fees!A1:C5', rows: [], values: ['C'] })).output).toContain('it needs a column in "rows"')
   editor.close()
+})
+
+test('formulas may be written as the user reads them, and no faulty one becomes a text', async () => {
+  const before = getUiLang()
+  setUiLang('pt')
+  const editor = await openSheetsEditor(desk, desk.file('pt.xlsx', await buildXlsx({ sheets: { Fees: '' } })))
+  const { call } = assistedWorkbook(editor)
+  for (const [formula, told] of [
+    ['=ARRED(10*0,23;1)', '{"A1":{"formula":"=ROUND(10*0.23,1)","result":"2.3"}}'],
+    ['=SE(2>1,10,20)', '{"A1":{"formula":"=IF(2>1,10,20)","result":"10"}}'],
+    ['=ROUND(10*0,23,1)', '=ROUND(10*0,23,1) is no formula: the function takes fewer arguments'],
+  ] as const) {
+    expect((await call('write_cells', { cells: 'A1', rows: [[formula]] })).output, formula).toContain(told)
+  }
+  editor.close()
+  setUiLang(before)
 })

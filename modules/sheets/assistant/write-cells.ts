@@ -13,6 +13,7 @@ import { growTableOver } from '../features/tables/grow-table'
 import { choicesOf, isAllowed, isAmong, validationAt } from '../features/validation/allowed'
 import { readTyped } from '../entry/typed-value'
 import type { SheetCells } from '../formula/cell-ranges'
+import { englishWriting } from '../formula/local-writing'
 import { movedFormula, referenceText } from '../formula/references'
 import type { FormulaFault } from '../formula/tokens'
 import { readFormula } from '../formula/written-formula'
@@ -111,10 +112,17 @@ export function writeCellsTool(context: ToolContext): AssistantTool {
 
 function fieldsOf(rows: unknown): string[][] {
   const fields = (Array.isArray(rows) ? rows : []).map(row =>
-    (Array.isArray(row) ? row : [row]).map(field => writtenField(fieldText(field))),
+    (Array.isArray(row) ? row : [row]).map(field => inEnglish(writtenField(fieldText(field)))),
   )
   if (fields.every(({ length }) => length === 0)) throw new Error('There are no rows to write')
   return fields
+}
+
+/** Some models write formulas as the user reads them. Where semicolons stand between arguments, a comma is a decimal one. */
+function inEnglish(field: string): string {
+  if (!/^=./s.test(field)) return field
+  const hasSemicolons = field.replaceAll(/"[^"]*"|\{[^}]*\}/g, '').includes(';')
+  return englishWriting(field, hasSemicolons ? ',' : '.')
 }
 
 function fieldText(field: unknown): string {

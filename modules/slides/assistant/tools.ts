@@ -119,7 +119,7 @@ function editSlidesTool(answer: DeckAnswer, operations: readonly string[], t: Te
       'from points, give it for each. ' +
       'Rows and columns of tables are counted from 0, and tableStructure inserts behind the one at "index", or in its place by "before": true. ' +
       'findReplace also finds "Rent" by "rent", and writes "replace" just as it is given: take matchCase, and an operation ' +
-      `for each form of a word.\n${withSlideNumbers(operations.join('\n'))}`,
+      `for each form of a word. applyTheme also turns the colours that slides have of their own into those of the theme.\n${withSlideNumbers(operations.join('\n'))}`,
     inputSchema: {
       type: 'object',
       properties: { ops: { type: 'array', items: { type: 'object' }, description: 'The operations in their order' } },
