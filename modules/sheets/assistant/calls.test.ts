@@ -101,6 +101,20 @@ test('a list is filtered by what its cells hold, whoever shows them, and its tot
   editor.close()
 })
 
+test('rows that a filter of the file has hidden are seen again once it shows others', async () => {
+  const row = (at: number, value: number, look = ''): string => `<row r="${at}"${look}><c r="A${at}"><v>${value}</v></c></row>`
+  const header = '<row r="1"><c r="A1" t="inlineStr"><is><t>Fee</t></is></c></row>'
+  const filter = '<autoFilter ref="A1:A4"><filterColumn colId="0"><filters><filter val="10"/></filters></filterColumn></autoFilter>'
+  const hidden = ' hidden="1"'
+  const sheet = `<sheetData>${header}${row(2, 10)}${row(3, 20, hidden)}${row(4, 30, hidden)}</sheetData>${filter}`
+  const editor = await openSheetsEditor(desk, desk.file('hidden.xlsx', await buildXlsx({ sheets: { Fees: sheet } })))
+  const { call } = assistedWorkbook(editor)
+  expect((await call('read_cells', { cells: 'A1:A4' })).output).toContain('"hidden rows":"3:4"')
+  const { output } = await call('filter_rows', { cells: 'A1:A4', column: 'A', show: ['30'] })
+  expect(output).toBe('Hidden rows, which the user does not see: 2:3')
+  editor.close()
+})
+
 test('a pivot table adds up the list without its total', async () => {
   const editor = await openSheetsEditor(desk, desk.file('pivot.xlsx', await buildXlsx({ sheets: { Fees: '' } })))
   const { call } = assistedWorkbook(editor)

@@ -3,7 +3,7 @@
 import { LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
-import { filteredOut, rowsHiddenInFile } from '../book/filters-now'
+import { hidingFilters, rowsHiddenInFile } from '../book/filters-now'
 import { readRows } from '../book/read-cells'
 import type { SheetCells } from '../formula/cell-ranges'
 import { referenceText } from '../formula/references'
@@ -78,8 +78,13 @@ export function hiddenRows(book: Book, sheet: Sheet, area?: CellArea, isHidden =
 }
 
 function hiddenIn(book: Book, sheet: Sheet): (row: number) => boolean {
-  const [isFilteredOut, isHiddenByHand] = [filteredOut(book, sheet), rowsHiddenInFile(book, sheet)]
-  return row => isFilteredOut?.(row) === true || isHiddenByHand(sheet.rows.idAt(row))
+  const [filters, isHiddenByHand] = [hidingFilters(book, sheet), rowsHiddenInFile(book, sheet)]
+  return row => {
+    const id = sheet.rows.idAt(row)
+    // Filters alone say which of their rows are hidden.
+    const isFiltered = filters.some(({ range }) => row > range.startRow && row <= range.endRow)
+    return isFiltered ? filters.some(({ conditions }) => conditions.hiddenRows.has(id)) : isHiddenByHand(id)
+  }
 }
 
 /** By cells. Many programs begin a note with the name of its author. */
