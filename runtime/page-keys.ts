@@ -9,6 +9,12 @@ export const REFUSES_KEYS = 'refuses-keys'
 /** The key at hand means something that is not there yet. It is kept with all that follow, until the page takes keys again. */
 export const KEEPS_KEYS = 'keeps-keys'
 
+/**
+ * What the user has just pressed opens a field that comes in a moment. All that follows waits for it until the page takes keys again, clicks
+ * too: they would lead the letters before them elsewhere.
+ */
+export const KEEPS_PRESSES = 'keeps-presses'
+
 /** A command of the page leads to another page or to a dialog: what is typed from now on belongs there. */
 export const LEADS_AWAY = 'leads-away'
 

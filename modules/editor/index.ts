@@ -33,7 +33,7 @@ export { DocumentWork, type Reading, type SaveReply, type SaveTarget } from './d
 export { sourceSelection } from './source-selection'
 export { whenLeft } from './when-left'
 export { whenNear } from './when-near'
-export { focusWhenActive, keepKeysUntilActive, refuseKeys } from './focus-when-active'
+export { focusWhenActive, keepKeysUntilActive, keepPressesUntilActive, refuseKeys } from './focus-when-active'
 export { openLink } from './open-link'
 export { SHAPE_NAMES, isShapeType } from './shapes/names'
 export { ShapeTable } from './shapes/ShapeTable'

@@ -2,7 +2,7 @@
 // of a real key or button cannot be made. It keeps keys from a page that cannot take them yet, and from one where the user has given a
 // command that leads away. The main process presses them again where they belong.
 
-import { HAS_ASKED, KEEPS_KEYS, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK, activityOf } from '../page-keys'
+import { HAS_ASKED, KEEPS_KEYS, KEEPS_PRESSES, LEADS_AWAY, REFUSES_KEYS, TAKES_KEYS, WILL_ASK, activityOf } from '../page-keys'
 import { accented, isAccent } from './accents'
 import { catchClicks } from './catch-clicks'
 import { catchKeys } from './catch-keys'
@@ -49,6 +49,8 @@ const OF_INPUT_METHOD = 229
 const BACKSPACE: KeyPress = { key: 'Backspace', code: 'Backspace', keyCode: 8, modifiers: 0, isKeypad: false, chords: ['Backspace'] }
 /** While the kept ones arrive, the next is there sooner. */
 const NEXT_KEY_MS = 1_000
+/** Nobody waits longer to click elsewhere, whatever the page says. */
+const MOMENT_MS = 5_000
 
 const hearing = new Hearing(opensDocument === undefined ? 'all' : 'pressed')
 /** Until then a click would overtake them. */
@@ -67,8 +69,8 @@ function tell(message: AboutKeys): void {
   tellPress(JSON.stringify({ hears: hearing.hears, message } satisfies FromPresses))
 }
 
-function keysCome(): void {
-  keysComeUntil = performance.now() + NEXT_KEY_MS
+function keysCome(withinMs = NEXT_KEY_MS): void {
+  keysComeUntil = performance.now() + withinMs
 }
 
 /** Whoever writes is not to be interrupted, but by what he has asked for since. */
@@ -187,6 +189,11 @@ addEventListener(KEEPS_KEYS, () => {
   const isAtHand = atHand instanceof KeyboardEvent && atHand.eventPhase !== Event.NONE && !isComposed(atHand)
   const key = isAtHand ? pressOf(atHand as KeyboardEvent) : undefined
   if (key) tell({ kind: 'kept', key, at: heardAt() })
+})
+addEventListener(KEEPS_PRESSES, () => {
+  hearing.hears = 'pressed'
+  keysCome(MOMENT_MS)
+  tell({ kind: 'keeps' })
 })
 
 globalThis.keepKeys = known => {

@@ -199,9 +199,10 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   takes(page: LivePage, isMeant: boolean): void {
     page.keyboard.takesKeys = true
     if (!isMeant) {
-      // What is pressed from now on is for what the user sees. A command that leads away, such as closing it, he has meant all the same.
+      // What is pressed from now on is for what the user sees. A click, or a command that leads away, such as closing it, he has meant all the
+      // same.
       const keys = this.keysFor(page)
-      const wayOut = keys.findIndex(({ key }) => 'chords' in key && this.window.leadsAway(key.chords))
+      const wayOut = keys.findIndex(({ key }) => 'click' in key || ('chords' in key && this.window.leadsAway(key.chords)))
       this.drop(wayOut < 0 ? keys : keys.slice(0, wayOut))
     }
     this.#hear({ kind: 'changes' })

@@ -222,6 +222,28 @@ test('what is typed right after a click into a text of the page gets into that t
   await program.save()
 })
 
+test('whoever clicks into the next text before the first is open finds his letters in both', async () => {
+  const file = join(userData, 'slow-texts.pdf')
+  writeFileSync(file, pdfBytes([{ content: text(60, 700, 'The tenant pays', 20) + text(60, 500, 'The owner repairs', 20) }]))
+  chmodSync(file, 0o666)
+  const page = await program.open(file)
+  await page.locator('.pdf-sheet-text').first().waitFor({ state: 'attached' })
+  await program.press('F2')
+  const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
+  const scale = width / 600
+  const computer = await page.page().context().newCDPSession(page)
+  await computer.send('Emulation.setCPUThrottlingRate', { rate: 20 })
+  for (const top of [95, 295, 95, 295]) {
+    await program.window.mouse.click(x + 62 * scale, y + top * scale)
+    await program.press('Home')
+    await program.type('Now ')
+  }
+  await computer.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+  await expect.poll(() => page.getByRole('textbox', { name: 'Text of the page' }).inputValue()).toBe('Now Now The owner repairs')
+  await program.save()
+  expect(linesOfPdf(await testPdfium(), readFileSync(file))).toEqual(['NowNowThetenantpays', 'NowNowTheownerrepairs'])
+})
+
 test('a click right behind F2 takes its text, however long the page takes to be read', async () => {
   const file = join(userData, 'long-page.pdf')
   const many = Array.from({ length: 400 }, (_, at) => text(60, 680 - at * 1.5, 'The owner repairs the roof and the walls of it', 4)).join(

@@ -3,7 +3,8 @@
 import type { Frame, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { AppWindow, View } from '../../runtime'
-import { KEEPS_KEYS, REFUSES_KEYS, TAKES_KEYS } from '../../runtime/page-keys'
+import { KEEPS_KEYS, KEEPS_PRESSES, REFUSES_KEYS, TAKES_KEYS } from '../../runtime/page-keys'
+import { boxOf } from '../fakes/box-of'
 import { type TestScreen, startScreen, testPage } from './harness'
 
 let running: TestScreen
@@ -378,4 +379,21 @@ test('a page gets what was typed while a part of it was still loading', async ()
   await say(own, TAKES_KEYS)
   await document.keyboard.type(' Sir')
   await expect.poll(() => textOf(own)).toBe('Dear Sir')
+})
+
+test.each([
+  [TAKES_KEYS, 'Dear Sir'],
+  // There will be no field.
+  [REFUSES_KEYS, ''],
+])('a click waits for the field that the last one opens, and for the letters between them: %s', async (answer, written) => {
+  await own.locator('body textarea').focus()
+  await beBusyBeside(own)
+  await say(own, KEEPS_PRESSES)
+  await document.keyboard.type('Dear Sir')
+  const { x, y } = await boxOf(own.locator('input').last())
+  await document.mouse.click(x + 50, y + 50)
+  await document.keyboard.type('Madam')
+  await say(own, answer)
+  await expect.poll(() => own.locator('input').last().inputValue()).toBe('Madam')
+  expect(await textOf(own)).toBe(written)
 })

@@ -17,7 +17,7 @@ import {
 } from '../../../main/charts/edit'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelRow } from '../../../page/ui'
-import { focusWhenActive, keepKeysUntilActive, refuseKeys } from '../focus-when-active'
+import { focusWhenActive, keepPressesUntilActive, refuseKeys } from '../focus-when-active'
 import { EDITOR_STRINGS } from '../strings'
 import { withColumn, withoutColumn, withoutRow, withRow, withChangedSeries, withValue, type ChartDataChange } from './changed-data'
 import './chart-table.css'
@@ -57,7 +57,7 @@ export function ChartTable({ chart, place: lastPlace, onPlace, onEdit: startEdit
     const edit = startEdit(change)
     if (!edit) return
     // The new fields come a moment later. What is typed until then is for them.
-    keepKeysUntilActive()
+    keepPressesUntilActive()
     let applied = false
     try {
       ;({ applied } = await edit)

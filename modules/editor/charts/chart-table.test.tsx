@@ -3,7 +3,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { LocaleProvider } from '../../../page/strings'
-import { KEEPS_KEYS, REFUSES_KEYS, TAKES_KEYS } from '../../../runtime/page-keys'
+import { KEEPS_PRESSES, REFUSES_KEYS, TAKES_KEYS } from '../../../runtime/page-keys'
 import { drawForTests } from '../../../test/fakes/react-page'
 import { ChartTable } from './ChartTable'
 
@@ -90,7 +90,7 @@ test('whoever adds a row or a series writes there next', async () => {
 
 test('what is typed before a new row has come waits for it, and is let go where there will be none', async () => {
   const told: string[] = []
-  for (const name of [KEEPS_KEYS, TAKES_KEYS, REFUSES_KEYS]) window.addEventListener(name, () => told.push(name))
+  for (const name of [KEEPS_PRESSES, TAKES_KEYS, REFUSES_KEYS]) window.addEventListener(name, () => told.push(name))
   let answer!: (result: { applied: boolean }) => void
   const table = (categories: readonly string[]) => (
     <LocaleProvider initial="en">
@@ -109,13 +109,13 @@ test('what is typed before a new row has come waits for it, and is let go where 
     fireEvent.click(await screen.findByRole('menuitem', { name: 'Add row' }))
   }
   await addRow()
-  expect(told).toEqual([KEEPS_KEYS])
+  expect(told).toEqual([KEEPS_PRESSES])
   answer({ applied: true })
   rerender(table([...DATA.categories, 'York']))
-  expect(told).toEqual([KEEPS_KEYS, TAKES_KEYS])
+  expect(told).toEqual([KEEPS_PRESSES, TAKES_KEYS])
   await addRow()
   answer({ applied: false })
-  await expect.poll(() => told.slice(2)).toEqual([KEEPS_KEYS, REFUSES_KEYS])
+  await expect.poll(() => told.slice(2)).toEqual([KEEPS_PRESSES, REFUSES_KEYS])
 })
 
 test('numbers are typed one below the other, as in a workbook', () => {

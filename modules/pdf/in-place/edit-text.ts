@@ -1,7 +1,7 @@
 // From a paragraph that was clicked to its change.
 
 import { failureText } from '../../../page/strings'
-import { focusWhenActive, keepKeysUntilActive, refuseKeys } from '../../editor'
+import { focusWhenActive, keepPressesUntilActive, refuseKeys } from '../../editor'
 import type { PdfDesk } from '../desk/desk'
 import type { PageText } from '../engine/messages'
 import { reasonText } from '../content/reasons'
@@ -40,7 +40,7 @@ export async function openText(
   // What was typed for a text that never opened must not get into this one.
   if (awaited) refuseKeys()
   const own = (awaited = {})
-  keepKeysUntilActive()
+  keepPressesUntilActive()
   try {
     const found = await textNow(desk, page, text, block)
     if (awaited !== own) return

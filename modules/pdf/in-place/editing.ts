@@ -1,6 +1,6 @@
 // What keys and buttons do to the selected text or picture of a page.
 
-import { keepKeysUntilActive, refuseKeys } from '../../editor'
+import { keepPressesUntilActive, refuseKeys } from '../../editor'
 import { movedBox } from '../marking/drawings'
 import type { TextSelection } from '../reading/selected-text'
 import type { PdfDesk } from '../desk/desk'
@@ -22,7 +22,7 @@ export function pictureNow({ marking }: PdfDesk, picture: EditablePicture & { bo
 
 /** Opens the paragraph at a point of a page, which may still have to be read. What is typed meanwhile waits for it. */
 export async function editAt(desk: PdfDesk, page: number, x: number, y: number, clicks: number): Promise<void> {
-  keepKeysUntilActive()
+  keepPressesUntilActive()
   const divided = await desk.blocks.read(page).catch(() => undefined)
   const shown = divided && shownTexts(page, divided, desk.marking.changes.texts)
   const found = shown && textAt(shown.all, x, y)

@@ -1,5 +1,5 @@
 import type { PdfColor } from '../../../main/pdf/edit/channels'
-import { focusWhenActive, keepKeysUntilActive } from '../../editor'
+import { focusWhenActive, keepPressesUntilActive } from '../../editor'
 import { markText, type MarkKind } from '../marking/marks'
 import { rangeOn, type TextSelection } from '../reading/selected-text'
 import { beforeChange } from '../desk/before-change'
@@ -21,8 +21,8 @@ export function markSelected(desk: PdfDesk, kind: MarkKind, hasNote = false): vo
     // What the user selects meanwhile is for his next mark.
     desk.view.change({ selection: undefined })
     waitForMark(marked)
-    // The note's field comes with the mark. The key that asks for it, still at hand, is not kept.
-    if (hasNote) setTimeout(() => keepKeysUntilActive())
+    // The note's field comes with the mark.
+    if (hasNote) keepPressesUntilActive()
     if (hasNote) afterMarks(() => focusWhenActive(() => undefined))
   })
 }

@@ -3,7 +3,7 @@
 import type { KeyboardEvent } from 'react'
 import { ARROWS, onEditingKey } from '../in-place/editing'
 import { movedBox } from '../marking/drawings'
-import { focusWhenActive, keepKeysUntilActive, refuseKeys } from '../../editor'
+import { focusWhenActive, keepKeysUntilActive, keepPressesUntilActive, refuseKeys } from '../../editor'
 import type { PdfDesk } from '../desk/desk'
 import { addSketch, clickedSketch, type Sketch } from '../drawings/new-drawing'
 import { heldMark, writeAbout } from '../marks/held-mark'
@@ -64,6 +64,7 @@ export function onPageKey(desk: PdfDesk, event: KeyboardEvent<HTMLElement>): voi
 /** Whoever writes need not click first. The letter, and all that follow, wait for the text. */
 async function writeInView(desk: PdfDesk, column: HTMLElement): Promise<void> {
   keepKeysUntilActive()
+  keepPressesUntilActive()
   const { marking, pdf, texts, view } = desk
   const { page } = view.snapshot
   const isEmpty = !marking.changes.drawings.some(drawing => drawing.page === page) && (await texts.read(page, 0)).text.trim() === ''
