@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ZipArchive } from '../../main/files/zip'
-import { dropOutdatedPreview } from '../../main/office-graphics/package'
+import { dropOutdatedParts } from '../../main/office-graphics/package'
 import { childrenOf, nameOf, xmlParser, type XNode } from '../../main/office-graphics/xml'
 import type { DocRun, ParagraphBlock, ParsedDocx } from '../../main/docx/model'
 import { loadDocxZip } from '../../main/docx/package'
@@ -20,7 +20,7 @@ test.each(corpusFiles('docx', /^(?!encrypted|broken|table-huge).*\.doc[xm]$/))('
   const document: ParsedDocx = { ...(await parseDocx(bytes)), removePersonalInfo: false }
   const blocks = unchangedBlocks(document)
   const old = await loadDocxZip(bytes)
-  await dropOutdatedPreview(old)
+  await dropOutdatedParts(old)
 
   expect(await saveDocx(document, blocks)).toBe(bytes)
   expect(await changedParts(old, await loadDocxZip(await saveDocx(document, blocks, REWRITE)))).toEqual([])

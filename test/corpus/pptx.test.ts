@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { errorCode } from '../../common'
 import { ZipArchive } from '../../main/files/zip'
-import { dropOutdatedPreview } from '../../main/office-graphics/package'
+import { dropOutdatedParts } from '../../main/office-graphics/package'
 import { openPptx, savePptx, type SlideElement } from '../../main/pptx'
 import { corpusFiles, readCorpusFile } from './files'
 
@@ -71,7 +71,7 @@ function comparable(element: SlideElement): unknown {
 
 async function partsOf(bytes: Uint8Array): Promise<Map<string, Buffer>> {
   const zip = ZipArchive.open(bytes)
-  await dropOutdatedPreview(zip)
+  await dropOutdatedParts(zip)
   const paths = zip.entries().flatMap(({ path, isFolder }) => (isFolder ? [] : [path]))
   return new Map(await Promise.all(paths.map(async path => [path, Buffer.from((await zip.bytes(path))!)] as const)))
 }

@@ -8,7 +8,7 @@ import { parseDocx, type PassthroughBlock } from '../../main/docx'
 import { saveDocx, type FinalBlock } from '../../main/docx/write'
 import { ZipArchive } from '../../main/files/zip'
 import { withoutElements } from '../../main/office-graphics/markup'
-import { dropOutdatedPreview } from '../../main/office-graphics/package'
+import { dropOutdatedParts } from '../../main/office-graphics/package'
 import { openPptx, savePptx } from '../../main/pptx'
 import { runTxn } from '../../main/pptx/edit'
 import { Random } from '../../tools/readers/random'
@@ -95,7 +95,7 @@ export async function chartChangeProblems(name: string, bytes: Uint8Array): Prom
 }
 
 async function problemsOf(before: ZipArchive, after: ZipArchive, path: string, { touches }: Change): Promise<string[]> {
-  for (const archive of [before, after]) await dropOutdatedPreview(archive)
+  for (const archive of [before, after]) await dropOutdatedParts(archive)
   const paths = new Set([...before.entries(), ...after.entries()].filter(({ isFolder }) => !isFolder).map(entry => entry.path))
   const others = await Promise.all(
     Array.from(paths, async other => {

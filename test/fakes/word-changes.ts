@@ -1,7 +1,7 @@
 // A Word document after each of the small changes that people make in the editor's page, as the program saves it.
 
 import { ZipArchive } from '../../main/files/zip'
-import { dropOutdatedPreview } from '../../main/office-graphics/package'
+import { dropOutdatedParts } from '../../main/office-graphics/package'
 import type { PageBrowser } from './browser-page'
 import type { ChangedDocument, ChangeName } from './docs-changes'
 
@@ -54,7 +54,7 @@ async function problemsOf(
 /** What a new word in the text should have left as it was, byte for byte. */
 async function otherParts(before: Uint8Array, after: Uint8Array): Promise<string[]> {
   const opened = ZipArchive.open(before)
-  await dropOutdatedPreview(opened)
+  await dropOutdatedParts(opened)
   const [old, now] = [await opened.write(), after].map(
     bytes =>
       new Map(

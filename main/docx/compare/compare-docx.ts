@@ -1,7 +1,7 @@
 // Two versions of a document become a third, which is the new one with everything that was changed as tracked changes.
 
 import type { ReadonlyBytes } from '../../../common'
-import { applyPlan, type PackageEditor } from '../../office-graphics/package'
+import { applyPlan, dropOutdatedParts } from '../../office-graphics/package'
 import { joinXml, rawAttr, splitElement, splitXmlChildren, startTags, withoutElements, type XmlChild } from '../../office-graphics/markup'
 import type { RevisionInfo } from '../model'
 import { openDocument } from '../package'
@@ -30,7 +30,6 @@ export interface Comparison {
 }
 
 const STYLES = 'word/styles.xml'
-const SIGNATURES = '_xmlsignatures/'
 const SETTINGS = 'word/settings.xml'
 const NOTE_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.'
 const TRACKED = /<w:(?:ins|del|moveFrom|moveTo|cellIns|cellDel|\w+Change)\s/
@@ -124,8 +123,8 @@ class VersionPair {
     await this.#names.finish([body, ...this.#written], mainPath)
     // Whoever gets the result decides about its changes, which no protection may forbid.
     if (parts.editor.has(SETTINGS)) await parts.editor.change(SETTINGS, xml => withoutElements(xml, 'w:documentProtection'))
-    await removeSignatures(parts.editor)
     applyPlan(parts.zip, parts.editor.toPlan())
+    await dropOutdatedParts(parts.zip)
     await uniqueRevisionIds(parts.zip, mainPath)
     return {
       bytes: await parts.zip.write(),
@@ -259,14 +258,6 @@ function withContentsAlike(old: readonly XmlChild[], now: readonly XmlChild[]): 
       return content ? splitXmlChildren(contentOf(content.xml)) : [child]
     })
   return [plain(old), plain(now)]
-}
-
-/** Who has signed a version has not signed this. */
-async function removeSignatures(editor: PackageEditor): Promise<void> {
-  const signatures = editor.paths().filter(path => path.startsWith(SIGNATURES) && !path.endsWith('.rels'))
-  if (signatures.length === 0) return
-  await editor.removeRelationships('', ({ target }) => target.replace(/^\//, '').startsWith(SIGNATURES))
-  await editor.removeParts(signatures)
 }
 
 /** That a relationship of the main part leads to. */

@@ -2,7 +2,7 @@
 
 import type { ZipArchive } from '../../files/zip'
 import { findInkRuns } from '../../office-graphics/ink'
-import { mendedPart, relsPathFor } from '../../office-graphics/package'
+import { isSigned, mendedPart, relsPathFor } from '../../office-graphics/package'
 import { FONT_TABLE_PART_PATH, parseFontTable } from '../../office-graphics/xml'
 import { firstTag, rawAttr, readAttr, startTags } from '../../office-graphics/markup'
 import { scanBody } from '../markup/body-scan'
@@ -58,7 +58,6 @@ export async function parseDocx(
 }
 
 /** The folder in which packages keep them. */
-const SIGNATURES = '_xmlsignatures/'
 
 type Surroundings = Awaited<ReturnType<typeof readSurroundings>> & { isCutOff: boolean; isMended: boolean }
 
@@ -139,7 +138,7 @@ async function parseText(
     isCutOff: isCutOff || undefined,
     isMended: isMended || undefined,
     damagedPictures: zip.mended.size > 0 ? [...zip.mended] : undefined,
-    isSigned: zip.entries().some(({ path }) => path.startsWith(SIGNATURES)) || undefined,
+    isSigned: isSigned(zip) || undefined,
     comments,
     footnotes,
     endnotes,

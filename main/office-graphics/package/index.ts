@@ -29,7 +29,7 @@ export {
   removeContentTypes,
   type ContentTypes,
 } from './content-types'
-export { dropOutdatedPreview } from './outdated-preview'
+export { dropOutdatedParts, isSigned } from './outdated-parts'
 export { PackageEditor, type PackageEntrySource, type PackagePlan, type PartContent } from './package-editor'
 export { mendLists } from './mended-lists'
 export { mendMedia } from './mended-media'

@@ -1,7 +1,7 @@
 // An opened presentation back to a file. Only slides that were edited are written anew; all other parts keep their bytes.
 
 import { followChart } from '../../charts/workbook'
-import { dropOutdatedPreview } from '../../office-graphics/package'
+import { dropOutdatedParts } from '../../office-graphics/package'
 import type { OpenedDeck, Slide } from '../model'
 import { changedCharts } from './charts/in-place'
 import { wasRead } from '../reader'
@@ -14,7 +14,7 @@ export async function savePptx({ deck, archive }: OpenedDeck): Promise<Uint8Arra
   const charts = changedCharts(archive)
   const isChanged = changed.size > 0 || Array.from(archive.entries.keys()).some(path => archive.isChanged(path))
   return archive.write(changed, async zip => {
-    if (isChanged) await dropOutdatedPreview(zip)
+    if (isChanged) await dropOutdatedParts(zip)
     for (const { xml, before, workbookPath, workbook } of charts) {
       const followed = await followChart(workbook, xml, before)
       if (followed !== workbook) zip.set(workbookPath, followed)

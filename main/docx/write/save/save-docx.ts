@@ -4,7 +4,7 @@ import type { ZipArchive } from '../../../files/zip'
 import { fromBase64 } from '../../../office-graphics/base64'
 import type { ParsedDocx, StoryKey } from '../../model'
 import { editChild, element } from '../../../office-graphics/markup'
-import { dropOutdatedPreview, mendMedia, newRelationshipsPart } from '../../../office-graphics/package'
+import { dropOutdatedParts, mendMedia, newRelationshipsPart } from '../../../office-graphics/package'
 import { loadDocxZip, needsOoxmlNormalization, normalizeOoxmlXml, resolveMainDocumentPath } from '../../package'
 import { NOTE_PART_PATH, buildNotesXml, type NoteKind } from '../../parts/notes'
 import { buildSourcesItemPropsXml, buildSourcesXml, findSourcesPart } from '../../parts/sources'
@@ -79,7 +79,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   await uniqueRevisionIds(zip, mainPath)
   await keepBindings(zip, mainPath, document.internal.documentXml)
   await cleanupDocxOwnedResources(zip, mainPath, document.internal)
-  await dropOutdatedPreview(zip)
+  await dropOutdatedParts(zip)
   if (removesPersonalInfo) await scrubPersonalMetadata(zip)
   await giveBackUntouched(zip, read, document.internal.originalBytes, mainPath)
   return zip.write()

@@ -7,7 +7,7 @@ import { ZipArchive } from '../../../files/zip'
 import {
   applyPlan,
   archiveSource,
-  dropOutdatedPreview,
+  dropOutdatedParts,
   mendLists,
   mendMedia,
   mendedPart,
@@ -74,7 +74,7 @@ export async function planWorkbook({
     apply(await planOlderFormulas(workbookSource(archive)))
     const changed = [...all('touchedEntries'), ...all('removedEntries')]
     const touchedEntries = [
-      ...(await dropOutdatedPreview(archive)),
+      ...(await dropOutdatedParts(archive)),
       ...(lacksPictures ? await mendMedia(archive) : []),
       ...(lacksTexts ? [await mendTexts(archive)] : []),
       ...(await forgetLostTexts(ZipArchive.open(source), archive, changed)),

@@ -1,4 +1,5 @@
-// File managers show a picture of the first page, which many office files hold. After a change it would tell everybody what stood there.
+// File managers show a picture of the first page, which many office files hold. After a change it would tell everybody what stood there,
+// as a signature would tell that somebody has signed the new text.
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -17,11 +18,21 @@ import { buildXlsx, relationshipsXml } from '../fakes/xlsx'
 const folder = testFolder()
 const PREVIEW = 'docProps/thumbnail.jpeg'
 const KIND = 'http://schemas.openxmlformats.org/package/2006/relationships/metadata/thumbnail'
+const ORIGIN = '_xmlsignatures/origin.sigs'
+const SIGNATURE = '_xmlsignatures/sig1.xml'
+const SIGNED = 'http://schemas.openxmlformats.org/package/2006/relationships/digital-signature'
 
-async function withPreview(bytes: Uint8Array): Promise<Uint8Array> {
+async function signedWithPreview(bytes: Uint8Array): Promise<Uint8Array> {
   const zip = ZipArchive.open(bytes)
   zip.set(PREVIEW, 'the old first page')
-  zip.set('_rels/.rels', addRelationships((await zip.text('_rels/.rels'))!, [{ id: 'preview', kind: KIND, target: PREVIEW }]))
+  zip.set(ORIGIN, '')
+  zip.set('_xmlsignatures/_rels/origin.sigs.rels', relationshipsXml(['rId1', `${SIGNED}/signature`, 'sig1.xml']))
+  zip.set(SIGNATURE, '<Signature/>')
+  const related = [
+    { id: 'preview', kind: KIND, target: PREVIEW },
+    { id: 'signed', kind: `${SIGNED}/origin`, target: ORIGIN },
+  ]
+  zip.set('_rels/.rels', addRelationships((await zip.text('_rels/.rels'))!, related))
   return zip.write()
 }
 
@@ -51,7 +62,8 @@ test.each<[string, () => Promise<Uint8Array>, (opened: Uint8Array) => Promise<Ui
       return readFileSync(targetPath)
     },
   ],
-])('a changed %s holds no picture of what it was', async (_, make, change) => {
-  const zip = ZipArchive.open(await change(await withPreview(await make())))
-  expect([zip.has(PREVIEW), (await zip.text('_rels/.rels'))!.includes('thumbnail')]).toEqual([false, false])
+])('a changed %s holds no picture of what it was, and no signature', async (_, make, change) => {
+  const zip = ZipArchive.open(await change(await signedWithPreview(await make())))
+  expect(zip.entries().filter(({ path }) => path === PREVIEW || path.startsWith('_xmlsignatures'))).toEqual([])
+  expect(await zip.text('_rels/.rels')).not.toMatch(/thumbnail|signature/)
 })
