@@ -62,8 +62,10 @@ export function addPivotTableTool(context: ToolContext): AssistantTool {
         const source = sourceOf(editor.book, list)
         await asPart(async () => addPivot(editor, { design, source, table, sheetName, name }, pivotTexts(t)))
         const { sheetId } = editor.snapshot
+        const made = { sheetId, area: editor.book.usedArea(editor.sheet) }
+        await asPart(async () => undefined, made)
         places.tellShown(sheetId)
-        return `It is on the new sheet ${JSON.stringify(sheetName)}, which is shown: ${await readCells(desk, { sheetId, area: editor.book.usedArea(editor.sheet) })}`
+        return `It is on the new sheet ${JSON.stringify(sheetName)}, which is shown: ${await readCells(desk, made)}`
       })
     },
   }
