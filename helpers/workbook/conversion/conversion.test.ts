@@ -61,6 +61,15 @@ test('a name whose cells are gone stays, so that formulas with it stay errors', 
   expect(writeParts(book, undefined, true).get('xl/workbook.xml')).toContain('<definedName name="Fees">#REF!</definedName>')
 })
 
+test('the numbers of a chart that is a sheet are none of its cells', () => {
+  const sheet = utils.aoa_to_sheet([[1]], { dense: true })
+  const cells = (): boolean =>
+    String(writeParts({ SheetNames: ['A'], Sheets: { A: sheet } }, undefined, true).get('xl/worksheets/sheet1.xml')).includes('<v>1</v>')
+  expect(cells()).toBe(true)
+  sheet['!type'] = 'chart'
+  expect(cells()).toBe(false)
+})
+
 test('print settings come along, and what stays behind is named', async () => {
   const { warnings, sheet } = await convert([
     [SETUP, 9, 80, 1, 1, 0, 0, 600, 600],

@@ -22,7 +22,9 @@ export function writeSheet(sheet: WorkSheet, old: OldSheet | undefined, codes: r
   const links: string[] = []
   const notes: Note[] = []
   const hyperlinks: string[] = []
-  const cells = ((sheet as { '!data'?: (CellObject | undefined)[][] })['!data'] ?? []) as (CellObject | undefined)[][]
+  // A sheet that is one chart keeps the numbers that this showed last, which are no cells.
+  const isChart = sheet['!type'] === 'chart'
+  const cells = ((!isChart && (sheet as { '!data'?: (CellObject | undefined)[][] })['!data']) || []) as (CellObject | undefined)[][]
   const rows: string[] = []
   const lastRow = [...(old?.rows.keys() ?? []), ...(old?.cells.keys() ?? [])].reduce((last, row) => Math.max(last, row), cells.length - 1)
   for (let row = 0; row <= lastRow; row++) {
