@@ -19,7 +19,8 @@ export function ProtectionPanel({ desk }: { desk: Desk }) {
   const { editor, entry } = desk
   const isProtected = useFeature(desk, 'isProtected')
   const ranges = useFeature(desk, 'editableRanges')
-  const isGuarded = useStore(editor, () => editor.book.fileSheet(editor.sheet)?.sheetProtection?.hasPassword ?? false)
+  const hasPassword = useStore(editor, () => editor.book.fileSheet(editor.sheet)?.sheetProtection?.hasPassword ?? false)
+  const isGuarded = isProtected && hasPassword
   const { workbookProtection } = editor.file.record
   const lockStructure = useStore(editor, ({ workbook }) => workbook.lockStructure ?? workbookProtection?.lockStructure ?? false)
   const protect = (isOn: boolean): void => {
@@ -33,15 +34,16 @@ export function ProtectionPanel({ desk }: { desk: Desk }) {
     const name = numberedName(t('name'), taken, ranges.length + 1)
     setRanges([...ranges, { name, sqref: toSqref(editor.snapshot.selection.ranges) }])
   }
-  const areRangesGuarded = ranges.some(({ hasPassword }) => hasPassword)
+  // Whoever could open cells would need no password.
+  const areRangesGuarded = isGuarded || ranges.some(range => range.hasPassword)
   return (
     <>
       <PanelGroup title={t('sheet')}>
         <Option>
-          <Checkbox checked={isProtected} disabled={isProtected && isGuarded} onChange={event => protect(event.target.checked)} />
+          <Checkbox checked={isProtected} disabled={isGuarded} onChange={event => protect(event.target.checked)} />
           {t('protectSheet')}
         </Option>
-        {isProtected && isGuarded && <p className="panel-note">{t('passwordGuards')}</p>}
+        {isGuarded && <p className="panel-note">{t('passwordGuards')}</p>}
       </PanelGroup>
       <PanelGroup
         title={t('editableRanges')}
