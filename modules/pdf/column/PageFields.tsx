@@ -96,7 +96,12 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
       <input {...shared} type="radio" name={name} checked={isTicked(field, entry)} onChange={() => fill({ kind, name, value: option })} />
     )
   }
-  const offered = options.map((option, at) => <option key={at}>{option}</option>)
+  // Without a value of its own, an item would lose the blanks at its ends.
+  const offered = options.map((option, at) => (
+    <option key={at} value={option}>
+      {option}
+    </option>
+  ))
   if (chosen) {
     const choose = ({ selectedOptions }: HTMLSelectElement): void =>
       fill({ kind: 'choice', name, values: Array.from(selectedOptions, option => option.value) })
@@ -111,7 +116,7 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
     const choose = ({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>): void => fill({ kind, name, value: target.value })
     const items = (
       <>
-        {!hasLines && !options.includes(value) && <option>{value}</option>}
+        {!hasLines && !options.includes(value) && <option value={value}>{value}</option>}
         {offered}
       </>
     )
