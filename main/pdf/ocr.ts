@@ -27,6 +27,8 @@ export interface OcrResult {
   lines: OcrLine[]
   /** The picture is: places are those of the page when it is turned. */
   isUpsideDown?: true
+  /** The page lies askew: so far does each line go down, for its length. Its boxes are those of a page that lies straight. */
+  tilt?: number
   /** The share of the page that is plain paper. */
   paperShare?: number
 }

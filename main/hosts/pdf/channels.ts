@@ -85,6 +85,8 @@ export interface ScanText {
   text: string
   /** Four numbers for each code unit: left, top, right and bottom, as parts of the page as it is shown. Line ends have none. */
   boxes: number[]
+  /** The page lies askew: so far does each line go down, for its length. Its boxes are turned by the page's middle to lie straight. */
+  tilt?: number
   /** As handwriting and foreign letters are. */
   isDoubtful?: boolean
 }

@@ -31,5 +31,9 @@ export function textOfScan(result: OcrResult): ScanText {
     boxes.push(0, 0, 0, 0)
   }
   // Each box is turned with the page.
-  return { text, boxes: result.isUpsideDown ? boxes.map((_, at) => 1 - boxes[at ^ 2]!) : boxes }
+  return {
+    text,
+    boxes: result.isUpsideDown ? boxes.map((_, at) => 1 - boxes[at ^ 2]!) : boxes,
+    ...(result.tilt !== undefined && { tilt: result.tilt }),
+  }
 }

@@ -61,13 +61,20 @@ test('what a form holds that only other programs show stays in the file', async 
 })
 
 test('marks draw themselves at the foot of the line as the reader sees it, and the text stays', async () => {
-  const mark = (type: PdfMarkup['type'], pageIndex: number): PdfMarkup => ({
+  const UPRIGHT = [10, 30, 50, 30, 10, 10, 50, 10]
+  const mark = (type: PdfMarkup['type'], pageIndex: number, quad = UPRIGHT): PdfMarkup => ({
     type,
     pageIndex,
-    quads: [[10, 30, 50, 30, 10, 10, 50, 10]],
+    quads: [quad],
     color: [1, 0, 0.5],
   })
-  const markups = [mark('highlight', 0), mark('underline', 0), mark('strikeout', 0), mark('underline', 1), mark('underline', 7)]
+  const markups = [
+    mark('highlight', 0),
+    mark('underline', 0),
+    mark('strikeout', 0),
+    mark('underline', 1, [10, 10, 10, 30, 50, 10, 50, 30]),
+    mark('underline', 7),
+  ]
   const { bytes } = await apply(
     PAGES,
     { markups: [{ ...markups[0]!, createdMs: NOW_MS - 3_600_000 * 24 * 400 }, ...markups.slice(1)] },
@@ -75,7 +82,11 @@ test('marks draw themselves at the foot of the line as the reader sees it, and t
   )
   const [first, second] = await annotationsOf(bytes)
   expect([first!.map(drawingOf), second!.map(drawingOf)]).toEqual([
-    ['/GsM gs\n1 0 0.5 rg\n10 10 40 20 re f', '1 0 0.5 RG\n1.2 w\n10 11.6 m 50 11.6 l S', '1 0 0.5 RG\n1.2 w\n10 19.2 m 50 19.2 l S'],
+    [
+      '/GsM gs\n1 0 0.5 rg\n10 30 m 50 30 l 50 10 l 10 10 l f',
+      '1 0 0.5 RG\n1.2 w\n10 11.6 m 50 11.6 l S',
+      '1 0 0.5 RG\n1.2 w\n10 19.2 m 50 19.2 l S',
+    ],
     ['1 0 0.5 RG\n2.4 w\n46.8 10 m 46.8 30 l S'],
   ])
   expect([entryOf(second![0]!, 'T'), entryOf(second![0]!, 'M')]).toEqual(['Ana Reis', expect.stringMatching(/^D:20260/)])

@@ -2,7 +2,7 @@
 
 import { groupedBy } from '../../../common'
 import type { PictureSize } from '../../office-graphics/pictures'
-import type { OcrLine } from '../ocr'
+import type { OcrLine, OcrResult } from '../ocr'
 
 interface Row {
   level: number
@@ -35,16 +35,38 @@ const BOX_ABOVE_EMS = 0.95
 const BOX_BELOW_EMS = 0.44
 
 const WORD = 5
+/** A share of the page's width: shorter lines do not tell whether the page lies askew. */
+const LONG = 0.3
+/** A point from one side of a page to the other. */
+const LEAST_TILT = 0.002
 
-export function linesOfTable(table: string, page: PictureSize): OcrLine[] {
+/** The lines as if the page lay straight, turned by its middle. `tilt`: where it is known. */
+export function linesOfTable(table: string, page: PictureSize, tilt?: number): Required<Pick<OcrResult, 'lines' | 'tilt'>> {
   const rows = table.split('\n').map(readRow)
-  const words = rows.filter(row => row.level === WORD && row.text.trim() !== '').map(row => ({ ...row, ink: inkOf(row) }))
+  const asScanned = rows.filter(row => row.level === WORD && row.text.trim() !== '')
+  const down = tilt ?? tiltOf(asScanned, page)
+  const words = asScanned.map(row => {
+    const straight = { ...row, top: row.top - down * (row.left + row.width / 2 - page.width / 2) }
+    return { ...straight, ink: inkOf(straight) }
+  })
   const usual = usualSize(words)
-  return [...groupedBy(words, ({ paragraph }) => paragraph).values()].flatMap(paragraph => {
+  const lines = [...groupedBy(words, ({ paragraph }) => paragraph).values()].flatMap(paragraph => {
     const measured = usualSize(paragraph)
     const size = Math.abs(measured - usual) <= SAME_SIZE * usual ? usual : measured
     return Array.from(groupedBy(paragraph, ({ line }) => line).values(), line => lineOf(line, page, size))
   })
+  return { lines, tilt: down }
+}
+
+function tiltOf(rows: readonly Row[], page: PictureSize): number {
+  const tilts = [...groupedBy(rows, ({ line }) => line).values()].flatMap(line => {
+    const [first, last] = [line[0]!, line.at(-1)!]
+    const [from, to] = [inkOf(first), inkOf(last)]
+    const across = last.left + last.width / 2 - first.left - first.width / 2
+    return from && to && across >= LONG * page.width ? (to.baseline - from.baseline) / across : []
+  })
+  const tilt = median(tilts)
+  return Math.abs(tilt) < LEAST_TILT ? 0 : tilt
 }
 
 function readRow(text: string): Row {

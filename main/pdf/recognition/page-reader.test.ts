@@ -68,7 +68,7 @@ test('words come in lines, with a place for each letter', () => {
   const word = (line: number, left: number, top: number, width: number, height: number, confidence: number, text: string): string =>
     [5, 1, 1, 1, line, 1, left, top, width, height, confidence, text].join('\t')
   const table = [word(1, 10, 20, 20, 20, 96, 'To'), word(1, 40, 22, 10, 18, 94, 'a'), word(2, 10, 60, 30, 20, 90, 'let')]
-  const found = linesOfTable(table.join('\n'), { width: 100, height: 200 })
+  const { lines: found } = linesOfTable(table.join('\n'), { width: 100, height: 200 })
   expect(found.map(({ text, confidence }) => [text, confidence])).toEqual([
     ['To a', 0.95],
     ['let', 0.9],
@@ -87,8 +87,17 @@ test('lines of one size are equally high, whatever letters they have', () => {
   // Letters of 100 pixels: capitals are 68 high, small ones 45, and some reach 21 below the line.
   const [title, note] = [word(4, 1, 850, 111, 'AÇÃO'), word(3, 1, 770, 32, 'Note')]
   const words = [word(1, 1, 132, 68, 'Rent'), word(1, 2, 355, 45, 'sum'), word(2, 1, 532, 89, 'May'), note, title]
-  const lines = linesOfTable(words.join('\n'), { width: 1000, height: 1000 })
+  const { lines } = linesOfTable(words.join('\n'), { width: 1000, height: 1000 })
   expect(lines.map(({ box: { y0, y1 } }) => Math.round((y1 - y0) * 1000))).toEqual([139, 139, 139, 65, 139])
   // As far apart as their baselines.
   expect(lines.map(({ box: { y0 } }) => Math.round((1 - y0) * 1000))).toEqual([244, 444, 644, 823, 984])
+})
+
+test('on a page that lies askew, the lines are told as if it lay straight', () => {
+  const word = (line: number, left: number, top: number): string => [5, 1, 1, 1, line, 1, left, top, 100, 45, 90, 'sum'].join('\t')
+  // Both go down by a hundredth of their length.
+  const table = [word(1, 0, 100), word(1, 900, 109), word(2, 0, 200), word(2, 450, 204.5), word(2, 900, 209)]
+  const { lines, tilt } = linesOfTable(table.join('\n'), { width: 1000, height: 1000 })
+  expect(tilt).toBeCloseTo(0.01)
+  expect(lines.map(({ box }) => Math.round((1 - box.y0) * 10_000))).toEqual([1935, 2935])
 })

@@ -5,7 +5,7 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { pictureSize } from '../../office-graphics/pictures'
-import { confidenceOf, type OcrLine, type OcrResult } from '../ocr'
+import { confidenceOf, type OcrResult } from '../ocr'
 import { areInColumns, withLabels } from './labels'
 import { linesOfTable } from './lines-of-table'
 import { withOrdinals } from './ordinals'
@@ -59,21 +59,25 @@ export async function readPicture(png: Uint8Array, tell: (share: number) => void
   FS.writeFile(PICTURE, png)
   const reader = new TessBaseAPI()
   if (reader.Init('/', LANGUAGES.join('+'), NEURAL) !== 0) throw new Error('Tesseract does not start')
-  const readAs = (layout: string, orientation: number, upTo: number, widthShare = 1): OcrLine[] => {
+  const readAs = (layout: string, orientation: number, upTo: number, widthShare = 1, known?: number): ReturnType<typeof linesOfTable> => {
     ;[begin, end] = [end, upTo]
     reader.SetVariable('tessedit_pageseg_mode', layout)
     if (reader.SetImageFile(orientation, 0) !== 0) throw new Error('this picture cannot be opened')
     reader.SetRectangle(0, 0, Math.ceil(size.width * widthShare), size.height)
     if (reader.Recognize(null) !== 0) throw new Error('this picture cannot be read')
-    return linesOfTable(reader.GetTSVText(0), size).map(withOrdinals)
+    const { lines, tilt } = linesOfTable(reader.GetTSVText(0), size, known)
+    return { lines: lines.map(withOrdinals), tilt }
   }
-  const labelled = (lines: OcrLine[], orientation: number): OcrLine[] =>
-    areInColumns(lines) ? lines : withLabels(lines, readAs(ONE_BLOCK, orientation, 1, LABELS_SHARE))
-  const lines = readAs(WHOLE_PAGE, UPRIGHT, 0.7)
-  if (lines.length === 0) return { lines }
-  const turned = confidenceOf(lines) < DOUBTFUL ? readAs(WHOLE_PAGE, UPSIDE_DOWN, 0.85) : []
-  const isUpsideDown = confidenceOf(turned) > confidenceOf(lines)
-  return isUpsideDown ? { lines: labelled(turned, UPSIDE_DOWN), isUpsideDown } : { lines: labelled(lines, UPRIGHT) }
+  const labelled = ({ lines, tilt }: ReturnType<typeof linesOfTable>, orientation: number): OcrResult => ({
+    lines: areInColumns(lines) ? lines : withLabels(lines, readAs(ONE_BLOCK, orientation, 1, LABELS_SHARE, tilt).lines),
+    ...(tilt !== 0 && { tilt }),
+  })
+  const upright = readAs(WHOLE_PAGE, UPRIGHT, 0.7)
+  if (upright.lines.length === 0) return { lines: [] }
+  const confidence = confidenceOf(upright.lines)
+  const turned = confidence < DOUBTFUL ? readAs(WHOLE_PAGE, UPSIDE_DOWN, 0.85) : undefined
+  if (!turned || confidenceOf(turned.lines) <= confidence) return labelled(upright, UPRIGHT)
+  return { ...labelled(turned, UPSIDE_DOWN), isUpsideDown: true }
 }
 
 function knowledgeOf(language: string): Uint8Array {

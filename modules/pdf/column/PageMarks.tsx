@@ -17,17 +17,20 @@ export function PageMarks({ desk: { marking, pdf }, index }: { desk: PdfDesk; in
 }
 
 function DrawnMark({ mark, pageWidth }: { mark: Mark; pageWidth: number }) {
-  const { kind, boxes, color, note } = mark
+  const { kind, run, color, note } = mark
+  const boxes = run?.boxes ?? mark.boxes
   const paint = cssColor(color)
   const [x, y] = notePlace(mark, pageWidth)
   return (
     <g className="pdf-mark" data-kind={kind}>
-      {boxes.map(([left, top, right, bottom], piece) => {
-        const height = bottom - top
-        if (kind === 'highlight') return <rect key={piece} x={left} y={top} width={right - left} height={height} fill={paint} />
-        const line = bottom - height * (kind === 'underline' ? 0.08 : 0.46)
-        return <line key={piece} x1={left} x2={right} y1={line} y2={line} stroke={paint} strokeWidth={Math.max(0.8, height * 0.06)} />
-      })}
+      <g transform={run && `matrix(${run.way.join()})`}>
+        {boxes.map(([left, top, right, bottom], piece) => {
+          const height = bottom - top
+          if (kind === 'highlight') return <rect key={piece} x={left} y={top} width={right - left} height={height} fill={paint} />
+          const line = bottom - height * (kind === 'underline' ? 0.08 : 0.46)
+          return <line key={piece} x1={left} x2={right} y1={line} y2={line} stroke={paint} strokeWidth={Math.max(0.8, height * 0.06)} />
+        })}
+      </g>
       {note !== '' && <NoteIcon x={x} y={y} color={color} />}
     </g>
   )

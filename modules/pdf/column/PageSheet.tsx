@@ -164,24 +164,26 @@ function FoundText({ desk: { view, pdf }, index, text, order }: FoundTextProps) 
   const found = hits.flatMap((range, at) => (range.page === index ? [{ range, at }] : []))
   return (
     <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
-      {found.map(({ range, at }) =>
-        boxesOf(text, range).map(([left, top, right, bottom], piece) => (
-          <rect
-            key={`${at}-${piece}`}
-            className="pdf-hit"
-            data-current={at === hit ? '' : undefined}
-            x={left}
-            y={top}
-            width={right - left}
-            height={bottom - top}
-          />
-        )),
-      )}
-      {selected &&
-        boxesOf(text, selected).map(([left, top, right, bottom], piece) => (
-          <rect key={piece} className="pdf-selected" x={left} y={top} width={right - left} height={bottom - top} />
-        ))}
-      {line && <line className="pdf-cursor" x1={line.x} x2={line.x} y1={line.top} y2={line.bottom} />}
+      <g transform={text.askew && `matrix(${text.askew.join()})`}>
+        {found.map(({ range, at }) =>
+          boxesOf(text, range).map(([left, top, right, bottom], piece) => (
+            <rect
+              key={`${at}-${piece}`}
+              className="pdf-hit"
+              data-current={at === hit ? '' : undefined}
+              x={left}
+              y={top}
+              width={right - left}
+              height={bottom - top}
+            />
+          )),
+        )}
+        {selected &&
+          boxesOf(text, selected).map(([left, top, right, bottom], piece) => (
+            <rect key={piece} className="pdf-selected" x={left} y={top} width={right - left} height={bottom - top} />
+          ))}
+        {line && <line className="pdf-cursor" x1={line.x} x2={line.x} y1={line.top} y2={line.bottom} />}
+      </g>
     </svg>
   )
 }

@@ -243,7 +243,7 @@ interface TurnedText {
 }
 
 /** Letters over or below each other, with no line end between them. */
-function turnedTexts({ text, boxes }: PageText): TurnedText[] {
+export function turnedTexts({ text, boxes }: PageText): TurnedText[] {
   const found: TurnedText[] = []
   let run: TurnedText | undefined
   let last: { at: number; box: Box } | undefined

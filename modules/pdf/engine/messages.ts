@@ -56,6 +56,8 @@ export interface PageText {
   toView: Matrix
   /** Read on the page's picture: there are no letters to change. */
   isScan?: true
+  /** From `boxes` to the place where they are shown, for a scan that lies askew. */
+  askew?: Matrix
 }
 
 export type PageLink = { box: Box } & ({ url: string } | { target: Target })

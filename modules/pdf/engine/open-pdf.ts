@@ -192,13 +192,14 @@ export class OpenPdf {
   }
 
   /** What few letters the page has are on its picture as well. */
-  keepScan(index: number, { text, boxes }: ScanText): PageText {
+  keepScan(index: number, { text, boxes, tilt }: ScanText): PageText {
     const { width, height } = this.#shapes[index]!
     const read: PageText = {
       text,
       boxes: Float32Array.from(boxes, (part, at) => part * (at % 2 === 0 ? width : height)),
       toView: this.#toView(index),
       isScan: true,
+      ...(tilt !== undefined && { askew: [1, tilt, 0, 1, 0, (-tilt * width) / 2] }),
     }
     const kept = text === '' ? this.readText(index) : read
     this.#scans.set(index, kept)

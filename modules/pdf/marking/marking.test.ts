@@ -6,6 +6,7 @@ import { NO_CHANGES, changedPage, hasChanges, saveRequestOf, type Changes } from
 import { inkOf, pastedBox, sizedBox, type Drawing, type DrawingLook } from './drawings'
 import { totalsAfter } from './form-totals'
 import { Marking } from './marking'
+import { markText, markupOf } from './marks'
 import { typedStep } from './typed-step'
 import { threadsOf } from './threads'
 
@@ -37,6 +38,19 @@ test('a page that the user turns is seen as one that the file has turned', () =>
     // Without zeros below zero.
     expect(combined(UPRIGHT, turnedView(SHAPES[0]!, turns)).map(part => part + 0)).toEqual(seen)
   }
+})
+
+test('marks run along their words, also on a scan that lies askew and along the side of the page', () => {
+  const quadsOf = (boxes: number[], askew?: Matrix): unknown => {
+    const text = { text: 'ab', boxes: Float32Array.from(boxes), toView: UPRIGHT, ...(askew && { askew }) }
+    const mark = markText(text, { page: 0, start: 0, end: 2 }, { kind: 'underline', color: [0, 0, 0], author: '' })
+    return markupOf(mark).quads
+  }
+  // From the upper left corner of the first letter to the lower right one of the last.
+  expect(quadsOf([10, 20, 20, 30, 20, 20, 30, 30])).toEqual([[10, 780, 30, 780, 10, 770, 30, 770]])
+  expect(quadsOf([10, 20, 20, 30, 20, 20, 30, 30], [1, 0.5, 0, 1, 0, 0])).toEqual([[10, 775, 30, 765, 10, 765, 30, 755]])
+  expect(quadsOf([10, 20, 20, 30, 10, 30, 20, 40])).toEqual([[20, 780, 20, 760, 10, 780, 10, 760]])
+  expect(quadsOf([10, 30, 20, 40, 10, 20, 20, 30])).toEqual([[10, 760, 10, 780, 20, 760, 20, 780]])
 })
 
 test('what nobody has written yet is not saved', () => {

@@ -1,8 +1,9 @@
 // Words that the user has marked, maybe with a note about them.
 
 import type { PdfColor, PdfMarkup, PdfNote } from '../../../main/pdf/edit/channels'
+import { turnedTexts } from '../content/text-blocks'
 import type { Box, Matrix, PageText, TextRange } from '../engine/messages'
-import { inverse, mapPoint } from '../engine/places'
+import { combined, inverse, mapBox, mapPoint } from '../engine/places'
 import { boxesOf, cleanText } from '../reading/selected-text'
 import { answeredNote, type Reply } from './answers'
 
@@ -15,6 +16,8 @@ export interface Mark {
   color: PdfColor
   /** As the page is shown. */
   boxes: readonly Box[]
+  /** Of text that runs askew, or along the side of the page: from its level lines to the place where they are shown, and the boxes there. */
+  run?: { way: Matrix; boxes: readonly Box[] }
   toView: Matrix
   /** The marked words. */
   excerpt: string
@@ -31,12 +34,17 @@ export const USUAL_COLOR: PdfColor = [1, 0.87, 0.45]
 /** A note's icon is 20 points wide. */
 const NOTE_PT = 20
 
+/** Along the side of the page. */
+const WAYS: Readonly<Record<'up' | 'down', Matrix>> = { up: [0, -1, 1, 0, 0, 0], down: [0, 1, -1, 0, 0, 0] }
+
 export function markText(text: PageText, range: TextRange, look: Pick<Mark, 'kind' | 'color' | 'author'>): Mark {
+  const run = runOf(text, range)
   return {
     ...look,
     id: crypto.randomUUID(),
     page: range.page,
-    boxes: boxesOf(text, range),
+    boxes: run ? run.boxes.map(box => mapBox(run.way, box)) : boxesOf(text, range),
+    ...(run && { run }),
     toView: text.toView,
     excerpt: cleanText(text, range),
     note: '',
@@ -49,8 +57,22 @@ export function notePlace({ boxes }: Pick<Mark, 'boxes'>, pageWidth: number): [x
   return [pageWidth - NOTE_PT - 8, boxes[0]?.[1] ?? 0]
 }
 
-export function markupOf({ kind, page, color, boxes, toView, createdMs }: Mark): PdfMarkup {
-  return { type: kind, pageIndex: page, color, quads: boxes.map(box => quadOf(inverse(toView), box)), createdMs }
+function runOf(text: PageText, range: TextRange): Mark['run'] {
+  if (text.askew) return { way: text.askew, boxes: boxesOf(text, range) }
+  const sideways = turnedTexts(text).find(({ from, to }) => from <= range.start && range.start < to)
+  if (!sideways) return undefined
+  const way = WAYS[sideways.turn]
+  const boxes = text.boxes.slice()
+  for (let at = range.start * 4; at < Math.min(range.end * 4, boxes.length); at += 4) {
+    boxes.set(mapBox(inverse(way), boxes.subarray(at, at + 4) as unknown as Box), at)
+  }
+  return { way, boxes: boxesOf({ ...text, boxes }, range) }
+}
+
+export function markupOf({ kind, page, color, boxes, run, toView, createdMs }: Mark): PdfMarkup {
+  const toPage = inverse(toView)
+  const quads = (run?.boxes ?? boxes).map(box => quadOf(run ? combined(run.way, toPage) : toPage, box))
+  return { type: kind, pageIndex: page, color, quads, createdMs }
 }
 
 /** Readers know a mark's note by its colour and its height. */

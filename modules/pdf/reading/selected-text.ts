@@ -1,6 +1,7 @@
 // What the user has selected: characters from one page to another, as boxes on the pages and as a text without the page's line ends.
 
 import type { Box, PageText, TextRange } from '../engine/messages'
+import { inverse, mapPoint } from '../engine/places'
 
 export interface TextPlace {
   page: number
@@ -73,8 +74,9 @@ export function rangeOn({ anchor, head }: TextSelection, page: number, order: re
 }
 
 /** The character edge next to a point of the page. Nothing on a page without text. */
-export function placeNear(page: PageText, x: number, y: number): number | undefined {
+export function placeNear(page: PageText, ...point: readonly [x: number, y: number]): number | undefined {
   const { text, boxes } = page
+  const [x, y] = straight(page, point)
   let [nearest, least] = [-1, Infinity]
   /** Above or below the point. */
   let [inColumn, leastDown] = [-1, NEXT_LINE_PT]
@@ -100,12 +102,18 @@ function isBesideColumn(page: PageText, letter: number, inColumn: number): boole
   return right < boxAt(page.boxes, start)[0] || left > boxAt(page.boxes, end - 1)[2]
 }
 
-export function isOnText({ text, boxes }: PageText, x: number, y: number): boolean {
+export function isOnText(page: PageText, ...point: readonly [x: number, y: number]): boolean {
+  const { text, boxes } = page
+  const [x, y] = straight(page, point)
   for (let at = 0; at < text.length; at++) {
     const [left, top, right, bottom] = boxAt(boxes, at)
     if (x >= left - 2 && x <= right + 2 && y >= top && y <= bottom) return true
   }
   return false
+}
+
+function straight({ askew }: PageText, point: readonly [x: number, y: number]): readonly [x: number, y: number] {
+  return askew ? mapPoint(inverse(askew), point) : point
 }
 
 export function wordAround({ text }: PageText, at: number): [start: number, end: number] {
