@@ -31,7 +31,7 @@ export interface ChartModel {
   bubbleSizeIsWidth?: true
   radarStyle?: 'filled' | 'marker' | 'standard'
   /** What joins the prices of a day, or the lines of a chart. */
-  stock?: { hiLowLines: boolean; upDownBars: boolean; gapWidthPct?: number; upColor?: string; downColor?: string }
+  stock?: { hiLowLines?: ChartLineLook; upDownBars: boolean; gapWidthPct?: number; upColor?: string; downColor?: string }
   sunburst?: { levels: string[][]; sizes: (number | null)[]; pointColors?: (string | null)[] }
 
   /** The numbers below the plot. */
@@ -171,7 +171,14 @@ export type MarkerShape = 'circle' | 'dash' | 'diamond' | 'dot' | 'plus' | 'squa
 
 export type TrendKind = 'exp' | 'linear' | 'log' | 'movingAvg' | 'poly' | 'power'
 
-export interface ChartTrendLine {
+/** What a line says of itself; transparent where somebody has made it invisible. */
+export interface ChartLineLook {
+  color?: string
+  widthPt?: number
+  dash?: string
+}
+
+export interface ChartTrendLine extends ChartLineLook {
   kind: TrendKind
   /** The order of a polynomial, or how many values an average is taken of. */
   order: number
@@ -187,19 +194,14 @@ export interface ChartTrendLine {
   format?: string
   /** What somebody has written in their place. */
   formula?: string
-  color?: string
-  widthPt?: number
-  dash?: string
 }
 
 /** Lengths on either side of each value. */
-export interface ChartErrorBars {
+export interface ChartErrorBars extends ChartLineLook {
   isAcross: boolean
   plus: readonly (number | null)[]
   minus: readonly (number | null)[]
   hasCaps: boolean
-  color?: string
-  widthPt?: number
 }
 
 export interface ChartDates {

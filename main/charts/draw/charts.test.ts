@@ -807,7 +807,7 @@ test('lines of a chart may be joined by bars behind them, in the colours of thei
     kind: 'line',
     categories: ['a', 'b'],
     series: series([1, 4], [3, 2]),
-    stock: { hiLowLines: true, upDownBars: true, upColor: '#00FF00' },
+    stock: { hiLowLines: {}, upDownBars: true, upColor: '#00FF00' },
   })
   expect(areas.map(({ fill }) => fill)).toEqual(['#00FF00', '#404040'])
   expect(axisLines.filter(({ color }) => color === '#000000')).toHaveLength(2)

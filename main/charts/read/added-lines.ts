@@ -3,10 +3,10 @@
 import type { PositionRoom } from '../parts'
 import { EMU_PER_PT } from '../../office-graphics/geometry'
 import { present } from '../../../common'
-import { at, attr, findChildren, intAttr, isSet, textOf, valOf, type XNode } from '../../office-graphics/xml'
-import type { ChartErrorBars, ChartTrendLine, TrendKind } from '../model'
+import { at, attr, findChildren, has, intAttr, isSet, textOf, valOf, type XNode } from '../../office-graphics/xml'
+import type { ChartErrorBars, ChartLineLook, ChartTrendLine, TrendKind } from '../model'
 import { above, decimal } from './axes'
-import { fillColorIn, type ChartTheme } from './colors'
+import { CLEAR, fillColorIn, type ChartTheme } from './colors'
 import { readNumPoints } from './points'
 import { typedText } from './texts'
 
@@ -19,7 +19,7 @@ export function readTrendLines(series: XNode, theme: ChartTheme | undefined): Ch
     forward: decimal(valOf(line, 'c:forward')) ?? 0,
     backward: decimal(valOf(line, 'c:backward')) ?? 0,
     ...formulaOf(line),
-    ...lookOf(line, theme),
+    ...lineLook(line, theme),
   }))
   return lines.length > 0 ? lines : undefined
 }
@@ -53,7 +53,7 @@ export function readErrorBars(
         ? readNumPoints(at(bars, `c:${side}`), room)
         : lengthsOf(kind, decimal(valOf(bars, 'c:val')) ?? 1, measured, side)
     }
-    return { isAcross, plus: lengths('plus'), minus: lengths('minus'), hasCaps: !isSet(bars, 'c:noEndCap'), ...lookOf(bars, theme) }
+    return { isAcross, plus: lengths('plus'), minus: lengths('minus'), hasCaps: !isSet(bars, 'c:noEndCap'), ...lineLook(bars, theme) }
   })
   return all.length > 0 ? all : undefined
 }
@@ -71,8 +71,8 @@ function lengthsOf(kind: string | undefined, size: number, values: readonly (num
   })
 }
 
-function lookOf(holder: XNode, theme: ChartTheme | undefined): { color?: string; widthPt?: number; dash?: string } {
+export function lineLook(holder: XNode, theme: ChartTheme | undefined): ChartLineLook {
   const line = at(holder, 'c:spPr', 'a:ln')
-  const [color, width, dash] = [fillColorIn(line, theme), above(0, intAttr(line, 'w')), valOf(line, 'a:prstDash')]
+  const [color, width, dash] = [has(line, 'a:noFill') ? CLEAR : fillColorIn(line, theme), above(0, intAttr(line, 'w')), valOf(line, 'a:prstDash')]
   return { ...(color && { color }), ...(width && { widthPt: width / EMU_PER_PT }), ...(dash && dash !== 'solid' && { dash }) }
 }

@@ -21,7 +21,8 @@ import {
 import { CHARTS, type ChartKind } from '../kinds'
 import type { ChartBorder, ChartDates, ChartSeriesModel, LegendLayout, ChartModel, TimeUnit } from '../model'
 import { readFill, type Fill } from '../../office-graphics/paints'
-import { borderIn, fillColorIn, type ChartTheme } from './colors'
+import { lineLook } from './added-lines'
+import { CLEAR, borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, decimal, readAxes, secondaryAxisOf, type Plot } from './axes'
 import { readLabels } from './labels'
 import { formatOf, readNumPoints } from './points'
@@ -202,16 +203,17 @@ function plotSettings({ kind, node }: Plot, plotArea: XNode, theme: ChartTheme |
   const stock = childrenOf(plotArea).find(plot => 'c:stockChart' in plot || has(plot, 'c:hiLowLines') || has(plot, 'c:upDownBars'))
   const bars = at(stock ?? {}, 'c:upDownBars')
   const gap = value('c:gapWidth', bars)
+  const barColor = (spPr: XNode): string | undefined => (has(spPr, 'a:noFill') ? CLEAR : fillColorIn(spPr, theme))
   const settings: Partial<ChartModel> = {
     scatterStyle: valOf(at(plotArea, 'c:scatterChart'), 'c:scatterStyle'),
     stock:
       stock &&
       present({
-        hiLowLines: has(stock, 'c:hiLowLines'),
+        hiLowLines: has(stock, 'c:hiLowLines') ? lineLook(at(stock, 'c:hiLowLines'), theme) : undefined,
         upDownBars: has(stock, 'c:upDownBars'),
         gapWidthPct: gap !== undefined && gap >= 0 ? gap : undefined,
-        upColor: fillColorIn(at(bars, 'c:upBars', 'c:spPr'), theme),
-        downColor: fillColorIn(at(bars, 'c:downBars', 'c:spPr'), theme),
+        upColor: barColor(at(bars, 'c:upBars', 'c:spPr')),
+        downColor: barColor(at(bars, 'c:downBars', 'c:spPr')),
       }),
   }
   if (kind === 'bar' || kind === 'area' || kind === 'line') settings.grouping = valOf(node, 'c:grouping')

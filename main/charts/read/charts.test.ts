@@ -169,7 +169,13 @@ test('what a chart does not say takes the value that programs show', () => {
     [
       `<c:stockChart>${series()}<c:hiLowLines/></c:stockChart>`,
       {},
-      { kind: 'line', series: [{ fromStock: true, marker: true }], stock: { hiLowLines: true, upDownBars: false } },
+      { kind: 'line', series: [{ fromStock: true, marker: true }], stock: { hiLowLines: {}, upDownBars: false } },
+    ],
+    // Some programs write these lines into every chart, and make them invisible.
+    [
+      `<c:lineChart>${series()}<c:hiLowLines><c:spPr><a:ln w="0"><a:noFill/></a:ln></c:spPr></c:hiLowLines></c:lineChart>`,
+      {},
+      { stock: { hiLowLines: { color: '#00000000' } } },
     ],
     [
       `<c:barChart>${series(`<c:dLbls>${val('showVal', 1)}</c:dLbls>`)}<c:dLbls>${val('delete', 1)}</c:dLbls></c:barChart>`,

@@ -232,7 +232,10 @@ export class Plots {
       if (present.length < 2) continue
       const [x1, y1] = this.#point(first, category, Math.max(...present))
       const [x2, y2] = this.#point(first, category, Math.min(...present))
-      if (stock.hiLowLines) this.pen.axisLine(x1, y1, x2, y2, '#000000')
+      if (stock.hiLowLines) {
+        const { color = '#000000', widthPt } = stock.hiLowLines
+        this.pen.axisLine(x1, y1, x2, y2, color, widthPt && this.pen.px(widthPt))
+      }
       const [open, close] = [prices.length >= 4 || fromStock.length === 0 ? values[0]! : null, values.at(-1)!]
       if (!stock.upDownBars || open === null || close === null || open === close) continue
       const corners = [
