@@ -15,8 +15,8 @@ export interface ChartModel {
 
   pseudo3D?: true
   rotXDeg?: number
-  bar3D?: { rotX: number; rotY: number; depthPct: number; rAngAx: boolean; gapDepthPct: number; serAxLabels: boolean }
-  area3D?: { rotX: number; rotY: number; gapDepthPct: number; serAxLabels: boolean }
+  bar3D?: ChartView & { depthPct: number }
+  area3D?: ChartView
   /** "clustered", "stacked", "percentStacked" or "standard". */
   grouping?: string
   barDir?: 'bar' | 'col'
@@ -106,6 +106,16 @@ export interface ChartModel {
   showsHidden?: true
   /** What somebody has drawn onto the chart. */
   userShapes?: ChartUserShape[]
+}
+
+/** How a solid chart is seen. */
+export interface ChartView {
+  rotX: number
+  rotY: number
+  /** Its front is not turned: only what lies behind it runs up and to the right. */
+  rAngAx: boolean
+  gapDepthPct: number
+  serAxLabels: boolean
 }
 
 /** In the middle, at either end inside, or behind the end. */

@@ -118,11 +118,10 @@ function withTitle(input: ChartInput): DrawnChart | undefined {
 }
 
 function buildOnAxes(chart: ChartInput): DrawnChart | undefined {
-  const { kind, barDir, bar3D, area3D, grouping = 'clustered', series } = chart.model
+  const { kind, barDir, bar3D, area3D, series } = chart.model
   const isPure = series.every(({ plotKind = kind }) => plotKind === kind)
-  const isFlatRow = grouping === 'standard' || grouping === 'clustered'
   const solid =
-    (kind === 'bar' && barDir !== 'bar' && bar3D && isPure && isFlatRow && buildBar3DNode(chart)) ||
+    (kind === 'bar' && barDir !== 'bar' && bar3D && isPure && buildBar3DNode(chart)) ||
     (kind === 'area' && area3D && isPure && buildArea3DNode(chart))
   return solid || buildCartesianNode(chart)
 }

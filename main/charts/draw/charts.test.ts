@@ -436,6 +436,19 @@ test('solid columns of a category stand side by side, or one row behind the othe
   expect(new Set(fronts('standard')).size).toBe(1)
 })
 
+test('solid columns that stand on each other reach from the label of 0 to that of their sum', () => {
+  const bar3D = { rotX: 15, rotY: 20, depthPct: 100, rAngAx: true, gapDepthPct: 0, serAxLabels: false }
+  const { paths, labels } = draw({ bar3D, pseudo3D: true, grouping: 'percentStacked', categories: ['a'], series: series([3], [1]) })
+  const fronts = paths!.filter((_, index) => index % 3 === 2)
+  const heights = fronts.flatMap(({ d }) => [...d.matchAll(/[ML] \S+ (\S+)/g)].map(([, y]) => Number(y)))
+  const middle = (text: string) => {
+    const { y, fontSizePx } = labels.find(label => label.text === text)!
+    return y + fontSizePx * 0.55
+  }
+  expect(Math.min(...heights)).toBeCloseTo(middle('100%'), 1)
+  expect(Math.max(...heights)).toBeCloseTo(middle('0%'), 1)
+})
+
 test('labels, legend and title are drawn in the size, colour and font of the chart', () => {
   const looks = (kind: ChartModel['kind'], barDir?: 'bar') => {
     const texts = { defaultTextPt: 24, textColor: '#FFFFFF', textFont: 'Georgia', legendPt: 12, legendColor: '#00FF00' }
@@ -659,7 +672,7 @@ test('what a series adds to its points, and the lines around them, are drawn', (
 test('a surface is seen from an angle or from above', () => {
   const fields: Partial<ChartModel> = { kind: 'surface', categories: ['a', 'b'], series: series([0, 10], [20, 30]), legendPos: 'r' }
   for (const rotX of [15, 90]) {
-    const chart = draw({ ...fields, area3D: { rotX, rotY: 20, gapDepthPct: 150, serAxLabels: true } })
+    const chart = draw({ ...fields, area3D: { rotX, rotY: 20, rAngAx: false, gapDepthPct: 150, serAxLabels: true } })
     expect(new Set(chart.paths!.map(({ fill }) => fill)).size, String(rotX)).toBeGreaterThan(3)
     expect(texts(chart)).toMatch(/0–5.* 25–30/)
     expect(chart.paths!.every(({ d }) => !/NaN|Infinity/.test(d))).toBe(true)

@@ -39,7 +39,7 @@ export function buildScatterNode(chart: ChartInput): DrawnChart | undefined {
     catAxis,
   )
   const legend = legendOf(model, pen)
-  const { plot } = drawFrame(model, pen, legend, { x: across, y: upright })
+  const plot = drawFrame(model, pen, legend, { x: across, y: upright })
   const placeOf = ({ x, y }: Point): [number, number] => [plot.x + plot.w * across.shareOf(x), plot.y + plot.h * (1 - upright.shareOf(y))]
 
   const largest = most(series.flatMap(({ bubbleSizes = [] }) => bubbleSizes.map(bubbleSize => Math.abs(bubbleSize ?? 0))))

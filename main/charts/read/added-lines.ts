@@ -73,6 +73,10 @@ function lengthsOf(kind: string | undefined, size: number, values: readonly (num
 
 export function lineLook(holder: XNode, theme: ChartTheme | undefined): ChartLineLook {
   const line = at(holder, 'c:spPr', 'a:ln')
-  const [color, width, dash] = [has(line, 'a:noFill') ? CLEAR : fillColorIn(line, theme), above(0, intAttr(line, 'w')), valOf(line, 'a:prstDash')]
+  const [color, width, dash] = [
+    has(line, 'a:noFill') ? CLEAR : fillColorIn(line, theme),
+    above(0, intAttr(line, 'w')),
+    valOf(line, 'a:prstDash'),
+  ]
   return { ...(color && { color }), ...(width && { widthPt: width / EMU_PER_PT }), ...(dash && dash !== 'solid' && { dash }) }
 }

@@ -184,6 +184,7 @@ function depthOf(chart: XNode, plotArea: XNode): Partial<ChartModel> {
   const common = (plot: XNode) => ({
     rotX: value('c:rotX') ?? 15,
     rotY: value('c:rotY') ?? 20,
+    rAngAx: flagAttr(at(view, 'c:rAngAx'), 'val') ?? true,
     gapDepthPct: value('c:gapDepth', plot) ?? 150,
     serAxLabels,
   })
@@ -192,7 +193,7 @@ function depthOf(chart: XNode, plotArea: XNode): Partial<ChartModel> {
   return {
     pseudo3D: true,
     rotXDeg: value('c:rotX'),
-    bar3D: bars && { ...common(bars), depthPct: value('c:depthPercent') ?? 100, rAngAx: flagAttr(at(view, 'c:rAngAx'), 'val') ?? true },
+    bar3D: bars && { ...common(bars), depthPct: value('c:depthPercent') ?? 100 },
     area3D: areas && common(areas),
   }
 }

@@ -4,8 +4,7 @@ import type { ChartModel } from '../../model'
 import { labelAt } from '../numbers'
 import type { DrawnChart } from '../channels'
 import { legendOf } from '../legend'
-import { DEFAULT_GAP_PCT } from '../looks'
-import { ChartPen, type ChartInput, type Rect } from '../pen'
+import { ChartPen, type ChartInput } from '../pen'
 import { pointsOf } from '../points'
 import { boundsOf, most, ppTicks } from '../ticks'
 import { drawFrame } from './frame'
@@ -48,18 +47,15 @@ export function buildCartesianNode(chart: ChartInput): DrawnChart | undefined {
   const legend = legendOf(model, pen)
   const { categories, first, second } = scales
   const axes = isSideways ? { x: first, y: categories } : { x: categories, y: first }
-  const frame = drawFrame(
+  const plot = drawFrame(
     model,
     pen,
     legend,
     { ...axes, second, isSideways },
-    {
-      ...(isSideways && { widthWithin: width => widthWithLabels(chart, pen, scales, width) }),
-      depthIn: plot => depthOf(chart, series, plot),
-    },
+    isSideways ? { widthWithin: width => widthWithLabels(chart, pen, scales, width) } : {},
   )
-  new Plots(model, pen, frame, scales, series).draw()
-  legend.draw(frame.plot)
+  new Plots(model, pen, plot, scales, series).draw()
+  legend.draw(plot)
   return pen.node
 }
 
@@ -89,12 +85,4 @@ function widthWithLabels({ model }: ChartInput, pen: ChartPen, { first }: Scales
     }
   }
   return Math.max(whole / 2, width)
-}
-
-function depthOf({ model }: ChartInput, series: PlottedSeries, { w, h }: Rect): number {
-  const { kind, barDir, pseudo3D, gapWidthPct = DEFAULT_GAP_PCT, categories } = model
-  const bars = series.ofKind('bar').length
-  if (kind !== 'bar' || barDir === 'bar' || !pseudo3D || bars === 0) return 0
-  const bar = w / Math.max(categories.length, 1) / ((series.isStacked ? 1 : bars) + gapWidthPct / 100)
-  return Math.min(bar * 0.8, w * 0.06, h * 0.15)
 }

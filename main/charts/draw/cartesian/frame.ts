@@ -20,17 +20,10 @@ export interface Axes {
   isSideways?: boolean
 }
 
-export interface Frame {
-  plot: Rect
-  /** How far columns reach back, in charts with depth but no angles of view. */
-  depth: number
-}
-
 /** What somebody else decides about the plot. */
 export interface PlotWishes {
   /** What labels behind the bars leave of its width. */
   widthWithin?: (width: number) => number
-  depthIn?: (plot: Rect) => number
 }
 
 type Side = 'start' | 'end' | 'inside'
@@ -76,23 +69,21 @@ const MINOR_TICK = 0.2
 /** The outer level of labels, in sizes of the labels. */
 const GROUPS = 1.6
 
-export function drawFrame(model: ChartModel, pen: ChartPen, legend: Legend, axes: Axes, wishes: PlotWishes = {}): Frame {
+/** Draws the axes, and answers the plot between them. */
+export function drawFrame(model: ChartModel, pen: ChartPen, legend: Legend, axes: Axes, wishes: PlotWishes = {}): Rect {
   const { x, y, second, isSideways = false } = axes
   const placedX = placed(pen, x, y, false)
   const placedY = placed(pen, y, x, true)
   const [first, crossing] = isSideways ? [placedX, placedY] : [placedY, placedX]
   const opposite: Partial<PlacedAxis> = first.at > 0.5 ? { at: 0, side: 'start', isAbove: false } : { at: 1, side: 'end', isAbove: true }
   const beside = second && { ...placed(pen, second, isSideways ? y : x, !isSideways), ...opposite }
-  const { plot: outer, all } = layout(model, pen, legend, [first, crossing, ...(beside ? [beside] : [])], wishes)
+  const { plot, all } = layout(model, pen, legend, [first, crossing, ...(beside ? [beside] : [])], wishes)
   const [values, categories, others] = all as [PlacedAxis, PlacedAxis, PlacedAxis?]
-  const depth = wishes.depthIn?.(outer) ?? 0
-  const plot = { x: outer.x + depth, y: outer.y + depth, w: outer.w - 3 * depth, h: outer.h - depth }
-  const back = { ...plot, x: plot.x + depth / 2, y: plot.y - depth }
 
-  drawPlotRect(model, pen, back)
-  drawGrid(model, pen, back, values)
-  drawGrid(model, pen, back, categories)
-  drawAxis(pen, back, values)
+  drawPlotRect(model, pen, plot)
+  drawGrid(model, pen, plot, values)
+  drawGrid(model, pen, plot, categories)
+  drawAxis(pen, plot, values)
   if (others) drawAxis(pen, plot, others)
   drawAxis(pen, plot, categories)
   for (const axis of all) drawTitle(pen, plot, legend, axis)
@@ -101,7 +92,7 @@ export function drawFrame(model: ChartModel, pen: ChartPen, legend: Legend, axes
     const names = hasRoom(categories.scale.axis) ? categories.labels!.height : 0
     drawDataTable(model, pen, plot, plot.y + plot.h + names, categories.scale)
   }
-  return { plot, depth }
+  return plot
 }
 
 /** Hidden labels take no room; those that cannot be drawn do. */

@@ -8,7 +8,6 @@ import { labelAt } from '../numbers'
 import { piecesOf } from '../pieces'
 import type { ChartPen, LabelLook, Rect } from '../pen'
 import { drawPoints, pointsOf } from '../points'
-import type { Frame } from './frame'
 import type { PlottedSeries } from './plotted-series'
 import type { CategoryScale, ValueScale } from './scales'
 
@@ -33,7 +32,7 @@ export class Plots {
   constructor(
     private readonly model: ChartModel,
     private readonly pen: ChartPen,
-    private readonly frame: Frame,
+    private readonly plot: Rect,
     private readonly scales: Scales,
     private readonly series: PlottedSeries,
   ) {
@@ -124,9 +123,8 @@ export class Plots {
       return
     }
     const isTop = (place === 'inBase') !== isAhead
-    const { depth } = this.frame
     const inside = place === 'ctr' ? y + h / 2 - size * 0.55 : isTop ? y + size * 0.1 : y + h - size * 1.2
-    const outside = isTop ? y - size * 1.15 - depth : y + h + size * 0.15 + depth
+    const outside = isTop ? y - size * 1.15 : y + h + size * 0.15
     this.#label(index, category, x + w / 2, isInside ? inside : outside, isInside)
   }
 
@@ -143,7 +141,7 @@ export class Plots {
     })
     for (const [category] of this.#values(index)) {
       const { lower, upper } = edges[category]!
-      if (this.pen.isInside(...upper, this.frame.plot))
+      if (this.pen.isInside(...upper, this.plot))
         this.#label(index, category, upper[0], (lower[1] + upper[1]) / 2 - this.#labelSize * 0.55, true)
     }
     this.#area(index, [...edges.flatMap(({ upper }) => upper), ...edges.toReversed().flatMap(({ lower }) => lower)])
@@ -159,7 +157,7 @@ export class Plots {
     const points = this.#passed(index, isLine).map(([category, value]) => {
       const below = before.reduce((sum, other) => sum + (stack!.valueAt(other, category) ?? 0), 0)
       const [x, y] = this.#point(index, category, below + (stack ? (stack.valueAt(index, category) ?? 0) : value))
-      const isSeen = pen.isInside(x, y, this.frame.plot)
+      const isSeen = pen.isInside(x, y, this.plot)
       const label = besidePoint(isLine ? model.pointLabelPlace : 't', [x, y], 0, this.#labelSize)
       if (isSeen) this.#label(index, category, label.x, label.y, false, label.align)
       return { category, x, y, isSeen }
@@ -188,7 +186,7 @@ export class Plots {
     if (isSideways) return
     const points = pointsOf(this.model.series[index]!).filter(({ x }) => isInside(shareOf(x)))
     const toPixels = ({ x, y }: { x: number; y: number }) => this.#at(shareOf(x), this.#scaleOf(index).shareOf(y))
-    drawPoints(this.pen, this.model, index, points, toPixels, this.frame.plot)
+    drawPoints(this.pen, this.model, index, points, toPixels, this.plot)
   }
 
   #addedLines(): void {
@@ -198,7 +196,7 @@ export class Plots {
       if (this.series.stackOf(index) || this.series.kindOf(index) === 'scatter') continue
       const points = this.#values(index).map(([category, y]) => ({ index: category, x: categories.xOf(category), y }))
       const toPixels = ({ x, y }: { x: number; y: number }) => this.#at(categories.shareAt(x), this.#scaleOf(index).shareOf(y))
-      drawAddedLines(this.pen, this.model, index, points, toPixels, this.frame.plot)
+      drawAddedLines(this.pen, this.model, index, points, toPixels, this.plot)
     }
   }
 
@@ -278,7 +276,7 @@ export class Plots {
   }
 
   #at(along: number, value: number): [x: number, y: number] {
-    const { x, y, w, h } = this.frame.plot
+    const { x, y, w, h } = this.plot
     const [across, up] = this.scales.isSideways ? [value, along] : [along, value]
     return [x + w * across, y + h * (1 - up)]
   }

@@ -56,7 +56,7 @@ export function valueScale(
   const share = (value: number): number => (axis?.reversed ? 1 - shareOf(value, range) : shareOf(value, range))
   return {
     axis,
-    marks: range.ticks.map(tick => ({ share: share(tick), text: isPercent ? `${fmtNum(tick)}%` : writtenValue(tick, axis) })),
+    marks: range.ticks.map(tick => ({ share: share(tick), text: writtenTick(tick, axis, isPercent) })),
     lines: range.ticks.map(share),
     minorLines: minorTicks(range, axis?.minorUnit).map(share),
     crossedAt: share(base),
@@ -96,7 +96,9 @@ export function categoryScale(model: ChartModel, pen: ChartPen, isEdged: boolean
   }
 }
 
-function writtenValue(value: number, axis: ChartAxisModel | undefined): string {
+/** What stands at a mark of an axis of values. */
+export function writtenTick(value: number, axis: ChartAxisModel | undefined, isPercent: boolean): string {
+  if (isPercent) return `${fmtNum(value)}%`
   const { numFmt, unit = 1 } = axis ?? {}
   return numFmt ? fmtDataLabel(value / unit, numFmt) : fmtNum(round12(value / unit))
 }

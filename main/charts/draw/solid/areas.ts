@@ -3,11 +3,19 @@
 import type { DrawnChart, ChartPath } from '../channels'
 import { legendOf } from '../legend'
 import { seriesColor, shade } from '../looks'
-import { fmtNum } from '../numbers'
 import { ChartPen, type ChartInput, type Rect } from '../pen'
 import { clampTo, ppTicks, type Ticks } from '../ticks'
 import { ValueTable } from '../value-table'
-import { ChartRoom, drawFloorLabels, drawWalls, freeRoom, hasCategoryLabels, valueLabels, type AxisLabels } from './projection'
+import {
+  ChartRoom,
+  drawFloorLabels,
+  drawWalls,
+  freeRoom,
+  hasCategoryLabels,
+  valueLabels,
+  withFittingTicks,
+  type AxisLabels,
+} from './projection'
 
 /** A share of the width: the depth of one ribbon with its gap, and of each further one. */
 const FIRST_DEPTH = 0.225
@@ -37,19 +45,11 @@ export function buildArea3DNode(chart: ChartInput): DrawnChart | undefined {
   const hasCategories = hasCategoryLabels(model) && categories.some(category => category !== '')
   const layout = (maxIntervals?: number): Layout => {
     const range = ppTicks({ ...values.axisRange(model.valAxis), maxIntervals, hasNoHeadroom: true })
-    const labels = valueLabels(
-      model,
-      pen,
-      range.ticks.map(tick => fmtNum(tick) + (values.isPercent ? '%' : '')),
-    )
+    const labels = valueLabels(model, pen, range, values.isPercent)
     const free = freeRoom(pen, model, legend, labels, serAxLabels, hasCategories)
-    const extra = depthShare - FIRST_DEPTH
-    const fill = { width: 0.88 * (1 - 0.35 * extra), height: 0.78 * (1 - 1.7 * extra), left: 0.42 + 1.5 * extra, top: 0.37 }
-    return { range, labels, free, room: new ChartRoom(free, angles, depthShare, fill) }
+    return { range, labels, free, room: new ChartRoom(free, angles, depthShare) }
   }
-  // How many labels there is room for shows only once the walls stand.
-  const { height } = layout().room
-  const { range, labels, free, room } = layout(Math.max(2, Math.min(10, Math.floor(height / (pen.labelSize * 1.75)))))
+  const { range, labels, free, room } = withFittingTicks(pen, layout)
   drawWalls(pen, model, room, range, labels)
 
   const row = room.depth / rows

@@ -6,19 +6,20 @@ import type { ChartPen, Rect } from '../pen'
 import type { Legend } from '../legend'
 import { shareOf, type Ticks } from '../ticks'
 import { drawLabel, fitLabels, type FittedLabels } from '../cartesian/axis-labels'
+import { writtenTick } from '../cartesian/scales'
 
 export interface ViewAngles {
   rotX: number
   rotY: number
+  /** The front is not turned. */
+  rAngAx?: boolean
 }
 
-/** How much of the free room the chart takes, and where it stands in it; what is left over is shared out by the last two. */
-export interface RoomFill {
-  width: number
-  height: number
-  left: number
-  top: number
-}
+/** What a turned chart takes of the room, and how much of the rest is on its left and above it. */
+const TURNED = { width: 0.92, height: 0.95, left: 0.4, top: 0.4 }
+const WHOLE = { width: 1, height: 1, left: 0, top: 0 }
+/** A share of the height: more of it would leave too little for the values. */
+const MOST_FLOOR = 0.5
 
 export class ChartRoom {
   readonly width: number
@@ -26,29 +27,32 @@ export class ChartRoom {
   readonly height: number
   readonly x0: number
   readonly #top: number
-  readonly #cos: { x: number; y: number }
-  readonly #sin: { x: number; y: number }
+  /** Where a step to the right, down and to the back leads on the chart. */
+  readonly #right: { x: number; y: number }
+  readonly #down: number
+  readonly #back: { x: number; y: number }
 
   /** `depthShare` is the depth as a share of the width. */
-  constructor(free: Rect, { rotX, rotY }: ViewAngles, depthShare: number, fill: RoomFill) {
+  constructor(free: Rect, { rotX, rotY, rAngAx = false }: ViewAngles, depthShare: number) {
     const [a, b] = [(rotX * Math.PI) / 180, (rotY * Math.PI) / 180]
-    this.#cos = { x: Math.cos(a), y: Math.cos(b) }
-    this.#sin = { x: Math.sin(a), y: Math.sin(b) }
-    const { x: cosA, y: cosB } = this.#cos
-    const { x: sinA, y: sinB } = this.#sin
-    this.width = (free.w * fill.width) / (cosB + depthShare * sinB)
+    const [lift, aside] = [Math.sin(a), Math.sin(b)]
+    this.#right = rAngAx ? { x: 1, y: 0 } : { x: Math.cos(b), y: lift * aside }
+    this.#down = rAngAx ? 1 : Math.cos(a)
+    this.#back = { x: aside, y: rAngAx ? -lift : -lift * Math.cos(b) }
+    const taken = rAngAx ? WHOLE : TURNED
+    const [right, back] = [this.#right, this.#back]
+    const [across, floor] = [right.x + depthShare * back.x, right.y - depthShare * back.y]
+    this.width = Math.min((free.w * taken.width) / across, (free.h * taken.height * MOST_FLOOR) / Math.max(floor, FLATTEST))
     this.depth = depthShare * this.width
-    const floor = this.width * sinA * sinB + this.depth * sinA * cosB
-    this.height = Math.max((free.h * fill.height - floor) / cosA, SMALLEST)
-    this.x0 = free.x + (free.w - this.width * cosB - this.depth * sinB) * fill.left
-    this.#top = free.y + (free.h - this.height * cosA - floor) * fill.top + this.depth * sinA * cosB
+    this.height = Math.max((free.h * taken.height - this.width * floor) / this.#down, SMALLEST)
+    this.x0 = free.x + (free.w - this.width * across) * taken.left
+    this.#top = free.y + (free.h - this.height * this.#down - this.width * floor) * taken.top - this.depth * back.y
   }
 
   /** x runs to the right, y down from the top of the walls, z from the front to the back. */
   project(x: number, y: number, z: number): [number, number] {
-    const { x: cosA, y: cosB } = this.#cos
-    const { x: sinA, y: sinB } = this.#sin
-    return [this.x0 + x * cosB + z * sinB, this.#top + y * cosA + x * sinA * sinB - z * sinA * cosB]
+    const [right, back] = [this.#right, this.#back]
+    return [this.x0 + x * right.x + z * back.x, this.#top + y * this.#down + x * right.y + z * back.y]
   }
 
   /** A closed face with these corners, each as x, y and z. */
@@ -63,6 +67,7 @@ export class ChartRoom {
 }
 
 const SMALLEST = 20
+const FLATTEST = 1e-6
 /** A share of the free room: what the floor takes of its width. */
 const FLOOR_SHARE = 0.8
 
@@ -73,9 +78,16 @@ export interface AxisLabels {
   width: number
 }
 
-export function valueLabels({ valAxis }: ChartModel, pen: ChartPen, texts: readonly string[]): AxisLabels {
+export function valueLabels({ valAxis }: ChartModel, pen: ChartPen, { ticks }: Ticks, isPercent = false): AxisLabels {
+  const texts = ticks.map(tick => writtenTick(tick, valAxis, isPercent))
   const hasRoom = !valAxis?.hidden && !valAxis?.tickLblHidden
   return { texts, isShown: hasRoom && !valAxis?.tickLblGarbage, width: hasRoom ? pen.widest(texts, pen.labelSize) : 0 }
+}
+
+/** How many ticks there is room for shows only once the walls stand. */
+export function withFittingTicks<Layout extends { room: ChartRoom }>(pen: ChartPen, layout: (maxIntervals?: number) => Layout): Layout {
+  const { height } = layout().room
+  return layout(Math.max(2, Math.min(10, Math.floor(height / (pen.labelSize * 1.75)))))
 }
 
 export function hasCategoryLabels({ catAxis }: ChartModel): boolean {

@@ -11,7 +11,6 @@ import { ppTicks } from '../ticks'
 import { ValueTable } from '../value-table'
 import { ChartRoom, drawFloorLabels, drawWalls, freeRoom, hasCategoryLabels, valueLabels } from './projection'
 
-const FILL = { width: 0.9, height: 0.8, left: 0.4, top: 0.4 }
 const DEPTH = 0.5
 /** Pieces that each field is cut into, so that bands end where they should. */
 const FINE = 12
@@ -72,14 +71,14 @@ export function buildSurfaceNode(chart: ChartInput): DrawnChart | undefined {
   if (isMap) {
     const names = { ...model, categories: series.map(({ name = '' }) => name), catAxis: undefined }
     const { box } = chart
-    const { plot } = drawFrame(model, pen, legend, { x: categoryScale(model, pen, true, box.w), y: categoryScale(names, pen, true, box.h) })
+    const plot = drawFrame(model, pen, legend, { x: categoryScale(model, pen, true, box.w), y: categoryScale(names, pen, true, box.h) })
     cells(corners => `M${corners.map(([x, , z]) => `${plot.x + x * plot.w} ${plot.y + (1 - z) * plot.h}`).join('L')}Z`)
     legend.draw(plot)
     return { ...pen.node, paths }
   }
-  const labels = valueLabels(model, pen, range.ticks.map(fmtNum))
+  const labels = valueLabels(model, pen, range)
   const free = freeRoom(pen, model, legend, labels, true, true)
-  const room = new ChartRoom(free, { rotX, rotY }, DEPTH, FILL)
+  const room = new ChartRoom(free, { rotX, rotY }, DEPTH)
   drawWalls(pen, model, room, range, labels)
   cells(corners => room.face(...corners.map(([x, value, z]) => [x * room.width, room.yOf(value, range), z * room.depth] as const)))
   const hasNames = hasCategoryLabels(model) && categories.some(category => category !== '')
