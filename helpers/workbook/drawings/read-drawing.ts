@@ -29,6 +29,8 @@ export interface DrawingContext {
 
 const CONTENTS = ['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']
 const ANCHORS = ['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']
+/** Among the ways in which an object may follow its cells. */
+const KEEPING_SIZE = ['oneCell', 'absolute']
 const LAST_INDEX = 10_000
 /** The largest value of a coordinate, in EMU. */
 const LARGEST = 27_273_042_316_900
@@ -47,7 +49,8 @@ export async function readDrawing(path: string, context: DrawingContext): Promis
     const found = await readContent(content, anchor, `${path}#${index}`, { ...context, relationships })
     const isWhole = found.length === 1 && found[0]!.id === `${path}#${index}`
     const place = isWhole && index <= LAST_INDEX && DRAWING_PATH.test(path)
-    visuals.push(...(place ? [{ ...found[0]!, drawingPath: path, drawingIndex: index }] : found))
+    const keepsSize = element.name !== 'twoCellAnchor' || KEEPING_SIZE.includes(element.attributes['editAs'] ?? '')
+    visuals.push(...(place ? [{ ...found[0]!, ...(keepsSize && { keepsSize }), drawingPath: path, drawingIndex: index }] : found))
   }
   return visuals
 }

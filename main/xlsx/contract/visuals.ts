@@ -69,6 +69,8 @@ export const visualObjectSchema = z.strictObject({
   sheetId: nonEmptyText,
   kind: z.enum(['chart', 'image', 'shape']),
   anchor: drawingAnchorSchema,
+  /** Whatever happens to the cells below. */
+  keepsSize: z.boolean().optional(),
   chart: chartInfoSchema.optional(),
   chartPath: z.string().optional(),
   /** The text of that part, from which the chart is drawn. */

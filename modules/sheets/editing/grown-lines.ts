@@ -15,6 +15,7 @@ import { lineLook, setLineLook, type Lines } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains } from '../model/selection'
+import { withKeptSizes } from './kept-sizes'
 
 /** More changed cells at once take too long to measure. */
 const MOST_CELLS = 5_000
@@ -25,7 +26,7 @@ export function growLines(editor: SheetsEditor, grid: Grid): () => void {
   /** Since results came last. */
   let changed: { before: Workbook; after: Workbook } | undefined
   editor.complete = (before, after) => {
-    const grown = withGrownLines(editor, grid, before, after, before)
+    const grown = withKeptSizes(editor, grid, before, withGrownLines(editor, grid, before, after, before))
     changed = { before: withNewSheets(changed?.after === before ? changed.before : before, grown), after: grown }
     return grown
   }
@@ -36,7 +37,7 @@ export function growLines(editor: SheetsEditor, grid: Grid): () => void {
       if (isCalculating || changed?.after !== workbook) return
       const { before } = changed
       changed = undefined
-      editor.amend(withGrownLines(editor, grid, before, workbook, workbook))
+      editor.amend(withKeptSizes(editor, grid, workbook, withGrownLines(editor, grid, before, workbook, workbook)))
     },
   )
 }

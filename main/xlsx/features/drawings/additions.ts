@@ -14,6 +14,8 @@ import { ensureSheetDrawing } from './sheet-drawing'
 
 type VisualAddition = Omit<WorkbookVisualAdd, 'sheetId'> & { worksheetPath: string }
 
+/** A wider column does not stretch a logo. */
+const KEEPING_SIZE = { editAs: 'oneCell' }
 const EXTENSIONS = { 'image/png': 'png', 'image/jpeg': 'jpeg', 'image/gif': 'gif' }
 
 export async function applyVisualAdditions(editor: PackageEditor, additions: readonly VisualAddition[]): Promise<void> {
@@ -27,7 +29,7 @@ export async function applyVisualAdditions(editor: PackageEditor, additions: rea
       await appendAnchor(editor, drawing, anchor, id => shapeXml(id, shape))
     } else if (image) {
       const relationship = await addImage(editor, drawing, image)
-      await appendAnchor(editor, drawing, anchor, id => pictureXml(id, relationship))
+      await appendAnchor(editor, drawing, anchor, id => pictureXml(id, relationship), KEEPING_SIZE)
     } else throw new DrawingError('A visual addition carries exactly one of chart, shape, or image.')
   }
 }
@@ -59,6 +61,7 @@ async function appendAnchor(
   drawing: string,
   anchor: DrawingAnchor,
   objectXml: (id: number) => string,
+  attributes: Record<string, string> = {},
 ): Promise<void> {
   await editor.change(drawing, xml => {
     const root = readRoot(xml)
@@ -66,6 +69,6 @@ async function appendAnchor(
     const tag = xml.slice(root.from, root.contentFrom)
     const namespaces = Object.entries({ 'xmlns:xdr': XDR_NS, 'xmlns:a': A_NS }).filter(([name]) => rawAttr(tag, name) === undefined)
     const content = [markerXml('xdr:', 'from', anchor), markerXml('xdr:', 'to', anchor), objectXml(nextShapeId(xml)), '<xdr:clientData/>']
-    return appendChildren(xml, element('xdr:twoCellAnchor', Object.fromEntries(namespaces), content.join('')))
+    return appendChildren(xml, element('xdr:twoCellAnchor', { ...attributes, ...Object.fromEntries(namespaces) }, content.join('')))
   })
 }
