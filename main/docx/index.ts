@@ -1,6 +1,7 @@
 export type {
   BookmarkTag,
   BorderLine,
+  BorderLines,
   CellParagraph,
   CharacterFormat,
   CommentRecord,

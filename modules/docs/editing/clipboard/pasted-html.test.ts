@@ -70,6 +70,33 @@ test.each([
   expect(firstChild!.attrs.model.borders.insideV.style).toBe(hasLines ? 'single' : 'none')
 })
 
+test('a table keeps the lines that its cells tell', () => {
+  const linesOf = (rows: string): unknown => {
+    const element = document.createElement('div')
+    element.innerHTML = readableHtml(`<table>${rows}</table>`, PLAIN)
+    const table = EditorParser.fromSchema(schema).parse(element).firstChild!
+    const told: unknown[] = [table.attrs.model.borders.insideH]
+    table.descendants(({ type, attrs }) => void (type.name === 'table_cell' && told.push(attrs.model.borders?.bottom)))
+    return told
+  }
+  const double = { style: 'double', szEighths: 6, color: '808080' }
+  const below = '<td style="border-style:none none solid;border-width:0 0 1pt">'
+  for (const [rows, told] of [
+    // One line between two cells is told by one of them.
+    [
+      '<tr><td style="border:2.25pt double #808080">a</td></tr><tr><td style="border:2.25pt double #808080;border-top:0 none">b</td></tr>',
+      [double, undefined, undefined],
+    ],
+    [
+      `<tr>${below}a</td></tr><tr><td style="border:none">b</td></tr>`,
+      [{ style: 'none' }, { style: 'single', szEighths: 8 }, { style: 'none' }],
+    ],
+    ["<tr><td style='border:solid windowtext 1.0pt'>a</td></tr>", [{ style: 'single', szEighths: 4 }, undefined]],
+    ['<tr><td style="border:1px solid">a</td><td>b</td></tr>', [{ style: 'single', szEighths: 4 }, undefined, undefined]],
+  ] as const)
+    expect(linesOf(rows), rows).toEqual(told)
+})
+
 test('tables that follow each other stay two', () => {
   expect(pasted('<table><tr><td>a</td></tr></table> <table><tr><td>b</td></tr></table>')).toEqual([
     'table',

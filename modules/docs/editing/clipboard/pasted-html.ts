@@ -22,10 +22,11 @@ import { newChart } from '../../records/made-blocks'
 import type { PieceFields } from '../../records/runs'
 import type { ListSort } from '../lists'
 import type { PastedNumber } from '../notes'
-import { CELL_TEXT, NO_BORDERS, TABLE_BORDERS } from '../tables'
+import { CELL_TEXT } from '../tables'
 import { ownFormatOf } from './copied-format'
 import { namesOf, pastedReference, referredBookmarks } from './copied-references'
 import { markClauses, type PastedItem } from './pasted-clauses'
+import { pastedLines } from './pasted-lines'
 import { takeNotes, type NoteInPage } from './pasted-notes'
 
 /** Nothing to see, or the blank that word processors and mail programs put into an empty line. */
@@ -354,11 +355,11 @@ class Reader {
     if (columns > MOST_COLUMNS) return this.#tabbedLines(table, to, place)
     this.#block(() => {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
-      const borders = isWithoutLines(table) ? NO_BORDERS : TABLE_BORDERS
+      const { table: borders, ofCell } = pastedLines(table, hexOf)
       const width = place.isInTable
         ? { model: { borders, widthPct: 100 } }
         : {
-            columns: columnWidths(table, columns, { ...TEXT, width: this.#target.textTwips }).map(Math.floor),
+            columns: columnWidths(table, columns, { ...TEXT, width: Math.min(this.#target.textTwips, ownWidthOf(table)) }).map(Math.floor),
             model: { borders, indentTwips: this.#target.tableIndent, isFixedLayout: true },
           }
       const copy = this.#make('table', width)
@@ -367,7 +368,9 @@ class Reader {
         for (const cell of row.cells) {
           const { colSpan: colspan, rowSpan: rowspan } = cell
           const isGap = cell.dataset.gap !== undefined
-          const cellCopy = this.#make('td', { colspan, rowspan, isGap, fill: fillOf(cell) ?? null })
+          const lines = ofCell(cell)
+          const look = { fill: fillOf(cell) ?? null, ...(lines && { model: { borders: lines } }) }
+          const cellCopy = this.#make('td', { colspan, rowspan, isGap, ...look })
           this.#block(() =>
             this.read(cell, cellCopy, {
               format: formatOf(cell, place.format),
@@ -416,19 +419,10 @@ class Reader {
   }
 }
 
-/**
- * Where signatures stand side by side, for example. Word processors say "none" of the table, and draw the lines of its cells; spreadsheets
- * and mails have border="0" with their cellspacing, whatever their tables are.
- */
-function isWithoutLines(table: HTMLTableElement): boolean {
-  const cells = [...table.rows].flatMap(row => [...row.cells])
-  const says = ({ style }: HTMLElement, isLine: boolean): boolean =>
-    [style.borderTopStyle, style.borderRightStyle, style.borderBottomStyle, style.borderLeftStyle].some(
-      line => line !== '' && line !== 'initial' && !['none', 'hidden'].includes(line) === isLine,
-    )
-  const isPlain = table.getAttribute('border') === '0' && !table.hasAttribute('cellspacing')
-  const isNone = isPlain || says(table, false) || (cells.length > 0 && cells.every(cell => says(cell, false)))
-  return isNone && !cells.some(cell => says(cell, true))
+/** In twips, as a document of ours shows it. Other programs have other pages. */
+function ownWidthOf({ style }: HTMLTableElement): number {
+  const [, points] = /^calc\(([\d.]+)pt/.exec(style.width) ?? []
+  return points === undefined ? Infinity : Number(points) * 20
 }
 
 /** How many tabs the element stands for. Word processors tell their number and fill it with spaces; we and browsers leave them as they are. */
