@@ -2,6 +2,7 @@ export type {
   BookmarkTag,
   BorderLine,
   BorderLines,
+  CellMargins,
   CellParagraph,
   CharacterFormat,
   CommentRecord,

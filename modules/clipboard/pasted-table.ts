@@ -93,6 +93,8 @@ export interface TableRoom {
   /** The widths of a letter or figure, and of the margins of a cell. */
   letter: number
   margins: number
+  /** How much of it the table had where it was copied; all of it otherwise. */
+  own?: number | undefined
 }
 
 /** As wide as each other, unless the table tells; but with room for their words. */
@@ -103,10 +105,11 @@ export function columnWidths(table: HTMLTableElement, count: number, room: Table
   const told = [columns, ...rows].map(toldWidths).find(one => one?.length === count)
   const widths = told ?? Array.from({ length: count }, () => 1)
   const total = sumOf(widths)
+  const wanted = roomForWords(table, count, room)
+  const taken = Math.min(room.width, Math.max(room.own ?? Infinity, sumOf(wanted)))
   return withRoomForWords(
-    widths.map(width => (room.width * width) / total),
-    table,
-    room,
+    widths.map(width => (taken * width) / total),
+    wanted,
   )
 }
 
@@ -117,9 +120,9 @@ function toldWidths(parts: Iterable<HTMLElement>): number[] | undefined {
   return isTold ? told.map(one => Number(one![1])) : undefined
 }
 
-/** Letters may be larger here than in a spreadsheet: columns that have more room than their longest word give some to those with less. */
-function withRoomForWords(widths: readonly number[], table: HTMLTableElement, { letter, margins }: TableRoom): number[] {
-  const wanted = widths.map(() => 0)
+/** What the longest word of each column takes. */
+function roomForWords(table: HTMLTableElement, count: number, { letter, margins }: TableRoom): number[] {
+  const wanted = Array.from({ length: count }, () => 0)
   for (const row of cellsOf(table).slice(0, MOST_MEASURED_ROWS)) {
     for (const [column, cell] of row.entries()) {
       if (!cell || cell.colSpan > 1) continue
@@ -128,9 +131,15 @@ function withRoomForWords(widths: readonly number[], table: HTMLTableElement, { 
           .split(/\s+|(?<=\p{L}-)/u)
           .map(word => word.length),
       )
-      wanted[column] = Math.max(wanted[column] ?? 0, longest * letter + margins)
+      // Rows that begin further in than others have narrow columns without a word there.
+      if (longest > 0) wanted[column] = Math.max(wanted[column] ?? 0, longest * letter + margins)
     }
   }
+  return wanted
+}
+
+/** Letters may be larger here than in a spreadsheet: columns that have more room than their longest word give some to those with less. */
+function withRoomForWords(widths: readonly number[], wanted: readonly number[]): number[] {
   const missing = widths.map((width, at) => Math.max(0, wanted[at]! - width))
   const spare = widths.map((width, at) => Math.max(0, width - wanted[at]!))
   const given = Math.min(sumOf(missing), sumOf(spare))

@@ -97,6 +97,22 @@ test('a table keeps the lines that its cells tell', () => {
     expect(linesOf(rows), rows).toEqual(told)
 })
 
+test('a table of another document is as wide as it was there, unless its words need more', () => {
+  const measured = (width: number, text: string): unknown => {
+    const style = `width:calc(${width}pt + var(--sides, 0px));--margin-left:1.4pt;--margin-right:1.4pt`
+    const element = document.createElement('div')
+    element.innerHTML = readableHtml(`<table style="${style}"><tr><td>${text}</td></tr></table>`, PLAIN)
+    const { columns, model } = EditorParser.fromSchema(schema).parse(element).firstChild!.attrs
+    return [columns, model.cellMarTwips]
+  }
+  const cellMarTwips = { left: 28, right: 28 }
+  expect([measured(200, 'Fee'), measured(20, 'Disbursements'), measured(900, 'Fee')]).toEqual([
+    [[4000], cellMarTwips],
+    [[1855], cellMarTwips],
+    [[9000], cellMarTwips],
+  ])
+})
+
 test('tables that follow each other stay two', () => {
   expect(pasted('<table><tr><td>a</td></tr></table> <table><tr><td>b</td></tr></table>')).toEqual([
     'table',

@@ -2,7 +2,7 @@
 // along: no scripts, no handlers, no pictures that would be loaded from outside.
 
 import { readCopiedChart } from '../../../../main/charts/edit'
-import type { CharacterFormat, DocRun, ListReference, ParagraphFormat, TabStop } from '../../../../main/docx'
+import type { CellMargins, CharacterFormat, DocRun, ListReference, ParagraphFormat, TabStop } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
 import {
   columnWidths,
@@ -356,11 +356,12 @@ class Reader {
     this.#block(() => {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
       const { table: borders, ofCell } = pastedLines(table, hexOf)
+      const own = ownMeasuresOf(table, this.#target.textTwips)
       const width = place.isInTable
         ? { model: { borders, widthPct: 100 } }
         : {
-            columns: columnWidths(table, columns, { ...TEXT, width: Math.min(this.#target.textTwips, ownWidthOf(table)) }).map(Math.floor),
-            model: { borders, indentTwips: this.#target.tableIndent, isFixedLayout: true },
+            columns: columnWidths(table, columns, { ...TEXT, width: this.#target.textTwips, own: own?.widthTwips }).map(Math.floor),
+            model: { borders, indentTwips: this.#target.tableIndent, isFixedLayout: true, ...(own && { cellMarTwips: own.margins }) },
           }
       const copy = this.#make('table', width)
       for (const row of table.rows) {
@@ -419,10 +420,16 @@ class Reader {
   }
 }
 
-/** In twips, as a document of ours shows it. Other programs have other pages. */
-function ownWidthOf({ style }: HTMLTableElement): number {
-  const [, points] = /^calc\(([\d.]+)pt/.exec(style.width) ?? []
-  return points === undefined ? Infinity : Number(points) * 20
+/** As a document of ours shows it. Other programs have other pages. */
+function ownMeasuresOf({ style }: HTMLTableElement, textTwips: number): { widthTwips: number; margins: CellMargins } | undefined {
+  const [, points, share] = /^(?:calc\(([\d.]+)pt|([\d.]+)%$)/.exec(style.width) ?? []
+  const margins = (['top', 'left', 'bottom', 'right'] as const).flatMap(side => {
+    const told = style.getPropertyValue(`--margin-${side}`).trim()
+    return told === '' ? [] : [[side, Math.max(0, twipsOf(told))] as const]
+  })
+  if (margins.length === 0 || (points ?? share) === undefined) return undefined
+  const widthTwips = points === undefined ? (Number(share) * textTwips) / 100 : Number(points) * TWIPS.pt!
+  return { widthTwips, margins: Object.fromEntries(margins) }
 }
 
 /** How many tabs the element stands for. Word processors tell their number and fill it with spaces; we and browsers leave them as they are. */
