@@ -76,7 +76,9 @@ test('a table keeps the lines that its cells tell', () => {
     element.innerHTML = readableHtml(`<table>${rows}</table>`, PLAIN)
     const table = EditorParser.fromSchema(schema).parse(element).firstChild!
     const told: unknown[] = [table.attrs.model.borders.insideH]
-    table.descendants(({ type, attrs }) => void (type.name === 'table_cell' && told.push(attrs.model.borders?.bottom)))
+    table.descendants(({ type, attrs }) => {
+      if (type.name === 'table_cell') told.push(attrs.model.borders?.bottom)
+    })
     return told
   }
   const double = { style: 'double', szEighths: 6, color: '808080' }
