@@ -148,6 +148,8 @@ export interface ShellFileDialogs {
    * they close first. Nothing when the user keeps one of them; who saves one on that occasion is asked for another place.
    */
   saveDocument(options: SaveDialogOptions, page: Page): Promise<string | undefined>
+  /** The same for what is made of a document and opened then, such as a PDF. Only tabs with unsaved changes are in its way. */
+  saveMade(options: SaveDialogOptions, page: Page): Promise<string | undefined>
   /**
    * Where the user looks for what comes of a page's document: beside it. Without a place of its own, in the folder that he chose last,
    * else in `defaultSaveDir`.

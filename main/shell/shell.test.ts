@@ -176,6 +176,21 @@ test('a document that is saved over others has their place for itself, unless th
   expect(tabs()).toEqual(['[lease.docx]'])
 })
 
+test('what is made of a document takes the place of an open one only after a question about its unsaved changes', async () => {
+  const [lease, scan] = [file('lease.docx'), file('scan.pdf')]
+  for (const path of [scan, lease]) await shell.documents.open(path)
+  const [page, shown] = [docs.opened[0]!.view, pdf.opened[0]!.view]
+  const choose = (): Promise<string | undefined> => {
+    runtime.answers.save.push(scan)
+    return shell.fileDialogs.saveMade({}, page)
+  }
+  expect([await choose(), tabs()]).toEqual([scan, ['scan.pdf', '[lease.docx]']])
+  pdf.unsaved.add(shown)
+  pdf.answers.push(false, true)
+  expect([await choose(), tabs()]).toEqual([undefined, ['scan.pdf', '[lease.docx]']])
+  expect([await choose(), tabs()]).toEqual([scan, ['[lease.docx]']])
+})
+
 test('a tab is there before its editor has been loaded, once, and nobody who goes on meanwhile is called back', async () => {
   let load = (): void => undefined
   const isLoaded = new Promise<void>(resolve => (load = resolve))

@@ -92,7 +92,7 @@ export class Shell implements EditorShell {
       settings: this.settings,
       window: () => this.window,
       fileOf: page => this.tabOfView(page)?.filePath,
-      makeRoom: (path, page) => this.documents.makeRoom(path, page),
+      makeRoom: (...place) => this.documents.makeRoom(...place),
     })
   }
 

@@ -36,7 +36,7 @@ export async function writeBeside(shell: EditorShell, page: Page, name: string, 
     if (!REFUSED.has(errorCode(error))) throw error
     const extension = extname(name).slice(1)
     const filters = [{ name: extension.toUpperCase(), extensions: [extension] }]
-    const chosen = await shell.fileDialogs.save({ startPath: join(await shell.defaultSaveDir(), name), filters }, page)
+    const chosen = await shell.fileDialogs.saveMade({ startPath: join(await shell.defaultSaveDir(), name), filters }, page)
     if (chosen !== undefined) await writeFileAtomic(chosen, content)
     return chosen
   })

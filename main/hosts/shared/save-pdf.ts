@@ -13,7 +13,7 @@ import type { SplitJobs } from './split-pdf.worker'
 /** Nothing when the user cancelled. */
 export function choosePdfPlace(shell: EditorShell, page: Page, name: string): Promise<string | undefined> {
   const filters = [{ name: 'PDF', extensions: ['pdf'] }]
-  return shell.fileDialogs.save({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters }, page)
+  return shell.fileDialogs.saveMade({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters }, page)
 }
 
 type MakePdf = (task: LongTask) => Promise<Uint8Array>

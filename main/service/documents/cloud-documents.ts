@@ -336,9 +336,17 @@ export class CloudDocuments {
     }
   }
 
-  #upload<Result>(localPath: string, send: (account: CloudAccount, cancelled: AbortSignal) => Promise<Result>) {
-    return this.#answer<Result | { status: 'canceled' }>('upload', account =>
-      this.#transferring(localPath, cancelled => account.turns.take(localPath, () => send(account, cancelled))),
+  #upload<Result extends CloudUploadResult | null>(
+    localPath: string,
+    send: (account: CloudAccount, cancelled: AbortSignal) => Promise<Result>,
+  ): Promise<Result | CloudUploadResult> {
+    const upload = async (account: CloudAccount, cancelled: AbortSignal): Promise<Result> => {
+      const result = await send(account, cancelled)
+      if (result?.status === 'uploaded') this.#watch?.wasSent(localPath)
+      return result
+    }
+    return this.#answer<Result | CloudUploadResult>('upload', account =>
+      this.#transferring<Result | CloudUploadResult>(localPath, cancelled => account.turns.take(localPath, () => upload(account, cancelled))),
     )
   }
 

@@ -507,26 +507,47 @@ test('what was begun in a matter or sent there, and saved since, is asked about 
   expect([await start(), documents.begunFiles!.projectOf(begun)]).toEqual([['Last.docx'], UUID])
 })
 
-test('every save of a copy is told once, also when the file is replaced, and also one made while an older one is sent', async () => {
+test('every save of a copy is told once, also when the file is replaced', async () => {
   const lease = await stored('Lease.docx')
   const saves: unknown[] = []
   documents.watchCloudCache(event => saves.push(event))
   const path = await opened(lease)
-  const save = (text: string): void => {
-    writeFileSync(`${path}.tmp`, text)
-    renameSync(`${path}.tmp`, path)
-  }
   const event = { docId: lease.uuid, name: 'Lease.docx', localPath: path }
   for (const [index, text] of ['one', 'two'].entries()) {
-    save(text)
+    writeFileSync(`${path}.tmp`, text)
+    renameSync(`${path}.tmp`, path)
     await expect.poll(() => saves).toEqual(Array(index + 1).fill(event))
   }
-  const sending = documents.uploadVersion(path)
-  await expect.poll(() => asked().some(request => request.startsWith('POST'))).toBe(true)
-  save('three')
-  await sending
-  await expect.poll(() => saves.length).toBe(3)
-  expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 3 })
+})
+
+test('what is saved while an older state is on its way is told when that has arrived, whether or not it was told before', async () => {
+  const { service } = desk
+  const blank = { cmNumber: null, memberIds: [], folders: [], chats: [], updatedAt: '' }
+  service.firm.projects.push({ ...blank, uuid: UUID, name: 'Sousa', ownerId: 7 })
+  const lease = await stored('Lease.docx')
+  const copy = await opened(lease)
+  writeFileSync(copy, 'older')
+  const [own, note] = [localFile('Own.docx', 'older'), localFile('Note.docx', 'older')]
+  const saves: string[] = []
+  documents.watchCloudCache(({ name }) => saves.push(name))
+  const savedMeanwhile = (route: string, path: string, told: readonly string[]): void => {
+    service.routes.set(route, async (request, response) => {
+      service.routes.delete(route)
+      writeFileSync(path, 'newer text')
+      await expect.poll(() => saves).toEqual(told)
+      return service.answer(request, response)
+    })
+  }
+  savedMeanwhile(`POST /api/documents/${lease.uuid}/versions`, copy, ['Lease.docx'])
+  await documents.uploadVersion(copy)
+  await expect.poll(() => saves).toEqual(['Lease.docx', 'Lease.docx'])
+  // His files outside of all projects are the user's business.
+  savedMeanwhile('POST /api/office/documents', own, saves)
+  await documents.uploadNew(own)
+  savedMeanwhile('POST /api/office/documents', note, saves)
+  await documents.uploadNew(note, { projectUuid: UUID, folderId: null, role: 'subject' })
+  expect(await documents.unanswered()).toEqual([copy, note])
+  await expect.poll(() => saves.slice(2)).toEqual(['Note.docx'])
 })
 
 test('a folder goes into a project file by file, without those that lie there unchanged', async () => {

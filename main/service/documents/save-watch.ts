@@ -61,6 +61,20 @@ export class SaveWatch {
     }
   }
 
+  /** What the user has saved while an older state was on its way: his answer was about that one. */
+  wasSent(localPath: string): void {
+    const { copies } = this.account
+    const meta = copies.find(localPath)
+    const state = fileState(localPath)
+    if (!meta || !state || isAsExchanged(meta, state)) return
+    if (!copies.isOwnCopy(localPath)) {
+      if (!meta.projectUuid) return
+      copies.remember({ ...meta, isAsked: true })
+    }
+    this.#told.delete(localPath)
+    this.#touched(localPath)
+  }
+
   close(): void {
     this.#isClosed = true
     for (const folder of this.#watchers.keys()) this.#lose(folder)

@@ -16,7 +16,7 @@ import type { TabManager } from '../tab-manager'
 import { tm } from '../texts'
 import type { UserSettings } from '../user-settings'
 import { UNTITLED, createBlankFile } from './blank-files'
-import type { FileDialogs, Room } from './file-dialogs'
+import type { FileDialogs, Room, Saved } from './file-dialogs'
 import type { RecentFiles } from './recent-files'
 
 /** What other parts of the program know of documents. */
@@ -258,21 +258,23 @@ export class Documents implements ShellDocuments {
     for (const path of shown) await this.close(path)
   }
 
-  /** For what is to be saved there: other tabs that show the file close. */
-  async makeRoom(path: string, saving: Page): Promise<Room> {
+  /** For what is to be saved there: other tabs that show the file close. Those without changes can stay when they read it again at once. */
+  async makeRoom(path: string, saving: Page, what: Saved): Promise<Room> {
     const file = await this.#shownAs(path)
     const before = await writtenAt(file)
-    if (!(await this.#closeTabsOf(file, saving))) return 'kept'
+    const isInTheWay = async ({ host, view }: EditorTab): Promise<boolean> => what === 'document' || (await host.isUnsaved(view))
+    if (!(await this.#closeTabsOf(file, saving, isInTheWay))) return 'kept'
     return (await writtenAt(file)) === before ? 'free' : 'saved'
   }
 
-  async #closeTabsOf(path: string, except?: Page): Promise<boolean> {
+  async #closeTabsOf(path: string, except?: Page, isMeant: (tab: EditorTab) => Promise<boolean> = async () => true): Promise<boolean> {
     const tabs = this.shell.tabs()
     const active = tabs?.activeTab
-    const left = (): EditorTab[] => tabs?.tabsOfFile(path).filter(({ view }) => view.id !== except?.id) ?? []
-    for (const tab of left()) await this.shell.closeTab(tab.id)
+    const closing: EditorTab[] = []
+    for (const tab of tabs?.tabsOfFile(path) ?? []) if (tab.view.id !== except?.id && (await isMeant(tab))) closing.push(tab)
+    for (const tab of closing) await this.shell.closeTab(tab.id)
     if (active && tabs?.activeTab !== active) tabs?.activateTab(active.id)
-    return left().length === 0
+    return !tabs?.tabsOfFile(path).some(tab => closing.includes(tab))
   }
 
   /** What becomes of a PDF's work when its file is changed elsewhere. */

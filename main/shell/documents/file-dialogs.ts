@@ -21,13 +21,16 @@ const OFFERED: readonly { name: TextKey; kind: EditorModule; older: readonly str
 /** "saved": whoever closed the document that stands there has saved it first, so it is not to be replaced. */
 export type Room = 'free' | 'kept' | 'saved'
 
+/** "made": opened as soon as it is there. */
+export type Saved = 'document' | 'made'
+
 interface Surroundings {
   runtime: Runtime
   settings: UserSettings
   window: () => AppWindow | undefined
   /** The file that a page shows. */
   fileOf: (page: Page) => string | undefined
-  makeRoom: (path: string, page: Page) => Promise<Room>
+  makeRoom: (path: string, page: Page, what: Saved) => Promise<Room>
 }
 
 export class FileDialogs implements ShellFileDialogs {
@@ -51,10 +54,18 @@ export class FileDialogs implements ShellFileDialogs {
     return path
   }
 
-  async saveDocument(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
+  saveDocument(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
+    return this.#saveInRoom('document', options, page)
+  }
+
+  saveMade(options: SaveDialogOptions, page: Page): Promise<string | undefined> {
+    return this.#saveInRoom('made', options, page)
+  }
+
+  async #saveInRoom(what: Saved, options: SaveDialogOptions, page: Page): Promise<string | undefined> {
     for (;;) {
       const path = await this.save(options, page)
-      const room = path === undefined ? 'kept' : await this.shell.makeRoom(path, page)
+      const room = path === undefined ? 'kept' : await this.shell.makeRoom(path, page, what)
       if (room !== 'saved') return room === 'free' ? path : undefined
     }
   }
