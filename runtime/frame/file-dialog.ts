@@ -5,7 +5,7 @@ import type { Place } from '../folder-listing'
 import { ask } from './document'
 import { dialogWorks } from './early-keys'
 import { drawing, element } from './elements'
-import { extensionOf, isMatch, withExtensionOf } from './file-extensions'
+import { extensionOf, hasExtensionOf, isMatch, withExtensionOf } from './file-extensions'
 import { createFilePlaces } from './file-places'
 import type { FileRow } from './file-row'
 import { createFileRows, type FileRows } from './file-rows'
@@ -241,8 +241,15 @@ class FilePicker {
   #setAccept(): void {
     const { kind } = this.dialog
     this.#complaint.textContent = ''
-    const isNamed = this.#name.value.trim() !== '' || (kind === 'files' && this.#files.selected.length > 0)
+    const isNamed = this.#typed !== '' || (kind === 'files' && this.#files.selected.length > 0)
     this.#accept.disabled = this.#visits.listing.failure !== undefined || (kind !== 'folder' && !isNamed)
+  }
+
+  /** An extension alone is what is left of a proposed name: a file of that name would be hidden. */
+  get #typed(): string {
+    const typed = this.#name.value.trim()
+    const { kind, filters } = this.dialog
+    return kind === 'save' && typed.lastIndexOf('.') === 0 && hasExtensionOf(typed, filters) ? '' : typed
   }
 
   async #openRows(chosen: readonly FileRow[]): Promise<void> {
@@ -253,10 +260,10 @@ class FilePicker {
 
   async #confirm(): Promise<void> {
     const { kind } = this.dialog
-    if (kind === 'save') return this.#saveUnder(this.#name.value.trim())
+    if (kind === 'save') return this.#saveUnder(this.#typed)
     // Before the files are there nobody knows which one is meant.
     if (kind === 'files') await this.#isListed
-    const [chosen, typed] = [this.#files.selected, this.#name.value.trim()]
+    const [chosen, typed] = [this.#files.selected, this.#typed]
     const paths = (rows: readonly FileRow[]): string[] => rows.map(row => this.#visits.pathOf(row.name))
     if (kind === 'folder') return this.#finish(chosen.length > 0 ? paths(chosen) : [await this.#visits.here()])
     if (chosen.length === 0) return typed === '' ? undefined : this.#openTyped(typed)

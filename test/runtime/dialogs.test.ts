@@ -179,6 +179,18 @@ test('saving adds the extension and asks before it replaces a file', async () =>
   }
 })
 
+test('a proposed name of which only the extension is left is none', async () => {
+  const picked = dialogs.save(window, { startPath: 'proposed.docx', filters: [WORD] })
+  const name = document.getByRole('textbox', { name: 'File name' })
+  await expect.poll(() => name.inputValue()).toBe('proposed.docx')
+  await name.press('Delete')
+  expect(await name.inputValue()).toBe('.docx')
+  expect(await document.getByRole('button', { name: 'Save' }).isDisabled()).toBe(true)
+  await name.press('Enter')
+  await name.press('Escape')
+  expect(await picked).toBeUndefined()
+})
+
 test('what is typed before the first folder is there is meant in that folder', async () => {
   for (const [ask, field, typed, expected] of [
     [() => dialogs.save(window, { startPath: 'proposed.docx', filters: [WORD] }), 'File name', 'quick', 'quick.docx'],

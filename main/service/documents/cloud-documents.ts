@@ -346,7 +346,9 @@ export class CloudDocuments {
       return result
     }
     return this.#answer<Result | CloudUploadResult>('upload', account =>
-      this.#transferring<Result | CloudUploadResult>(localPath, cancelled => account.turns.take(localPath, () => upload(account, cancelled))),
+      this.#transferring<Result | CloudUploadResult>(localPath, cancelled =>
+        account.turns.take(localPath, () => upload(account, cancelled)),
+      ),
     )
   }
 
