@@ -225,3 +225,24 @@ test('points beside columns keep their places when the data change', () => {
   const changed = { ...data, categories: ['Q1', 'H2'], series: [data.series[0]!, { name: '', values: [3, 5] }] }
   expect(setChartData(chart, changed)).toBe(chart.replace(point(1, 'Q2'), point(1, 'H2')).replace(point(1, 4), point(1, 5)))
 })
+
+test('labels follow what is chosen for the chart, also those of a series and its points, which are what is seen', () => {
+  const labelled = (settings: string): string => `<c:txPr/>${settings}`
+  const share = '<c:showVal val="0"/><c:showCatName val="0"/><c:showPercent val="1"/>'
+  const own = [0, 1].map(index => `<c:dLbl><c:idx val="${index}"/>${labelled(share)}</c:dLbl>`).join('')
+  const slices = series(0, 'B', 'Fees', [10, 20], `<c:dLbls>${own}<c:showCatName val="1"/></c:dLbls>`)
+  const pie = `<c:chartSpace xmlns:c="c"><c:chart><c:plotArea><c:pieChart>${slices}</c:pieChart></c:plotArea></c:chart></c:chartSpace>`
+  const shown = (xml: string) => {
+    const { dataLabelsPct, dataLabelCatName, series } = readAnyChart(xml, undefined)!
+    return [series[0]!.dataLabels, dataLabelsPct, dataLabelCatName]
+  }
+  expect(shown(pie)).toEqual([true, true, undefined])
+  expect(applyChartEdit(pie, { dataLabels: 'none' })).not.toContain('dLbl')
+  const values = applyChartEdit(pie, { dataLabels: 'value' })
+  expect(shown(values)).toEqual([true, undefined, undefined])
+  expect(values).toContain('<c:dLbls><c:txPr/>')
+
+  const longer = setChartData(pie, { categories: ['Q1', 'Q2', 'Q3'], series: [{ name: 'Fees', values: [10, 20, 30] }] })
+  expect(longer).toContain(`<c:dLbl><c:idx val="2"/>${labelled(share)}</c:dLbl>`)
+  expect(shown(longer)).toEqual([true, true, undefined])
+})

@@ -17,6 +17,7 @@ import {
 import { moneyIn } from './amounts'
 import { withAxisFormats } from './axis-formats'
 import { chartTable, seriesOf, type ChartColumn, type ChartData } from './chart-table'
+import { labelNewPoints } from './data-labels'
 import { ChartEditError } from './elements'
 import { withSeriesCount } from './series-count'
 import { categoryTexts, nameOf, seriesPlaces, textIn, textsAt, textsOf, type PointList, type SeriesPlaces } from './series-places'
@@ -71,7 +72,7 @@ export function setChartData(chartXml: string, data: ChartData): string {
     ]
   })
   const hasNewFormat = all.some(({ values }, index) => formatChange(values, wantedFormat(xml, values, wanted[index]!)).length > 0)
-  const changed = applySplices(xml, changes)
+  const changed = labelNewPoints(applySplices(xml, changes), old.categories.length, Math.max(rows, old.categories.length))
   return hasNewFormat ? withAxisFormats(changed, chartXml) : changed
 }
 

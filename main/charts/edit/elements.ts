@@ -39,6 +39,14 @@ export function childrenNamed(xml: string, name: string): string[] {
   return children.filter(child => child.name === name).map(({ from, to }) => xml.slice(from, to))
 }
 
+export function editChildrenNamed(xml: string, name: string, edit: (child: string) => string): string {
+  const children = (readRoot(xml)?.children ?? []).filter(child => child.name === name)
+  return applySplices(
+    xml,
+    children.map(({ from, to }) => ({ from, to, insert: edit(xml.slice(from, to)) })),
+  )
+}
+
 export function childNamed(xml: string, name: string): string | undefined {
   return childrenNamed(xml, name)[0]
 }

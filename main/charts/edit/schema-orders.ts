@@ -27,6 +27,7 @@ export const LABELS_ORDER = words(`
   dLbl delete numFmt spPr txPr dLblPos showLegendKey showVal showCatName showSerName showPercent showBubbleSize separator
   showLeaderLines leaderLines extLst
 `)
+export const POINT_LABEL_ORDER = ['c:idx', 'c:delete', 'c:layout', 'c:tx', ...LABELS_ORDER]
 
 export const AXIS_ORDER = words(`
   axId scaling delete axPos majorGridlines minorGridlines title numFmt majorTickMark minorTickMark tickLblPos spPr txPr crossAx

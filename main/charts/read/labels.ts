@@ -1,12 +1,32 @@
 // The labels at the points of a chart.
 
-import { at, attr, findChildren, flagAttr, isSet, stated, valOf, type XNode } from '../../office-graphics/xml'
+import { at, attr, findChildren, flagAttr, has, isSet, stated, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartModel, LabelPlace, PointLabelPlace } from '../model'
 import { type ChartTheme } from './colors'
+import { pointCount } from './points'
 import { defaultRunProperties, pointSize, textColor } from './texts'
 
 const PLACES: readonly LabelPlace[] = ['ctr', 'inBase', 'inEnd', 'outEnd']
 const POINT_PLACES: readonly PointLabelPlace[] = ['l', 'r', 't', 'b', 'ctr']
+const SHOWN = ['c:showVal', 'c:showPercent', 'c:showSerName', 'c:showCatName']
+
+/**
+ * The labels of a plot or a series, as they are seen. Where each point has one of its own, nobody sees those of the series: the
+ * first point tells what they are like.
+ */
+export function seenLabels(owner: XNode): XNode | undefined {
+  const labels = stated(owner, 'c:dLbls')
+  const own = findChildren(labels ?? {}, 'c:dLbl').filter(label => saysWhatItShows(label) && !has(label, 'c:tx'))
+  return own.length > 0 && own.length >= pointCount(owner) ? own[0] : labels
+}
+
+export function saysWhatItShows(label: XNode): boolean {
+  return SHOWN.some(name => has(label, name))
+}
+
+export function showsLabels(labels: XNode): boolean {
+  return !isSet(labels, 'c:delete') && SHOWN.some(name => isSet(labels, name))
+}
 
 /** Plots and series may each have labels: the first that shows any decides for the chart. */
 export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefined): Partial<ChartModel> {
@@ -32,7 +52,7 @@ export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefine
 }
 
 function labelsOf(owner: XNode, theme: ChartTheme | undefined) {
-  const labels = stated(owner, 'c:dLbls')
+  const labels = seenLabels(owner)
   if (!labels || isSet(labels, 'c:delete')) return undefined
   const format = attr(at(labels, 'c:numFmt'), 'formatCode')
   const text = defaultRunProperties(labels)

@@ -23,21 +23,30 @@ export function placed<T>(points: readonly (readonly [index: number, value: T])[
   )
 }
 
+/** Of a series, as it says itself. */
+export function pointCount(series: XNode): number {
+  const cache = numbersIn(findChild(series, 'c:val') ?? at(series, 'c:yVal'))
+  return intAttr(at(cache ?? {}, 'c:ptCount'), 'val') ?? 0
+}
+
 export function readNumPoints(node: XNode, room: PositionRoom): (number | null)[] {
-  const cache = findChild(at(node, 'c:numRef'), 'c:numCache') ?? findChild(node, 'c:numLit')
+  const cache = numbersIn(node)
   return cache ? readPoints(cache, room).map(numberOf) : []
 }
 
 /** The format of the cells, as far as the part remembers it. */
 export function formatOf(numbers: XNode): string | undefined {
-  const cache = findChild(at(numbers, 'c:numRef'), 'c:numCache') ?? at(numbers, 'c:numLit')
-  const format = textOf(at(cache, 'c:formatCode'))
+  const format = textOf(at(numbersIn(numbers) ?? {}, 'c:formatCode'))
   return format && format !== 'General' ? format : undefined
+}
+
+function numbersIn(source: XNode): XNode | undefined {
+  return findChild(at(source, 'c:numRef'), 'c:numCache') ?? findChild(source, 'c:numLit')
 }
 
 /** Labels as a chart shows them: dates in their format, of several levels the innermost. */
 export function readStrPoints(node: XNode, room: PositionRoom): string[] {
-  const numbers = findChild(at(node, 'c:numRef'), 'c:numCache') ?? findChild(node, 'c:numLit')
+  const numbers = numbersIn(node)
   const cache =
     findChild(at(node, 'c:strRef'), 'c:strCache') ??
     findChild(node, 'c:strLit') ??

@@ -14,7 +14,6 @@ import {
   intAttr,
   isSet,
   nameOf,
-  stated,
   textOf,
   valOf,
   type XNode,
@@ -24,6 +23,7 @@ import { readFill, type Fill } from '../../office-graphics/paints'
 import { readErrorBars, readTrendLines } from './added-lines'
 import { CLEAR, borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, type Plot } from './axes'
+import { saysWhatItShows, seenLabels, showsLabels } from './labels'
 import { formatOf, placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
 
 export interface SeriesReading {
@@ -50,7 +50,6 @@ const FIELDS = new Map<string, LabelField>([
   ['SERIESNAME', 'series'],
   ['PERCENTAGE', 'share'],
 ])
-const SHOWN = ['c:showVal', 'c:showPercent', 'c:showSerName', 'c:showCatName']
 
 /** The first series that names its categories names them for all. */
 export function readSeries(plots: readonly Plot[], reading: SeriesReading): Pick<ChartModel, 'series' | 'categories' | 'categoryGroups'> {
@@ -104,7 +103,7 @@ function readOneSeries(
   const isOnSecondary = findChildren(plot.node, 'c:axId').some(
     axis => secondaryAxisId !== undefined && attr(axis, 'val') === secondaryAxisId,
   )
-  const labels = stated(node, 'c:dLbls') ?? at(plot.node, 'c:dLbls')
+  const labels = seenLabels(node) ?? at(plot.node, 'c:dLbls')
   const areLabelled = showsLabels(labels)
   const points = pointLabels(node, room)
   return present<ChartSeriesModel>({
@@ -172,10 +171,11 @@ function variedFill(spPr: XNode, theme: ChartTheme | undefined): Fill | undefine
 function pointLabels(node: XNode, room: PositionRoom): (PointLabel | null)[] | undefined {
   const labels = at(node, 'c:dLbls')
   const cells = cellTexts(node, room)
+  const areUsual = showsLabels(seenLabels(node) ?? {})
   const own = findChildren(labels, 'c:dLbl').flatMap(label => {
     const index = intAttr(at(label, 'c:idx'), 'val')
     const read = index === undefined ? null : pointLabel(label, cells[index])
-    return index === undefined || read === null || read === showsLabels(labels) ? [] : [[index, read] as const]
+    return index === undefined || read === null || read === areUsual ? [] : [[index, read] as const]
   })
   const known = new Set(own.map(([index]) => index))
   const areShown = extensionsOf(labels).some(extension => isSet(extension, 'c15:showDataLabelsRange'))
@@ -199,7 +199,7 @@ function pointLabel(label: XNode, cell = ''): PointLabel | null {
   )
   const pieces = paragraphs.filter(own => own.length > 0).flatMap((own, index) => (index === 0 ? own : [' ', ...own]))
   if (pieces.some(piece => typeof piece !== 'string' || piece.trim() !== '')) return pieces
-  return SHOWN.some(name => has(label, name)) ? showsLabels(label) : null
+  return saysWhatItShows(label) ? showsLabels(label) : null
 }
 
 /** Texts of the workbook's cells lie in an extension of the series. */
@@ -219,10 +219,6 @@ function labelFormat(labels: XNode): string | undefined {
   const format = at(labels, 'c:numFmt')
   const code = attr(format, 'formatCode')
   return code && code !== 'General' && flagAttr(format, 'sourceLinked') !== true ? code : undefined
-}
-
-function showsLabels(labels: XNode): boolean {
-  return !isSet(labels, 'c:delete') && SHOWN.some(name => isSet(labels, name))
 }
 
 /** Points of a stock chart are marked unless it says otherwise, those of lines where the series or else their plot says so. */
