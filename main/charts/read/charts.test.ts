@@ -171,6 +171,11 @@ test('what a chart does not say takes the value that programs show', () => {
       {},
       { kind: 'line', series: [{ fromStock: true, marker: true }], stock: { hiLowLines: {}, upDownBars: false } },
     ],
+    [
+      `<c:barChart>${series()}</c:barChart>${axis('valAx', 1, '<c:txPr><a:p><a:pPr><a:defRPr><a:latin typeface="Arial"/></a:defRPr></a:pPr></a:p></c:txPr>')}`,
+      {},
+      { textFont: 'Arial' },
+    ],
     // Some programs write these lines into every chart, and make them invisible.
     [
       `<c:lineChart>${series()}<c:hiLowLines><c:spPr><a:ln w="0"><a:noFill/></a:ln></c:spPr></c:hiLowLines></c:lineChart>`,

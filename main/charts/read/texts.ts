@@ -37,13 +37,19 @@ export function defaultRunProperties(holder: XNode): XNode {
   return at(holder, 'c:txPr', 'a:p', 'a:pPr', 'a:defRPr')
 }
 
-/** What holds for all texts of a chart. What it does not say comes from the theme. */
+/**
+ * What holds for all texts of a chart. What it does not say comes from the theme, but for the font: many charts name theirs only at
+ * each axis and legend.
+ */
 export function chartText(chartSpace: XNode, theme: ChartTheme | undefined): Partial<ChartModel> {
   const text = defaultRunProperties(chartSpace)
+  const chart = at(chartSpace, 'c:chart')
+  const holders = [chartSpace, ...childrenOf(at(chart, 'c:plotArea')), at(chart, 'c:legend')]
+  const fonts = holders.flatMap(holder => attr(at(defaultRunProperties(holder), 'a:latin'), 'typeface') ?? [])
   return {
     defaultTextPt: pointSize(text),
     textColor: textColor(text, theme) ?? textOfTheme(theme),
-    textFont: resolveFontRef(attr(at(text, 'a:latin'), 'typeface'), theme) ?? theme?.minorFont,
+    textFont: resolveFontRef(fonts[0], theme) ?? theme?.minorFont,
   }
 }
 
