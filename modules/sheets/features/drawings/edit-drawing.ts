@@ -7,6 +7,9 @@ import type { Desk } from '../../desk/desk'
 export function editDrawing({ view }: Desk, typed = ''): void {
   flushSync(() => view.change({ panel: 'format' }))
   const field = document.querySelector<HTMLTextAreaElement>('.shape-text')
-  field?.focus()
-  field?.setRangeText(typed, field.value.length, field.value.length, 'end')
+  if (!field) return
+  field.focus()
+  field.setSelectionRange(field.value.length, field.value.length)
+  // So that it can be undone as the next letters can.
+  if (typed !== '') document.execCommand('insertText', false, typed)
 }
