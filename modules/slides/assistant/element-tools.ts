@@ -68,7 +68,15 @@ export function elementTools({ api }: SlidesDesk, answer: DeckAnswer, t: Texts<S
       label: 'changingSlides',
       description: 'Changes the data and the look of a chart.',
       properties: { ...ELEMENT, patch: { ...OBJECT, description: CHART } },
-      op: input => ({ op: 'setChart', target: targetOf(input), patch: input.patch }),
+      async op(input) {
+        const { slide, el, patch } = input as { slide: string; el: string; patch: { kind?: string; categories?: unknown } }
+        const kind = patch.kind ?? (await api.readChart(slide, el))?.kind
+        // They would be left out without a word.
+        if (kind === 'scatter' && Array.isArray(patch.categories) && patch.categories.some(one => !Number.isFinite(Number(one)))) {
+          throw new Error('Nothing was done: the "categories" of a scatter chart are numbers. For names take another "kind", such as "bar"')
+        }
+        return { op: 'setChart', target: targetOf(input), patch }
+      },
     },
     {
       name: 'edit_table_style',
