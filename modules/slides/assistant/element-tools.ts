@@ -9,6 +9,7 @@ import { pictureExtension } from '../editing/media'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 import type { DeckAnswer } from './deck-answer'
+import { unknownField } from './known-fields'
 
 const TEXT = { type: 'string' }
 const OBJECT = { type: 'object' }
@@ -69,6 +70,7 @@ export function elementTools({ api }: SlidesDesk, answer: DeckAnswer, t: Texts<S
       description: 'Changes the data and the look of a chart.',
       properties: { ...ELEMENT, patch: { ...OBJECT, description: CHART } },
       async op(input) {
+        refuseUnknown(input.patch, CHART)
         const { slide, el, patch } = input as { slide: string; el: string; patch: { kind?: string; categories?: unknown } }
         const kind = patch.kind ?? (await api.readChart(slide, el))?.kind
         // They would be left out without a word.
@@ -84,7 +86,10 @@ export function elementTools({ api }: SlidesDesk, answer: DeckAnswer, t: Texts<S
       description: 'Changes the look of a table: by the name of a style, or bit by bit.',
       properties: { ...ELEMENT, styleName: { ...TEXT, description: STYLE_NAMES }, edit: { ...OBJECT, description: TABLE_STYLE } },
       optional: ['styleName', 'edit'],
-      op: input => ({ op: 'setTableStyle', target: targetOf(input), styleName: input.styleName, edit: input.edit }),
+      op(input) {
+        refuseUnknown(input.edit, TABLE_STYLE)
+        return { op: 'setTableStyle', target: targetOf(input), styleName: input.styleName, edit: input.edit }
+      },
     },
   ]
   return tools.map(({ name, label, description, properties, optional = [], op }) => ({
@@ -94,6 +99,11 @@ export function elementTools({ api }: SlidesDesk, answer: DeckAnswer, t: Texts<S
     inputSchema: { type: 'object', properties, required: Object.keys(properties).filter(property => !optional.includes(property)) },
     run: async (input, running) => answer.edit([await op(input)], running),
   }))
+}
+
+function refuseUnknown(fields: unknown, usage: string): void {
+  const unknown = unknownField(fields, usage)
+  if (unknown !== undefined) throw new Error(`Nothing was done: there is no "${unknown}". ${usage}`)
 }
 
 function targetOf({ slide, el }: Record<string, unknown>): object {

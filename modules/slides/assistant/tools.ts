@@ -21,6 +21,7 @@ import { addSlideTool, emptyStart, toldLayout } from './add-slide'
 import { DeckAnswer } from './deck-answer'
 import { deckText } from './deck-text'
 import { elementTools } from './element-tools'
+import { refuseUnknownFields } from './known-fields'
 import { withSlideNumbers } from './slide-numbers'
 import { toldLook, toldLooks } from './told-looks'
 
@@ -125,7 +126,11 @@ function editSlidesTool(answer: DeckAnswer, operations: readonly string[], t: Te
       properties: { ops: { type: 'array', items: { type: 'object' }, description: 'The operations in their order' } },
       required: ['ops'],
     },
-    run: ({ ops }, running) => answer.edit(offeredOnly(ops as EditOp[], operations), running),
+    run({ ops }, running) {
+      const offered = offeredOnly(ops as EditOp[], operations)
+      refuseUnknownFields(offered, operations.map(withSlideNumbers))
+      return answer.edit(offered, running)
+    },
   }
 }
 

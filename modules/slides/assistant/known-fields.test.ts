@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { OP_DOCS, opUsage } from '../../../main/pptx/edit'
+import { refuseUnknownFields } from './known-fields'
+
+test('what an operation would pass over is refused, and the rest is not', () => {
+  const usages = Object.keys(OP_DOCS).flatMap(name => opUsage(name) ?? [])
+  const target = { slide: 's_1', el: 'e_2' }
+  const runs = [{ text: 'Fees', fontSize: 20, underline: true }]
+  for (const [op, unknown] of [
+    [{ op: 'setFont', font: { fontSizePt: 24 } }],
+    [{ op: 'setFont', font: { size: 24 } }, 'setFont knows no "size"'],
+    [{ op: 'setText', group: 'e_1', paragraphs: [{ runs, level: 1, srcPara: 0, align: 'center' }] }],
+    [{ op: 'setText', paragraphs: [{ runs: [{ text: 'Fees', sizePt: 20 }] }] }, 'setText knows no "sizePt"'],
+    [{ op: 'addTable', rows: 2, cols: 2, offset: { x: 0, y: 0, w: 9, h: 9 } }, 'addTable knows no "w"'],
+    [{ op: 'addChart', kind: 'bar', categories: ['a'], series: [{ name: 'b', values: [1] }], offset: { x: 0, y: 0, cx: 9, cy: 9 } }],
+    [{ op: 'applyTheme', name: 'Blue', colors: { accent3: '#0000FF' } }],
+    [{ op: 'setShapeAdjust', adjust: { adj1: 5000 } }],
+    [{ op: 'deleteSlide' }],
+  ] as const) {
+    const check = (): void => refuseUnknownFields([{ target, ...op }], usages)
+    if (unknown) expect(check).toThrow(unknown)
+    else expect(check, JSON.stringify(op)).not.toThrow()
+  }
+})
