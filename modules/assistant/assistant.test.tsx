@@ -254,6 +254,7 @@ test('lists and numbers may come as texts; anything else of another kind is refu
     [
       call('write', { rows: '[["a"]]', number: '2', look: '{"bold":true}', text: '[1]' }),
       call('write', { rows: { a: 1 }, number: 'two', look: [], text: ['a'] }),
+      call('write', { rows: [['a']], sheet: 'Costs' }),
       call('create_document', { type: 'word', title: 'Reply', content: 'Dear Sirs' }),
       DONE,
     ],
@@ -267,6 +268,7 @@ test('lists and numbers may come as texts; anything else of another kind is refu
   expect(results.map(({ output }) => output)).toEqual([
     'done',
     'Nothing was done by "write": "rows" has to be a list, "number" has to be a number, "look" has to be an object, "text" has to be a text.',
+    'Nothing was done by "write": "sheet" is unknown to it.',
     'Nothing was done by "create_document": "type" has to be one of docx, pdf, md, xlsx, csv.',
   ])
 })

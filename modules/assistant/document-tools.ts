@@ -255,16 +255,18 @@ function wrongArguments({ name, inputSchema }: AssistantTool, input: Record<stri
 }
 
 /** `name` is that of the argument, or of the place in it: "payments[0].amount". */
-function faultsIn({ type = '', enum: choices, properties = {}, items }: Schema, value: unknown, name: string): string[] {
+function faultsIn({ type = '', enum: choices, properties, items }: Schema, value: unknown, name: string): string[] {
   const kind = KINDS[type]
   if (value === undefined || value === null) return []
   if (choices && !choices.includes(value)) return [`${quoted(name)} has to be one of ${choices.join(', ')}`]
   if (kind && !kind.fits(value)) return [`${quoted(name)} has to be ${kind.words}`]
   if (Array.isArray(value)) return items ? value.flatMap((one, at) => faultsIn(items, one, `${name}[${at}]`)) : []
-  if (typeof value !== 'object') return []
+  if (typeof value !== 'object' || !properties) return []
   return Object.entries(value).flatMap(([inner, one]) => {
     const schema = ownEntry(properties, inner)
-    return schema ? faultsIn(schema, one, name ? `${name}.${inner}` : inner) : []
+    if (schema) return faultsIn(schema, one, name ? `${name}.${inner}` : inner)
+    // A sheet that is named by itself, say: passed over, the call would change another one. Of lists the tools tell themselves.
+    return name === '' ? [`${quoted(inner)} is unknown to it`] : []
   })
 }
 

@@ -42,7 +42,8 @@ export function fillFormTool({ answer, desk, t }: ToolContext): AssistantTool {
       if (fields.length === 0) throw new Error('This document has no fields that can be filled. The user can write on its pages')
       const limits = fields.some(({ isShared }) => isShared) ? await desk.api.listFieldLimits() : {}
       const values = await Promise.all(
-        (wanted as { field: string; value: string }[]).map(async ({ field, value }) => {
+        (wanted as { field?: string; value?: string }[]).map(async ({ field, value }) => {
+          if (field === undefined || value === undefined) throw new Error('Nothing was filled: "fields" is a list of {"field", "value"}')
           const called = fieldCalled(fields, field)
           return filled(called, String(value), limits, called.length > 1 ? await wordsFor(desk, called, pages) : [])
         }),
