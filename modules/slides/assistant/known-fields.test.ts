@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
-import { OP_DOCS, opUsage } from '../../../main/pptx/edit'
+import { pptxBytes } from '../../../test/fakes/pptx'
+import { openSlidesDesk } from '../../../test/fakes/slides-desk'
 import { refuseUnknownFields } from './known-fields'
 
-test('what an operation would pass over is refused, and the rest is not', () => {
-  const usages = Object.keys(OP_DOCS).flatMap(name => opUsage(name) ?? [])
+test('what an operation would pass over is refused, and the rest is not', async () => {
+  const desk = await openSlidesDesk()
+  const tab = await desk.openTab(desk.file('deck.pptx', await pptxBytes({ slides: [''] })))
+  const usages = await tab.ask('listOperations')
+  await desk.dispose()
   const target = { slide: 's_1', el: 'e_2' }
   const runs = [{ text: 'Fees', fontSize: 20, underline: true }]
   for (const [op, unknown] of [
