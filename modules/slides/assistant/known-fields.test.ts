@@ -6,6 +6,7 @@ import { refuseUnknownFields } from './known-fields'
 test('what an operation would pass over is refused, and the rest is not', async () => {
   const desk = await openSlidesDesk()
   const tab = await desk.openTab(desk.file('deck.pptx', await pptxBytes({ slides: [''] })))
+  await tab.ask('openDeck')
   const usages = await tab.ask('listOperations')
   await desk.dispose()
   const target = { slide: 's_1', el: 'e_2' }
