@@ -239,7 +239,7 @@ test('a new document that was never saved comes back when the program starts', a
   expect(await saved.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(second!), recovered: true })
 })
 
-test('one question names all that was left, in files and without one, and no restored file asks again', async () => {
+test('one question names all that was left, in files and without one, and only a file that others have changed since asks again', async () => {
   const unsaved = new Uint8Array(await documentWith('unsaved'))
   const keepUnsaved = async (name: string, secondsLater: number): Promise<string> => {
     const { path, tab } = await openFile(name)
@@ -260,11 +260,12 @@ test('one question names all that was left, in files and without one, and no res
   desk.runtime.answers.message.push(RESTORE)
   await offerLeftWork(desk.shell, await findLeftWork(desk.shell))
   expect(desk.runtime.shown.message.splice(0).map(({ detail }) => detail)).toEqual([
-    'Untitled Document\nchanged.docx\n\nThere are unsaved changes from your last session. Restore the autosaved version?',
+    'Untitled Document\nchanged by others.docx\nchanged.docx\n\nThere are unsaved changes from your last session. Restore the autosaved version?',
   ])
   expect(desk.shell.tabs().map(({ title, active }) => [title, active])).toEqual([
     [expect.any(String), false],
     ['Untitled Document', true],
+    ['changed by others.docx', false],
     ['changed.docx', false],
   ])
   const restored = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
@@ -273,6 +274,7 @@ test('one question names all that was left, in files and without one, and no res
 
   desk.runtime.answers.message.push(DISCARD)
   expect(await (await desk.openTab(changedByOthers)).ask('pendingOpen')).not.toHaveProperty('recovered')
+  expect(desk.runtime.shown.message[0]!.detail).toContain('the file has been changed since then')
 })
 
 test('a drive that does not answer keeps nobody from getting the rest of his work back', async () => {
@@ -284,7 +286,7 @@ test('a drive that does not answer keeps nobody from getting the rest of his wor
   await fresh.ask('newBlank')
   await fresh.ask('writeRecovery', null, await documentWith('unsaved'))
   await desk.restart()
-  const look = vi.spyOn(RecoveryCopies.prototype, 'isNewerThan').mockReturnValue(new Promise(() => undefined))
+  const look = vi.spyOn(RecoveryCopies.prototype, 'holdsMoreThan').mockReturnValue(new Promise(() => undefined))
   expect((await findLeftWork(desk.shell)).map(({ name }) => name)).toEqual(['Untitled Document'])
   // Who does not answer is asked once.
   expect(look).toHaveBeenCalledOnce()

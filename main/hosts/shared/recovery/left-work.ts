@@ -52,8 +52,8 @@ export async function offerLeftWork(shell: EditorShell, found: readonly LeftWork
 }
 
 /**
- * In documents of every kind: first those without a file, then those that were in use last. What somebody else has changed since is asked
- * about when it is opened.
+ * In documents of every kind: first those without a file, then those that were in use last. One that somebody else has changed since asks
+ * once more when it opens.
  */
 export async function findLeftWork(shell: EditorShell): Promise<LeftWork[]> {
   const kinds = Object.keys(UNTITLED) as EditorModule[]
@@ -100,7 +100,7 @@ async function workInFile(shell: EditorShell, path: string, copy: LeftCopy | und
   const name = basename(path)
   const discard = (): Promise<void> => copies.clearRecoveryCopy(path)
   if (await readFileStatus(path)) {
-    if (copies.ownerOf(path) !== undefined || !(await copies.isNewerThan(path))) return []
+    if (copies.ownerOf(path) !== undefined || !(await copies.holdsMoreThan(path))) return []
     return [{ name, file: { path, copies }, restore: place => shell.documents.open(path, place), discard }]
   }
   const moved = copy && (await findMovedFile(path, copy.versions))

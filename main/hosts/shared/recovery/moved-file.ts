@@ -24,7 +24,7 @@ export async function findMovedFile(path: string, versions: readonly DiskState[]
   return undefined
 }
 
-export async function isAnyOf(path: string, versions: readonly DiskState[]): Promise<boolean> {
+async function isAnyOf(path: string, versions: readonly DiskState[]): Promise<boolean> {
   const status = await readFileStatus(path)
   if (!versions.some(({ size }) => size === status?.size)) return false
   const hash = await readPlainFile(path).then(sha256Hex, () => undefined)

@@ -11,7 +11,7 @@ import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
 import { readFileStatus, type DiskState } from '../saving'
 import { CopyFolder, warnOfList, type CopyBase } from './copy-folder'
 import { isDraftName } from './draft-names'
-import { isAnyOf, isDriveAway } from './moved-file'
+import { isDriveAway } from './moved-file'
 import type { Origin } from './origins'
 import { isSealedCopy, lockKey, openLock, openLocks, sealCopy, unsealCopy, type CopyKey, type KeyLock } from './sealed-copy'
 
@@ -229,14 +229,10 @@ export class RecoveryCopies {
     return (await readFileStatus(this.recoveryPathFor(document))) !== undefined
   }
 
-  /** False also when there is none. A file from which it was made is older, whatever its time says: clocks differ, and programs touch files. */
-  async isNewerThan(path: string): Promise<boolean> {
-    const place = this.recoveryPathFor(path)
-    const [copy, file] = await Promise.all([place, path].map(readFileStatus))
-    if (!copy || !file) return false
-    const { versions = [] } = this.#folder.originOf(place) ?? {}
-    const laterMs = copy.mtimeMs - file.mtimeMs
-    return laterMs >= SAME_TIME_MS || (laterMs <= -SAME_TIME_MS && (await isAnyOf(path, versions)))
+  /** Whether there is a copy that the file does not hold. Which of them is newer tells nothing: others may have written the file since. */
+  async holdsMoreThan(path: string): Promise<boolean> {
+    const [copy, file] = await Promise.all([this.recoveryPathFor(path), path].map(readFileStatus))
+    return copy !== undefined && file !== undefined && Math.abs(copy.mtimeMs - file.mtimeMs) >= SAME_TIME_MS
   }
 
   /** Steps tell what was asked for first. A save takes its own before it begins: work that comes later is spared by `clear…`. */
