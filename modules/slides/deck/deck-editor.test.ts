@@ -136,13 +136,18 @@ test('a pasted table comes with its words to the slide on which it was pasted, w
   const place = placeHere(desk)
   editor.showSlide('s_2')
   await expect.poll(() => editor.shown).toBeDefined()
-  await insertFilledTable(desk, { rows: [[[{ runs: [{ text: 'fee' }] }], []]], columnShares: [0.75, 0.25] }, place)
+  await insertFilledTable(
+    desk,
+    { rows: [[[{ runs: [{ text: 'fee' }] }], []]], columnShares: [0.75, 0.25], merges: [{ row: 0, col: 0, toRow: 0, toCol: 1 }] },
+    place,
+  )
   expect(editor.snapshot.selected).toEqual([])
   expect(sent).toMatchObject([
     { op: 'addTable', target: { slide: 's_1' }, cols: 2 },
     { op: 'setTableColWidth', col: 0, wEmu: 6_858_000 },
     { op: 'setTableColWidth', col: 1, wEmu: 2_286_000 },
     { op: 'setTableCell', target: { slide: 's_1', el: '9' }, cells: [{ row: 0, col: 0 }] },
+    { op: 'tableMerge', kind: 'merge-block', toCol: 1 },
   ])
 })
 

@@ -76,7 +76,7 @@ function tableSize(rows: number, scale = 1): Wanted {
 }
 
 /** Small enough for its rows to find room. */
-export async function insertFilledTable(desk: SlidesDesk, { rows, columnShares }: PastedTable, place: InsertPlace): Promise<void> {
+export async function insertFilledTable(desk: SlidesDesk, { rows, columnShares, merges }: PastedTable, place: InsertPlace): Promise<void> {
   const { editor } = desk
   const { slideId, step, room } = place
   const cols = columnShares.length
@@ -109,6 +109,9 @@ export async function insertFilledTable(desk: SlidesDesk, { rows, columnShares }
     ],
     step,
   )
+  // Pages may have cells that lie over each other: those stay apart.
+  const blocks = merges.map(merge => ({ op: 'tableMerge', target, kind: 'merge-block', ...merge }))
+  if (blocks.length > 0) await editor.edit(blocks, step, 'per_op')
 }
 
 /** Whether the cells hold amounts, which stand at the right, as in the workbook that they come from. */

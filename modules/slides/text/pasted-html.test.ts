@@ -53,15 +53,20 @@ test('texts, lists and tables of other programs keep their form, and lose what o
       },
     ],
     [
-      '<table><tr><th colspan="2">Who</th></tr><tr><td style="font-weight: 700">Ana</td><td style="text-align:right">May</td></tr></table>',
+      '<table><tr><th colspan="2">Who</th></tr><tr><td style="font-weight: 700">Ana</td><td rowspan="2" style="text-align:right">May</td></tr><tr><td>Rui</td></tr></table>',
       {
         tables: [
           {
             rows: [
               [[{ runs: [run('Who', { bold: true })] }], []],
               [[{ runs: [run('Ana', { bold: true })] }], [{ runs: [run('May')], align: 'right' }]],
+              [[{ runs: [run('Rui')] }], []],
             ],
             columnShares: [0.5, 0.5],
+            merges: [
+              { row: 0, col: 0, toRow: 0, toCol: 1 },
+              { row: 1, col: 1, toRow: 2, toCol: 1 },
+            ],
           },
         ],
       },

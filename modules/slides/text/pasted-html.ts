@@ -1,6 +1,7 @@
 // Text and tables of other programs. Emphasis, lists and links come along; typefaces, sizes and colours are those of the deck.
 
 import {
+  cellsOf,
   columnWidths,
   countOf,
   isPasted,
@@ -44,6 +45,8 @@ export interface PastedTable {
   rows: PastedParagraph[][][]
   /** Shares of the table's width. */
   columnShares: number[]
+  /** Cells that are one, by their corners. */
+  merges: { row: number; col: number; toRow: number; toCol: number }[]
 }
 
 export interface PastedContent {
@@ -119,20 +122,28 @@ class Reader {
   }
 
   #table(table: HTMLTableElement): void {
-    const rows = Array.from(table.rows, row =>
-      [...row.cells].flatMap((cell): PastedParagraph[][] => {
+    const cells = cellsOf(table)
+    const columns = Math.max(0, ...cells.map(row => row.length))
+    const rows = cells.map(row =>
+      Array.from({ length: columns }, (_, col): PastedParagraph[] => {
+        const cell = row[col]
+        if (!cell) return []
         const inside = new Reader()
         inside.read(cell, lookOf(cell), undefined)
         const { paragraphs, tables, pictures } = inside.content()
         this.#pictures.push(...pictures)
         // Web pages lay out their text with tables in tables.
         const align = (['center', 'right'] as const).find(one => one === cell.style.textAlign)
-        const content = [...paragraphs, ...tables.flatMap(inner => inner.rows.flat(2))].map(one => ({ ...one, ...(align && { align }) }))
-        return [content, ...Array.from({ length: cell.colSpan - 1 }, () => [])]
+        return [...paragraphs, ...tables.flatMap(inner => inner.rows.flat(2))].map(one => ({ ...one, ...(align && { align }) }))
       }),
     )
-    const columns = Math.max(0, ...rows.map(row => row.length))
-    if (rows.some(row => row.some(cell => cell.length > 0))) this.#tables.push({ rows, columnShares: columnWidths(table, columns, ROOM) })
+    const merges = cells.flatMap((ofRow, row) =>
+      ofRow.flatMap((cell, col) =>
+        cell && cell.rowSpan * cell.colSpan > 1 ? { row, col, toRow: row + cell.rowSpan - 1, toCol: col + cell.colSpan - 1 } : [],
+      ),
+    )
+    if (rows.some(row => row.some(cell => cell.length > 0)))
+      this.#tables.push({ rows, columnShares: columnWidths(table, columns, ROOM), merges })
     this.#isOpen = false
   }
 }
