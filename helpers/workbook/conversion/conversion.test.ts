@@ -12,6 +12,7 @@ import { withQuotedSheets } from './other-workbooks'
 import { writeParts } from './write-parts'
 
 const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT, PICTURE] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d, 0x7f]
+const [PROTECTED, PASSWORD] = [0x12, 0x13]
 /** The head of the record that names the table of letters. */
 const CODEPAGE = Buffer.from([0x42, 0, 2, 0])
 const [WORKBOOK, SHEETS_OF_WORKBOOKS, FORMULA] = [0x1ae, 0x17, 0x06]
@@ -93,6 +94,22 @@ test('print settings come along, and what stays behind is named', async () => {
     '<pageSetup paperSize="9" scale="80" fitToHeight="0" orientation="landscape"/><headerFooter><oddHeader>&amp;A</oddHeader></headerFooter>' +
       '<rowBreaks count="1" manualBreakCount="1"><brk id="5" max="16383" man="1"/></rowBreaks></worksheet>',
   )
+})
+
+test('a protected form keeps its password, and the cells that are to be filled in stay open', async () => {
+  const old = Buffer.from(
+    oldWorkbook([
+      [PROTECTED, 1],
+      [PASSWORD, 0xa1],
+    ]),
+  )
+  // The format that cells have by themselves is the last, and locked.
+  const format = old.lastIndexOf(Buffer.from([0xe0, 0, 20, 0])) + 4
+  old[format + 4]! &= ~1
+  const { archive } = await convertedFile(old)
+  const [sheet, styles] = await Promise.all(['worksheets/sheet1', 'styles'].map(name => archive.text(`xl/${name}.xml`)))
+  expect(sheet).toContain('<sheetProtection password="00A1" sheet="1" objects="1" scenarios="1"/>')
+  expect(styles).toMatch(/<protection locked="0" hidden="0"\/><\/xf><\/cellXfs>/)
 })
 
 test('a formula that leads to another workbook keeps its result, and never becomes one of an own sheet', async () => {

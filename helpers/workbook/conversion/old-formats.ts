@@ -29,6 +29,9 @@ export interface OldFormat {
   pattern: number
   front: number
   back: number
+  /** What counts on a protected sheet. */
+  isOpen: boolean
+  hidesFormula: boolean
 }
 
 export interface OldSheet {
@@ -40,6 +43,8 @@ export interface OldSheet {
   defaultColumnWidth?: number
   pictures: OldPicturePlace[]
   print: OldPrint
+  /** Four digits that a password leads to, as new workbooks have them. */
+  password?: string
   view: { gridLines: boolean; headings: boolean; rightToLeft: boolean; frozen?: { columns: number; rows: number } }
 }
 
@@ -59,6 +64,7 @@ const [BOF, EOF, BOUND_SHEET, FONT, FORMAT, XF, PALETTE] = [0x809, 0x0a, 0x85, 0
 const [ROW, COLUMNS, DEFAULT_ROW, DEFAULT_COLUMN, WINDOW, PANE] = [0x208, 0x7d, 0x225, 0x55, 0x23e, 0x41]
 /** Long contents go on in records of their own. */
 const [ALL_PICTURES, DRAWING, CONTINUED] = [0xeb, 0xec, 0x3c]
+const PASSWORD = 0x13
 const [MULTIPLE_BLANKS, MULTIPLE_NUMBERS] = [0xbe, 0xbd]
 /** All begin with row, column and format. */
 const SINGLE_CELLS = new Set([0x06, 0x201, 0x203, 0x204, 0x205, 0x27e, 0xfd, 0xd6])
@@ -135,6 +141,8 @@ function readFormat(data: Buffer): OldFormat {
     pattern: bits(more, 26, 6),
     front: bits(colors, 0, 7),
     back: bits(colors, 7, 7),
+    isOpen: bits(data[4]!, 0, 1) === 0,
+    hidesFormula: bits(data[4]!, 1, 1) === 1,
   }
 }
 
@@ -188,7 +196,9 @@ function readSheet(stream: Buffer, from: number): OldSheet {
       const look = data.readUInt16LE(0)
       isFrozen = (look & 8) !== 0
       sheet.view = { gridLines: (look & 2) !== 0, headings: (look & 4) !== 0, rightToLeft: (look & 0x40) !== 0 }
-    } else if (type === PANE && isFrozen) sheet.view.frozen = { columns: data.readUInt16LE(0), rows: data.readUInt16LE(2) }
+    } else if (type === PASSWORD && data.readUInt16LE(0) !== 0)
+      sheet.password = data.readUInt16LE(0).toString(16).toUpperCase().padStart(4, '0')
+    else if (type === PANE && isFrozen) sheet.view.frozen = { columns: data.readUInt16LE(0), rows: data.readUInt16LE(2) }
     else Object.assign(sheet.print, readOldPrint(type, data, readText))
   }
   sheet.pictures = readPicturePlaces(Buffer.concat(drawings))

@@ -129,6 +129,8 @@ function plainFormats(codes: readonly string[]): OldFormats {
     pattern: 0,
     front: 64,
     back: 65,
+    isOpen: false,
+    hidesFormula: false,
   }
   return {
     fonts: [font],

@@ -1,6 +1,7 @@
 // A worksheet from the records of an old one.
 
 import type { CellObject, WorkSheet } from '@e965/xlsx'
+import { element } from '../../../main/office-graphics/markup'
 import { R_NS, SHEET_NS, XML_DECLARATION } from '../../../main/office-graphics/package'
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import { escapeCellText, toA1Address, withFutureFunctionMarkers, withoutFutureFunctionMarkers } from '../../../main/xlsx/package'
@@ -47,7 +48,7 @@ export function writeSheet(sheet: WorkSheet, old: OldSheet | undefined, codes: r
     `${XML_DECLARATION}\n<worksheet xmlns="${SHEET_NS}" xmlns:r="${R_NS}">`,
     old ? writeFitToPage(old.print) + writeView(old) + writeDefaults(old) + writeColumns(old) : '',
     `<sheetData>${rows.join('')}</sheetData>`,
-    sheet['!protect'] ? '<sheetProtection sheet="1" objects="1" scenarios="1"/>' : '',
+    sheet['!protect'] ? element('sheetProtection', { password: old?.password, sheet: 1, objects: 1, scenarios: 1 }) : '',
     filter ? `<autoFilter ref="${escapeXmlAttr(filter)}"/>` : '',
     merges.length > 0 ? `<mergeCells count="${merges.length}">${merges.join('')}</mergeCells>` : '',
     hyperlinks.length > 0 ? `<hyperlinks>${hyperlinks.join('')}</hyperlinks>` : '',

@@ -85,5 +85,7 @@ function formatXml(format: OldFormat, index: number, fontCount: number): string 
     format.indent > 0 && `indent="${format.indent}"`,
   ].filter(Boolean)
   const ids = `numFmtId="${format.numberFormat}" fontId="${Math.max(0, font)}" fillId="${format.pattern === 0 ? 0 : index + 2}" borderId="${index}" xfId="0"`
-  return `<xf ${ids}>${alignment.length > 0 ? `<alignment ${alignment.join(' ')}/>` : ''}</xf>`
+  const isPlain = !format.isOpen && !format.hidesFormula
+  const protection = isPlain ? '' : `<protection locked="${format.isOpen ? 0 : 1}" hidden="${format.hidesFormula ? 1 : 0}"/>`
+  return `<xf ${ids}${isPlain ? '' : ' applyProtection="1"'}>${alignment.length > 0 ? `<alignment ${alignment.join(' ')}/>` : ''}${protection}</xf>`
 }
