@@ -1,6 +1,7 @@
-// The colours and dashes of charts. Their dashes are others than those of shapes.
+// The colours and dashes of charts.
 
 import { contrast, hexRgb } from '../../office-graphics/colors'
+import { DASHES } from '../../office-graphics/paints'
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from '../model'
 import { shadeOf } from '../parts'
 
@@ -12,22 +13,8 @@ export const DEFAULT_GRID = '#D9D9D9'
 
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
 
-/** In widths of the line, a dash first. */
-const DASHES = new Map([
-  ['dot', [1, 3]],
-  ['sysDot', [1, 1]],
-  ['sysDash', [3, 1]],
-  ['lgDash', [8, 3]],
-  ['dashDot', [4, 3, 1, 3]],
-  ['lgDashDot', [8, 3, 1, 3]],
-  ['lgDashDotDot', [8, 3, 1, 3, 1, 3]],
-  ['sysDashDot', [3, 1, 1, 1]],
-  ['sysDashDotDot', [3, 1, 1, 1, 1, 1]],
-])
-const DASH = [4, 3]
-
 export function dashArray(preset: string | undefined, widthPx: number): number[] {
-  return (DASHES.get(preset ?? '') ?? DASH).map(length => length * Math.max(widthPx, 1))
+  return (DASHES.get(preset ?? '') ?? DASHES.get('dash')!).map(length => length * Math.max(widthPx, 1))
 }
 
 /** Where the file says nothing, the lines of series are thicker than all others. */

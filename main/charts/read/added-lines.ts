@@ -2,6 +2,7 @@
 
 import type { PositionRoom } from '../parts'
 import { EMU_PER_PT } from '../../office-graphics/geometry'
+import { readDash } from '../../office-graphics/paints'
 import { present } from '../../../common'
 import { at, attr, findChildren, has, intAttr, isSet, textOf, valOf, type XNode } from '../../office-graphics/xml'
 import type { ChartErrorBars, ChartLineLook, ChartTrendLine, TrendKind } from '../model'
@@ -73,10 +74,6 @@ function lengthsOf(kind: string | undefined, size: number, values: readonly (num
 
 export function lineLook(holder: XNode, theme: ChartTheme | undefined): ChartLineLook {
   const line = at(holder, 'c:spPr', 'a:ln')
-  const [color, width, dash] = [
-    has(line, 'a:noFill') ? CLEAR : fillColorIn(line, theme),
-    above(0, intAttr(line, 'w')),
-    valOf(line, 'a:prstDash'),
-  ]
+  const [color, width, dash] = [has(line, 'a:noFill') ? CLEAR : fillColorIn(line, theme), above(0, intAttr(line, 'w')), readDash(line)]
   return { ...(color && { color }), ...(width && { widthPt: width / EMU_PER_PT }), ...(dash && dash !== 'solid' && { dash }) }
 }

@@ -2,6 +2,7 @@
 
 import { presentOrNone } from '../../../common'
 import { at, attr, childrenOf, findChild, findChildren, flagAttr, has, intAttr, isSet, valOf, type XNode } from '../../office-graphics/xml'
+import { readDash } from '../../office-graphics/paints'
 import type { ChartKind } from '../kinds'
 import type { ChartAxisModel } from '../model'
 import { colorIn, type ChartTheme } from './colors'
@@ -140,16 +141,17 @@ function unitOf(units: XNode): ChartAxisModel {
 
 function gridOf(axis: XNode, color: (holder: XNode) => string | undefined): ChartAxisModel {
   const grid: ChartAxisModel = {}
-  // Being there is all that gridlines need to say.
-  if (has(axis, 'c:majorGridlines')) {
+  // Being there is all that gridlines need to say, but for those that somebody has made invisible.
+  const isDrawn = (name: string): boolean => has(axis, name) && !has(at(axis, name, 'c:spPr', 'a:ln'), 'a:noFill')
+  if (isDrawn('c:majorGridlines')) {
     const line = at(axis, 'c:majorGridlines', 'c:spPr', 'a:ln')
     const own = color(line)
-    const dash = valOf(line, 'a:prstDash')
+    const dash = readDash(line)
     Object.assign(grid, own ? { gridColor: own } : { gridColor: AUTOMATIC_GRID, gridColorAuto: true })
     if (dash && dash !== 'solid') Object.assign(grid, { gridDash: true, gridDashVal: dash })
     grid.gridWidthEmu = above(0, intAttr(line, 'w'))
   }
-  if (has(axis, 'c:minorGridlines')) {
+  if (isDrawn('c:minorGridlines')) {
     const line = at(axis, 'c:minorGridlines', 'c:spPr', 'a:ln')
     const own = color(line)
     Object.assign(grid, own ? { minorGridColor: own, minorGridWidthEmu: above(0, intAttr(line, 'w')) } : { minorGridAuto: true })

@@ -19,7 +19,7 @@ import {
   type XNode,
 } from '../../office-graphics/xml'
 import type { ChartSeriesModel, ChartModel, LabelField, MarkerShape, PointLabel } from '../model'
-import { readFill, type Fill } from '../../office-graphics/paints'
+import { readDash, readFill, type Fill } from '../../office-graphics/paints'
 import { readErrorBars, readTrendLines } from './added-lines'
 import { CLEAR, borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, type Plot } from './axes'
@@ -98,7 +98,7 @@ function readOneSeries(
   const isLine = !bubbleSizes && ['line', 'scatter', 'radar'].includes(kind)
   const symbol = valOf(at(node, 'c:marker'), 'c:symbol')
   const line = at(node, 'c:spPr', 'a:ln')
-  const dash = valOf(line, 'a:prstDash')
+  const dash = readDash(line)
   const width = above(0, intAttr(line, 'w'))
   const isOnSecondary = findChildren(plot.node, 'c:axId').some(
     axis => secondaryAxisId !== undefined && attr(axis, 'val') === secondaryAxisId,

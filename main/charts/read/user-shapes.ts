@@ -1,7 +1,7 @@
 // What somebody has drawn onto a chart: text such as sources and reservations, lines and arrows. It stands in a part of its own.
 
 import { present } from '../../../common'
-import { sidesOf, type Fill } from '../../office-graphics/paints'
+import { readDash, sidesOf, type Fill } from '../../office-graphics/paints'
 import {
   at,
   attr,
@@ -123,7 +123,7 @@ function styled(style: XNode, name: string, theme: ChartTheme | undefined): stri
 function lineOf(line: XNode, styledColor: string | undefined, theme: ChartTheme | undefined): ChartUserShape['line'] {
   const color = has(line, 'a:noFill') ? undefined : (colorIn(findChild(line, 'a:solidFill'), theme) ?? styledColor)
   if (!color) return undefined
-  const dash = attr(at(line, 'a:prstDash'), 'val')
+  const dash = readDash(line)
   const hasHead = (name: string): true | undefined => (attr(at(line, name), 'type') ?? 'none') !== 'none' || undefined
   return present({
     color,

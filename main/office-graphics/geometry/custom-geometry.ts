@@ -12,6 +12,8 @@ export interface CustGeomPaths {
   path?: string
   fillPath?: string
   strokePath?: string
+  /** Of what lies within two of its lines nothing is filled. */
+  hasHoles?: true
 }
 
 const CMD_LETTER = new Map<string, 'M' | 'L' | 'Q' | 'C'>([
@@ -35,17 +37,22 @@ export function parseCustGeom(shapeXml: string, shapeW: number, shapeH: number):
     if (!path.w) fallbackW = Math.max(fallbackW, maxCoord(commands, 0))
     if (!path.h) fallbackH = Math.max(fallbackH, maxCoord(commands, 1))
   }
-  const groups: Record<keyof CustGeomPaths, string[]> = { path: [], fillPath: [], strokePath: [] }
+  const groups: Record<Group, string[]> = { path: [], fillPath: [], strokePath: [] }
   for (const { path, commands } of resolved) {
     const group = groupOf(path)
     const text = group && emitNorm(commands, path.w || shapeW || fallbackW || 1, path.h || shapeH || fallbackH || 1)
     if (text) groups[group].push(text)
   }
   const found = Object.entries(groups).filter(([, texts]) => texts.length > 0)
-  return found.length > 0 ? Object.fromEntries(found.map(([group, texts]) => [group, texts.join(' ')])) : undefined
+  if (found.length === 0) return undefined
+  // Paths of their own are laid over each other.
+  const hasHoles = found.every(([, texts]) => texts.length === 1 && texts[0]!.lastIndexOf('M') > 0)
+  return { ...Object.fromEntries(found.map(([group, texts]) => [group, texts.join(' ')])), ...(hasHoles && { hasHoles }) }
 }
 
-function groupOf({ fill, stroke }: GeomPath): keyof CustGeomPaths | undefined {
+type Group = 'path' | 'fillPath' | 'strokePath'
+
+function groupOf({ fill, stroke }: GeomPath): Group | undefined {
   const isFilled = fill !== 'none'
   const isStroked = stroke === undefined || !['0', 'false', 'none'].includes(stroke)
   if (isFilled) return isStroked ? 'path' : 'fillPath'

@@ -10,6 +10,7 @@ export {
   type RenderGradient,
   type RenderSides,
 } from './drawn-fills'
+export { DASHES, readDash } from './dashes'
 export { readFill, readGradient, sidesOf } from './read-fill'
 export type {
   ArrowEnd,

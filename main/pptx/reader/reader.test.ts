@@ -245,11 +245,11 @@ test('a text runs as its layout wants it, or as it says itself', async () => {
   const ph = (bodyPr: string, idx = 1): string => shapeXml({ placeholder: `idx="${idx}"`, text: `${bodyPr}<a:p/>` })
   const { deck } = await openPptx(
     await pptxBytes({
-      slides: [ph('<a:bodyPr/>') + ph('<a:bodyPr vert="horz"/>') + ph('<a:bodyPr vert="vert270"/>')],
+      slides: [ph('<a:bodyPr/>') + ph('<a:bodyPr vert="horz"/>') + ph('<a:bodyPr vert="vert270"/>') + ph('<a:bodyPr rot="5400000"/>', 2)],
       layout: { shapes: ph('<a:bodyPr vert="eaVert"/>') },
     }),
   )
-  expect(deck.slides[0]!.elements.map(el => 'text' in el && el.text?.vert)).toEqual(['eaVert', undefined, 'vert270'])
+  expect(deck.slides[0]!.elements.map(el => 'text' in el && el.text?.vert)).toEqual(['eaVert', undefined, 'vert270', 'vert'])
 })
 
 test('a picture in the place of a bullet is found by whoever names it, and is a point where it is missing', async () => {

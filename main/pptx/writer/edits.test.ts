@@ -147,6 +147,12 @@ test('shape properties change one by one and stand where the format wants them',
       { stroke: { fill: red, width: 1 }, dirtyStroke: true },
       `<a:ln algn="ctr" w="1">${RED}<a:round/><a:tailEnd type="arrow"/></a:ln>`,
     ],
+    // Dashes of the line's own, which come closest to the preset.
+    [
+      `<a:ln w="12700"><a:custDash><a:ds d="400000" sp="300000"/></a:custDash></a:ln>`,
+      { stroke: { fill: red, width: 9, dash: 'dash' }, dirtyStroke: true },
+      `<a:ln w="9">${RED}<a:custDash><a:ds d="400000" sp="300000"/></a:custDash></a:ln>`,
+    ],
     [PLACE, { stroke: undefined, dirtyStroke: true }, `${PLACE}<a:ln><a:noFill/></a:ln>`],
     [
       PLACE,

@@ -3,10 +3,10 @@
 import type { ShapeNode, ShapeOutline } from '../render/channels'
 import { gapsMask } from './compound-lines'
 import { element, fillPaint, pointList, type Attributes, type Definitions, type Size } from '../../office-graphics/svg'
-import { linePaths, strokeAttributes } from './strokes'
+import { arrowHeads, linePaths, strokeAttributes } from './strokes'
 
 export function shapeMarkup(node: ShapeNode, definitions: Definitions): string {
-  const { box, fill, fillOverlay, stroke, line, extrusion } = node
+  const { box, fill, fillOverlay, stroke, line, heads, extrusion } = node
   const outlined = strokeAttributes(stroke, box, definitions)
   if (line) return stroke ? linePaths(line, stroke, outlined, box, definitions) : ''
   // Gradients that follow the outline are rectangular but here.
@@ -28,10 +28,12 @@ export function shapeMarkup(node: ShapeNode, definitions: Definitions): string {
     return mask ? outline({ fill: paint }) + outline({ fill: 'none', ...outlined, mask }) : outline({ fill: paint, ...outlined })
   }
   return [
-    fillPathData && element('path', { d: fillPathData, fill: paint }),
+    fillPathData && element('path', { d: fillPathData, fill: paint, ...ruleOf(node) }),
     hasBody(node) && body(),
     fillOverlay && outline({ fill: fillPaint(fillOverlay, box, definitions) }),
     strokePathData && stroke && strokePath({ fill: 'none', ...outlined, mask: gapsMask(stroke, box, definitions, strokePath) }),
+    // The line reaches to the tips, which must not be blunt.
+    heads && stroke && arrowHeads(heads, stroke, stroke.widthPx),
   ]
     .filter(part => part)
     .join('')
@@ -42,9 +44,13 @@ function hasBody({ pathData, fillPathData, strokePathData }: ShapeNode): boolean
   return pathData !== undefined || (fillPathData === undefined && strokePathData === undefined)
 }
 
+function ruleOf({ hasHoles }: ShapeOutline): Attributes {
+  return hasHoles ? { 'fill-rule': 'evenodd', 'clip-rule': 'evenodd' } : {}
+}
+
 export function outlineMarkup(outline: ShapeOutline & { presetGeometry?: string }, { w, h }: Size, attributes: Attributes): string {
   const { pathData, cornerRadiusPx, polygonPoints, presetGeometry } = outline
-  if (pathData !== undefined) return element('path', { d: pathData, ...attributes })
+  if (pathData !== undefined) return element('path', { d: pathData, ...ruleOf(outline), ...attributes })
   if (polygonPoints) return element('polygon', { points: pointList(polygonPoints), ...attributes })
   if (presetGeometry === 'ellipse') return element('ellipse', { cx: w / 2, cy: h / 2, rx: w / 2, ry: h / 2, ...attributes })
   return element('rect', { width: w, height: h, rx: cornerRadiusPx, ...attributes })

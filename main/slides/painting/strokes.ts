@@ -40,11 +40,21 @@ export function linePaths(
     ? `M${pointList(start)}C${pointList([...bezier.slice(0, -2), ...end])}`
     : `M${pointList([...start, ...points.slice(2, -2), ...end])}`
   const mask = gapsMask(stroke, size, definitions, gap => element('path', { d, ...gap }))
-  return (
-    element('path', { d, fill: 'none', ...attributes, mask }) +
-    arrowHead(first, second, headEnd, stroke) +
-    arrowHead(last, beforeLast, tailEnd, stroke)
-  )
+  const ends = { points: [...first, ...second, ...beforeLast, ...last], headEnd, tailEnd }
+  return element('path', { d, fill: 'none', ...attributes, mask }) + arrowHeads(ends, stroke)
+}
+
+/** They may stand so far before the ends of their line. */
+export function arrowHeads({ points, headEnd, tailEnd }: RenderLine, stroke: RenderStroke, aheadPx = 0): string {
+  const along = Array.from({ length: points.length / 2 }, (_, at): Point => [points[2 * at]!, points[2 * at + 1]!])
+  const headAt = (way: readonly Point[], end: RenderArrowEnd | undefined): string => {
+    const tip = way[0]!
+    const next = way.find(([x, y]) => x !== tip[0] || y !== tip[1]) ?? tip
+    const length = Math.hypot(tip[0] - next[0], tip[1] - next[1]) || 1
+    const [x, y] = [0, 1].map(axis => tip[axis]! + ((tip[axis]! - next[axis]!) / length) * aheadPx) as [number, number]
+    return arrowHead([x, y], next, end, stroke)
+  }
+  return headAt(along, headEnd) + headAt(along.toReversed(), tailEnd)
 }
 
 function shortened(tip: Point, next: Point, end: RenderArrowEnd | undefined): Point {

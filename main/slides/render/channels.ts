@@ -37,6 +37,8 @@ export interface ShapeNode extends RenderNodeBase, RenderEffects, ShapeOutline {
   /** The handles of the preset, by the names of their guides. */
   adjust?: Record<string, number>
   line?: RenderLine
+  /** The heads of an outline that is open, and the points that it runs through or is bent by. */
+  heads?: RenderLine
   extrusion?: Extrusion
   text?: TextLayout
 }
@@ -47,6 +49,8 @@ export interface ShapeOutline {
   pathData?: string
   fillPathData?: string
   strokePathData?: string
+  /** Of what lies within two of its lines nothing is filled. */
+  hasHoles?: true
   cornerRadiusPx?: number
   /** x and y in turn. */
   polygonPoints?: number[]
@@ -80,7 +84,7 @@ export interface PictureNode extends RenderNodeBase, RenderEffects, ImageAdjustm
 }
 
 /** One of these. */
-export type RenderClip = Pick<ShapeOutline, 'cornerRadiusPx' | 'pathData' | 'polygonPoints'>
+export type RenderClip = Pick<ShapeOutline, 'cornerRadiusPx' | 'hasHoles' | 'pathData' | 'polygonPoints'>
 
 export interface GroupNode extends RenderNodeBase {
   type: 'group'

@@ -111,6 +111,26 @@ test('outlines are told in pixels of the box', async () => {
   expect(nodes[3]).toMatchObject({ polygonPoints: [50, 0, 100, 30, 50, 60, 0, 30] })
 })
 
+test('freehand outlines have their holes, dashes of their own, and heads where they are open', async () => {
+  const point = (x: number, y: number): string => `<a:pt x="${x}" y="${y}"/>`
+  const side = `<a:lnTo>${point(2, 0)}</a:lnTo><a:lnTo>${point(0, 2)}</a:lnTo>`
+  const own = (path: string): string => `<a:custGeom><a:pathLst><a:path w="2" h="2">${path}</a:path></a:pathLst></a:custGeom>`
+  const line = `<a:ln w="12700">${solid('000000')}<a:custDash><a:ds d="600000" sp="300000"/></a:custDash><a:tailEnd type="triangle"/></a:ln>`
+  const begin = `<a:moveTo>${point(0, 0)}</a:moveTo>`
+  const { nodes } = await renderedSlide(
+    [begin + side, `${begin}${side}<a:close/>${begin}${side}<a:close/>`]
+      .map((path, at) => shape(xfrm(0, 0, 100, 60) + own(path) + line, undefined, at + 2))
+      .join(''),
+  )
+  expect(nodes[0]).toMatchObject({
+    stroke: { dashPreset: 'lgDash' },
+    heads: { points: [0, 0, 100, 0, 0, 60], tailEnd: { type: 'triangle' } },
+  })
+  expect(nodes[0]).not.toHaveProperty('hasHoles')
+  expect(nodes[1]).toMatchObject({ hasHoles: true })
+  expect(nodes[1]).not.toHaveProperty('heads')
+})
+
 test('children of groups are placed in the space of their group', async () => {
   const child = shape(xfrm(110, 100, 20, 10) + '<a:prstGeom prst="rect"/>', undefined, 4)
   const turned = shape(xfrm(110, 100, 20, 10).replace('<a:xfrm', '<a:xfrm rot="5400000"') + '<a:prstGeom prst="rect"/>', undefined, 5)

@@ -40,8 +40,9 @@ function stretched(path: string, width: number, height: number): string {
 }
 
 export function drawnOutline(box: Shape, { fill, stroke }: ShapeOutline): SVGElement {
-  const { widthPx = 100, heightPx = 100, borderColor, borderWidthPx = 1 } = box
-  const drawing = drawnPath(widthPx, heightPx, { d: fill, fill: colour(box.fill) ?? 'none' })
+  const { widthPx = 100, heightPx = 100, borderColor, borderWidthPx = 1, pathData } = box
+  const rule = pathData?.hasHoles ? 'evenodd' : 'nonzero'
+  const drawing = drawnPath(widthPx, heightPx, { d: fill, fill: colour(box.fill) ?? 'none', 'fill-rule': rule })
   drawing.append(svgElement('path', { d: stroke, fill: 'none', stroke: colour(borderColor) ?? 'none', 'stroke-width': borderWidthPx }))
   return drawing
 }

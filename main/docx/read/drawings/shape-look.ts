@@ -1,5 +1,6 @@
 // What a shape (`wps:wsp`) is filled with and outlined by: its own properties come before its style.
 
+import { readDash } from '../../../office-graphics/paints'
 import { attrsOf, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
 import type { BuildContext, DocTextbox } from '../../model'
 import { finePx } from '../pictures/units'
@@ -55,7 +56,7 @@ function borderOf(line: XNode, { themeColors }: BuildContext, styleColor: () => 
   return {
     borderColor: colorNodeHex(findChild(line, 'a:solidFill'), themeColors) ?? styleColor(),
     borderWidthPx: width > 0 ? finePx(width) : undefined,
-    borderDash: dashOf(attrsOf(findChild(line, 'a:prstDash') ?? {})['val']),
+    borderDash: dashOf(readDash(line)),
   }
 }
 

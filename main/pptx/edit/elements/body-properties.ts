@@ -29,6 +29,8 @@ export function withBodyProperties(xml: string, properties: BodyProperties): str
   const attributes = {
     anchor: anchor && ANCHORS[anchor],
     vert: vert === 'horz' ? null : vert,
+    // It says the same in another way.
+    rot: vert && null,
     wrap: wrap === undefined ? undefined : wrap ? 'square' : 'none',
     lIns: inset(insets.l),
     tIns: inset(insets.t),

@@ -1,8 +1,8 @@
 // Outlines and what they end in.
 
 import { joined, present } from '../../../../common'
-import { attr, has, intAttr, stated, valOf, type XNode } from '../../../office-graphics/xml'
-import type { ArrowEnd, ArrowSize, Stroke } from '../../../office-graphics/paints'
+import { attr, has, intAttr, stated, type XNode } from '../../../office-graphics/xml'
+import { readDash, type ArrowEnd, type ArrowSize, type Stroke } from '../../../office-graphics/paints'
 import { parseFill, type FillContext } from './fills'
 
 const CAPS = new Map<string | undefined, Stroke['cap']>([
@@ -34,7 +34,7 @@ export function parseLine(line: XNode | undefined, ctx: FillContext, style?: Str
   return joined<Stroke>({ width: DEFAULT_LINE_WIDTH }, style ?? {}, {
     fill,
     width: intAttr(line, 'w'),
-    dash: valOf(line, 'a:prstDash'),
+    dash: readDash(line),
     cap: CAPS.get(attr(line, 'cap')),
     join: JOINS.find(join => has(line, `a:${join}`)),
     compound: COMPOUNDS.find(compound => compound === attr(line, 'cmpd')),

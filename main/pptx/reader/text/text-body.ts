@@ -39,6 +39,11 @@ const DEEPEST_LEVEL = 8
 export const DEFAULT_BODY_INSETS: Readonly<Sides> = { l: 91_440, t: 45_720, r: 91_440, b: 45_720 }
 
 const VERTICAL = ['eaVert', 'vert', 'vert270', 'wordArtVert'] as const
+const QUARTER_TURNS = new Map<number, TextBody['vert']>([
+  [5_400_000, 'vert'],
+  [-5_400_000, 'vert270'],
+  [16_200_000, 'vert270'],
+])
 
 /** The chain holds the styles behind the body's own, the strongest first. */
 export function parseTextBody(
@@ -140,10 +145,10 @@ function extrusionOf(bodyPr: XNode, ctx: ParseContext): TextBody['extrusion3d'] 
   return { color, depthEmu, latDeg: angle('lat'), lonDeg: angle('lon') }
 }
 
-/** The direction of a body or a table cell. */
+/** The direction of a body or a table cell. Some programs turn the text in its box instead. */
 export function verticalOf(properties: XNode, inherited?: string): TextBody['vert'] {
   const own = attr(properties, 'vert') ?? inherited
-  return VERTICAL.find(vert => vert === own)
+  return VERTICAL.find(vert => vert === own) ?? QUARTER_TURNS.get(intAttr(properties, 'rot') ?? 0)
 }
 
 function positive(value: number | undefined): number | undefined {

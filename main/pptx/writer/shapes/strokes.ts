@@ -1,7 +1,8 @@
 // Outlines.
 
 import { editChild, element, setAttrs } from '../../../office-graphics/markup'
-import type { GradientStop, Stroke } from '../../../office-graphics/paints'
+import { readDash, type GradientStop, type Stroke } from '../../../office-graphics/paints'
+import { rootOf } from '../../../office-graphics/xml'
 import { solidFill } from './colors'
 import { buildFillXml } from './fills'
 import { FILL_TAGS, editShapeProperty } from './shape-parts'
@@ -60,8 +61,10 @@ function lineFillXml(patch: StrokePatch | null): string {
 
 function styledLine(line: string, { widthEmu, cap, compound, dash, join, headEnd, tailEnd }: StrokePatch): string {
   let xml = setAttrs(line, { w: Math.round(widthEmu), cap, cmpd: compound === 'sng' ? null : compound })
-  if (dash === 'solid') xml = editChild(xml, LINE_ORDER, 'a:prstDash', () => undefined)
-  else if (dash) xml = editChild(xml, LINE_ORDER, ['a:prstDash', 'a:custDash'], () => element('a:prstDash', { val: dash }))
+  if (dash === 'solid') xml = editChild(xml, LINE_ORDER, ['a:prstDash', 'a:custDash'], () => undefined)
+  // Dashes of the line's own stay while nobody chooses others.
+  else if (dash && dash !== readDash(rootOf(xml)))
+    xml = editChild(xml, LINE_ORDER, ['a:prstDash', 'a:custDash'], () => element('a:prstDash', { val: dash }))
   if (join) xml = editChild(xml, LINE_ORDER, ['a:round', 'a:bevel', 'a:miter'], () => JOIN_XML[join])
   for (const [name, type] of Object.entries({ 'a:headEnd': headEnd, 'a:tailEnd': tailEnd })) {
     if (type) xml = editChild(xml, LINE_ORDER, name, () => (type === 'none' ? undefined : element(name, { type, w: 'med', len: 'med' })))

@@ -4,27 +4,12 @@ import { EMU_PER_PT } from '../../../office-graphics/geometry'
 import { emuToPx } from '../placing'
 import type { Viewport } from '../placing/channels'
 import type { RenderArrowEnd, RenderStroke } from './channels'
-import { resolveGradient, type ArrowEnd, type ArrowSize, type Stroke } from '../../../office-graphics/paints'
+import { DASHES, resolveGradient, type ArrowEnd, type ArrowSize, type Stroke } from '../../../office-graphics/paints'
 
 const MIN_WIDTH = 0.5
 const MIN_ARROW = 4
 const CAPS = { flat: 'butt', round: 'round', square: 'square' } as const
 const ARROW_SIZES: Record<ArrowSize, number> = { sm: 2, med: 3, lg: 5 }
-
-/** Dashes and gaps in widths of the line. */
-const DASHES = new Map([
-  ['dot', [1, 1]],
-  ['sysDot', [1, 1]],
-  ['dash', [4, 3]],
-  ['sysDash', [4, 3]],
-  ['lgDash', [8, 3]],
-  ['dashDot', [4, 3, 1, 3]],
-  ['sysDashDot', [4, 3, 1, 3]],
-  ['lgDashDot', [8, 3, 1, 3]],
-  ['dashDotDot', [4, 3, 1, 3, 1, 3]],
-  ['sysDashDotDot', [4, 3, 1, 3, 1, 3]],
-  ['lgDashDotDot', [8, 3, 1, 3, 1, 3]],
-])
 
 /** Nothing when there is no outline to draw. */
 export function resolveStroke(stroke: Stroke | undefined, { scale }: Viewport): RenderStroke | undefined {

@@ -20,12 +20,15 @@ interface Outlined {
 /** Nothing for rectangles, ellipses and unknown shapes, which are told by their name alone. */
 export function outlineOf({ presetGeometry: preset, adjust, customGeometry }: Outlined, { w, h }: RenderBox): ShapeOutline {
   if (customGeometry) {
-    const { path, fillPath, strokePath } = customGeometry
-    return pathFields({
-      path: path && scaleUnitPath(path, w, h),
-      fillPath: fillPath && scaleUnitPath(fillPath, w, h),
-      strokePath: strokePath && scaleUnitPath(strokePath, w, h),
-    })
+    const { path, fillPath, strokePath, hasHoles } = customGeometry
+    return {
+      ...pathFields({
+        path: path && scaleUnitPath(path, w, h),
+        fillPath: fillPath && scaleUnitPath(fillPath, w, h),
+        strokePath: strokePath && scaleUnitPath(strokePath, w, h),
+      }),
+      ...(hasHoles && { hasHoles }),
+    }
   }
   if (preset === 'roundRect') {
     const corner = Math.min(Math.max(adjust?.['adj'] ?? DEFAULT_CORNER, 0), MAX_CORNER)
@@ -40,9 +43,9 @@ export function outlineOf({ presetGeometry: preset, adjust, customGeometry }: Ou
 export function pictureClip(picture: Outlined, box: RenderBox): RenderClip | undefined {
   const { presetGeometry: preset, customGeometry } = picture
   if (!customGeometry && preset === 'ellipse') return { pathData: ellipsePath(box) }
-  const { pathData, fillPathData, cornerRadiusPx, polygonPoints } = outlineOf(picture, box)
+  const { pathData, fillPathData, cornerRadiusPx, polygonPoints, hasHoles } = outlineOf(picture, box)
   const path = pathData ?? (customGeometry && fillPathData)
-  if (path !== undefined) return { pathData: path }
+  if (path !== undefined) return { pathData: path, ...(hasHoles && { hasHoles }) }
   if (cornerRadiusPx !== undefined) return { cornerRadiusPx }
   return polygonPoints && { polygonPoints }
 }
@@ -54,6 +57,22 @@ export function connectorLine(preset: string, { adjust, stroke }: ShapeElement, 
   return {
     points,
     ...(bezier.length > 0 && { bezier }),
+    ...(headEnd && { headEnd: resolveArrowEnd(headEnd, width, scale) }),
+    ...(tailEnd && { tailEnd: resolveArrowEnd(tailEnd, width, scale) }),
+  }
+}
+
+/** Nothing for an outline that is closed, or has several parts. */
+export function openHeads(
+  { strokePathData, pathData = '' }: ShapeOutline,
+  { stroke }: ShapeElement,
+  { scale }: Viewport,
+): RenderLine | undefined {
+  const { headEnd, tailEnd, width = EMU_PER_PT } = stroke ?? {}
+  const path = strokePathData ?? pathData
+  if (!(headEnd ?? tailEnd) || path.includes('Z') || path.lastIndexOf('M') !== 0) return undefined
+  return {
+    points: path.split(' ').map(Number).filter(Number.isFinite),
     ...(headEnd && { headEnd: resolveArrowEnd(headEnd, width, scale) }),
     ...(tailEnd && { tailEnd: resolveArrowEnd(tailEnd, width, scale) }),
   }

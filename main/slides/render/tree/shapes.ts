@@ -18,7 +18,7 @@ import { emuToPx } from '../placing'
 import type { RenderBox, Viewport } from '../placing/channels'
 import { layoutText } from '../text'
 import type { TextLayout } from '../text/channels'
-import { connectorLine, outlineOf } from './outlines'
+import { connectorLine, openHeads, outlineOf } from './outlines'
 import type { RenderContext } from './render-context'
 
 const ELLIPSES = new Set(['ellipse', 'circle'])
@@ -26,6 +26,7 @@ const ELLIPSES = new Set(['ellipse', 'circle'])
 export function buildShape(element: ShapeElement, box: RenderBox, { vp, metrics, media }: RenderContext): ShapeNode {
   const { presetGeometry, customGeometry, fillOverlay, adjust, scene3d } = element
   const isConnector = !customGeometry && isConnectorPreset(presetGeometry)
+  const outline = isConnector ? undefined : outlineOf(element, box)
   const node = present<ShapeNode>({
     id: `r_${element.id}`,
     type: element.type,
@@ -39,7 +40,8 @@ export function buildShape(element: ShapeElement, box: RenderBox, { vp, metrics,
     presetGeometry,
     softEdgePx: emuToPx(element.softEdge ?? 0, vp.scale) || undefined,
     adjust: adjust && { ...adjust },
-    ...(isConnector ? { line: connectorLine(presetGeometry, element, box, vp) } : outlineOf(element, box)),
+    ...(isConnector ? { line: connectorLine(presetGeometry, element, box, vp) } : outline),
+    heads: outline && openHeads(outline, element, vp),
     ...resolveEffects(element, vp),
     text: layoutShapeText(element, box, { vp, metrics, media }),
   })
