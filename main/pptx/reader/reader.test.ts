@@ -245,7 +245,12 @@ test('a text runs as its layout wants it, or as it says itself', async () => {
   const ph = (bodyPr: string, idx = 1): string => shapeXml({ placeholder: `idx="${idx}"`, text: `${bodyPr}<a:p/>` })
   const { deck } = await openPptx(
     await pptxBytes({
-      slides: [ph('<a:bodyPr/>') + ph('<a:bodyPr vert="horz"/>') + ph('<a:bodyPr vert="vert270"/>') + ph('<a:bodyPr rot="5400000"/>', 2)],
+      slides: [
+        ph('<a:bodyPr/>') +
+          ph('<a:bodyPr vert="horz"/>') +
+          ph('<a:bodyPr vert="vert270"/>') +
+          shapeXml({ text: '<a:bodyPr rot="5400000"/><a:p/>' }),
+      ],
       layout: { shapes: ph('<a:bodyPr vert="eaVert"/>') },
     }),
   )
