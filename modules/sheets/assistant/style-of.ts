@@ -7,7 +7,7 @@ export function styleOf(given: unknown, form: string): WorkbookStyleEdit {
   const { data, error } = workbookStyleEditSchema.safeParse(given)
   if (data?.numberFormat && isForeign(data.numberFormat)) {
     throw new Error(
-      `"${data.numberFormat}" is no English number format. Write it as "#,##0.00 €" or "dd/mm/yyyy": the user sees his own signs`,
+      `"${data.numberFormat}" is no English number format. Write it as "#,##0.00 €" or "dd/mm/yyyy", and words as '0 "days"': the user sees his own signs`,
     )
   }
   if (data) return data
@@ -15,8 +15,9 @@ export function styleOf(given: unknown, form: string): WorkbookStyleEdit {
   throw new Error(`${wrong.join('; ')}. A style is ${form}`)
 }
 
-/** "#.##0,00" and "dd/mm/aaaa" mean something else, and show "1705,1000" for an amount. */
+/** "#.##0,00" and "dd/mm/aaaa" mean something else, and show "1705,1000" for an amount; "EUR" alone shows that in place of it. */
 function isForeign(numberFormat: string): boolean {
-  const signs = numberFormat.replaceAll(/"[^"]*"|\\.|\[[^\]]*\]/g, ' ')
-  return /\.[#0?]*,[#0?]|,0{1,2}(?![#0?,])|a{3}|j{2}/i.test(signs)
+  const signs = numberFormat.replaceAll(/"[^"]*"|\\.|_.|\*.|\[[^\]]*\]/g, ' ')
+  const words = signs.replaceAll(/General|AM\/PM|A\/P|E[-+]|[dmyhs]+/gi, ' ')
+  return /\.[#0?]*,[#0?]|,0{1,2}(?![#0?,])/.test(signs) || /\p{L}/u.test(words)
 }
