@@ -12,7 +12,7 @@ import { withQuotedSheets } from './other-workbooks'
 import { writeParts } from './write-parts'
 
 const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT, PICTURE] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d, 0x7f]
-const [PROTECTED, PASSWORD] = [0x12, 0x13]
+const [PROTECTED, PASSWORD, VIEW, VIEW_END] = [0x12, 0x13, 0x1aa, 0x1ab]
 /** The head of the record that names the table of letters. */
 const CODEPAGE = Buffer.from([0x42, 0, 2, 0])
 const [WORKBOOK, SHEETS_OF_WORKBOOKS, FORMULA] = [0x1ae, 0x17, 0x06]
@@ -74,6 +74,10 @@ test('the numbers of a chart that is a sheet are none of its cells', () => {
 test('print settings come along, and what stays behind is named', async () => {
   const { warnings, sheet } = await convert([
     [SETUP, 9, 80, 1, 1, 0, 0, 600, 600],
+    // One that a user keeps for himself.
+    [VIEW],
+    [SETUP, 1, 10, 1, 1, 0, 0, 600, 600],
+    [VIEW_END],
     [HEADER, 2, 0x2600, 0x41],
     [SHEET_SETTINGS, 0x100],
     [ROW_BREAKS, 1, 5, 0, 255],

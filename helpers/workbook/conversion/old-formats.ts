@@ -65,6 +65,7 @@ const [ROW, COLUMNS, DEFAULT_ROW, DEFAULT_COLUMN, WINDOW, PANE] = [0x208, 0x7d, 
 /** Long contents go on in records of their own. */
 const [ALL_PICTURES, DRAWING, CONTINUED] = [0xeb, 0xec, 0x3c]
 const PASSWORD = 0x13
+const [VIEW, VIEW_END] = [0x1aa, 0x1ab]
 const [MULTIPLE_BLANKS, MULTIPLE_NUMBERS] = [0xbe, 0xbd]
 /** All begin with row, column and format. */
 const SINGLE_CELLS = new Set([0x06, 0x201, 0x203, 0x204, 0x205, 0x27e, 0xfd, 0xd6])
@@ -89,10 +90,11 @@ export function readOldFormats(stream: Buffer): OldFormats | undefined {
   return found
 }
 
-/** The records of one part of the stream. Charts inside of a sheet are parts of their own. */
+/** The records of one part of the stream, without those of charts and of views that users keep for themselves. */
 function* recordsFrom(stream: Buffer, from: number): Generator<{ type: number; data: Buffer }> {
   let depth = 0
   let last = 0
+  let isInView = false
   for (let at = from; at + 4 <= stream.length;) {
     const type = stream.readUInt16LE(at)
     const end = at + 4 + stream.readUInt16LE(at + 2)
@@ -100,7 +102,8 @@ function* recordsFrom(stream: Buffer, from: number): Generator<{ type: number; d
     at = end
     if (type === BOF) depth++
     else if (type === EOF && --depth <= 0) return
-    else if (depth === 1) yield { type: type === CONTINUED && last === ALL_PICTURES ? last : type, data }
+    else if (type === VIEW || type === VIEW_END) isInView = type === VIEW
+    else if (depth === 1 && !isInView) yield { type: type === CONTINUED && last === ALL_PICTURES ? last : type, data }
     if (type !== CONTINUED) last = type
   }
 }
