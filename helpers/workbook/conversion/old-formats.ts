@@ -2,6 +2,7 @@
 // has which, pictures and print settings.
 
 import { readOldPictures, readPicturePlaces, type OldPicture, type OldPicturePlace } from './old-pictures'
+import { readRuns, type OldRun } from './old-texts'
 import { readOldPrint, type OldPrint } from './old-print'
 
 export interface OldFont {
@@ -35,6 +36,8 @@ export interface OldFormat {
 }
 
 export interface OldSheet {
+  /** Where the texts stand that have runs, by row and column. */
+  texts: Map<string, number>
   /** Numbers of formats by row and column. */
   cells: Map<number, Map<number, number>>
   rows: Map<number, { height: number; isCustomHeight: boolean; hidden: boolean; level: number; collapsed: boolean; format?: number }>
@@ -55,6 +58,8 @@ export interface OldFormats {
   /** Colours from the eighth on, six digits each. */
   palette: string[]
   pictures: (OldPicture | undefined)[]
+  /** Of the texts whose letters have fonts of their own. */
+  runs: ReadonlyMap<number, readonly OldRun[]>
   /** By name of the sheet. */
   sheets: Map<string, OldSheet>
 }
@@ -69,13 +74,15 @@ const [VIEW, VIEW_END] = [0x1aa, 0x1ab]
 const [MULTIPLE_BLANKS, MULTIPLE_NUMBERS] = [0xbe, 0xbd]
 /** All begin with row, column and format. */
 const SINGLE_CELLS = new Set([0x06, 0x201, 0x203, 0x204, 0x205, 0x27e, 0xfd, 0xd6])
+const LISTED_TEXT = 0xfd
 const TWIPS_PER_POINT = 20
 
 /** Undefined for workbooks before the eighth version, whose records are others. */
 export function readOldFormats(stream: Buffer): OldFormats | undefined {
   if (stream.length < 8 || stream.readUInt16LE(4) !== VERSION_8) return undefined
 
-  const found: OldFormats = { fonts: [], formats: [], numberFormats: new Map(), palette: [], pictures: [], sheets: new Map() }
+  const runs = readRuns(stream)
+  const found: OldFormats = { fonts: [], formats: [], numberFormats: new Map(), palette: [], pictures: [], runs, sheets: new Map() }
   const drawings: Buffer[] = []
   for (const { type, data } of recordsFrom(stream, 0)) {
     if (type === ALL_PICTURES) drawings.push(data)
@@ -84,7 +91,7 @@ export function readOldFormats(stream: Buffer): OldFormats | undefined {
     else if (type === FORMAT) found.numberFormats.set(data.readUInt16LE(0), readText(data, 2, 2))
     else if (type === PALETTE)
       found.palette = Array.from({ length: data.readUInt16LE(0) }, (_, at) => data.toString('hex', 2 + at * 4, 5 + at * 4).toUpperCase())
-    else if (type === BOUND_SHEET) found.sheets.set(readText(data, 6, 1), readSheet(stream, data.readUInt32LE(0)))
+    else if (type === BOUND_SHEET) found.sheets.set(readText(data, 6, 1), readSheet(stream, data.readUInt32LE(0), runs))
   }
   found.pictures = readOldPictures(Buffer.concat(drawings))
   return found
@@ -149,8 +156,9 @@ function readFormat(data: Buffer): OldFormat {
   }
 }
 
-function readSheet(stream: Buffer, from: number): OldSheet {
+function readSheet(stream: Buffer, from: number, runs: OldFormats['runs']): OldSheet {
   const sheet: OldSheet = {
+    texts: new Map(),
     pictures: [],
     print: {},
     cells: new Map(),
@@ -167,8 +175,11 @@ function readSheet(stream: Buffer, from: number): OldSheet {
   }
   for (const { type, data } of recordsFrom(stream, from)) {
     if (type === DRAWING) drawings.push(data)
-    else if (SINGLE_CELLS.has(type)) setFormat(data.readUInt16LE(0), data.readUInt16LE(2), data.readUInt16LE(4))
-    else if (type === MULTIPLE_BLANKS || type === MULTIPLE_NUMBERS) {
+    else if (SINGLE_CELLS.has(type)) {
+      const [row, column] = [data.readUInt16LE(0), data.readUInt16LE(2)]
+      setFormat(row, column, data.readUInt16LE(4))
+      if (type === LISTED_TEXT && runs.has(data.readUInt32LE(6))) sheet.texts.set(`${row},${column}`, data.readUInt32LE(6))
+    } else if (type === MULTIPLE_BLANKS || type === MULTIPLE_NUMBERS) {
       const size = type === MULTIPLE_BLANKS ? 2 : 6
       const [row, first] = [data.readUInt16LE(0), data.readUInt16LE(2)]
       for (let at = 4, column = first; at + size + 2 <= data.length; at += size, column++) setFormat(row, column, data.readUInt16LE(at))

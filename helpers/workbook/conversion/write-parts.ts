@@ -18,7 +18,7 @@ import { newName, withNewNames } from './old-names'
 import { withQuotedSheets } from './other-workbooks'
 import { writeDrawing } from './write-drawing'
 import { writeSheet } from './write-sheet'
-import { writeStyles } from './write-styles'
+import { runWriter, writeStyles } from './write-styles'
 
 const DECLARATION = `${XML_DECLARATION}\n`
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
@@ -49,7 +49,7 @@ export function writeParts(workbook: WorkBook, formats: OldFormats | undefined, 
   for (const [index, name] of workbook.SheetNames.entries()) {
     const old = formats?.sheets.get(name)
     const places = old?.pictures.filter(({ picture }) => formats?.pictures[picture]) ?? []
-    const { xml, links, notes } = writeSheet(workbook.Sheets[name]!, old, codes, places.length > 0)
+    const { xml, links, notes } = writeSheet(workbook.Sheets[name]!, old, codes, places.length > 0, formats && runWriter(formats))
     const number = index + 1
     const path = `xl/worksheets/sheet${number}.xml`
     set(path, xml, 'worksheet')
@@ -138,6 +138,7 @@ function plainFormats(codes: readonly string[]): OldFormats {
     numberFormats: new Map(codes.slice(1).map((code, at) => [164 + at, code])),
     palette: [],
     pictures: [],
+    runs: new Map(),
     sheets: new Map(),
   }
 }

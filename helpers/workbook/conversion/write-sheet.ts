@@ -6,6 +6,7 @@ import { R_NS, SHEET_NS, XML_DECLARATION } from '../../../main/office-graphics/p
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import { escapeCellText, toA1Address, withFutureFunctionMarkers, withoutFutureFunctionMarkers } from '../../../main/xlsx/package'
 import type { OldSheet } from './old-formats'
+import type { RunWriter } from './write-styles'
 import { withNewNames } from './old-names'
 import { withQuotedSheets } from './other-workbooks'
 import type { Note } from '../../../main/xlsx/features'
@@ -19,7 +20,13 @@ interface SheetParts {
 }
 
 /** The order of the elements is that of the schema. */
-export function writeSheet(sheet: WorkSheet, old: OldSheet | undefined, codes: readonly string[], hasPictures: boolean): SheetParts {
+export function writeSheet(
+  sheet: WorkSheet,
+  old: OldSheet | undefined,
+  codes: readonly string[],
+  hasPictures: boolean,
+  writeRuns?: RunWriter,
+): SheetParts {
   const links: string[] = []
   const notes: Note[] = []
   const hyperlinks: string[] = []
@@ -37,7 +44,10 @@ export function writeSheet(sheet: WorkSheet, old: OldSheet | undefined, codes: r
       const cell = cells[row]?.[column]
       if (cell?.c?.length) notes.push({ row, column, author: cell.c[0]!.a ?? '', text: cell.c.map(({ t }) => t).join('\n') })
       if (cell?.l?.Target) hyperlinks.push(hyperlink(toA1Address(row, column), cell.l.Target, links))
-      return writeCell(cell, toA1Address(row, column), formats?.get(column) ?? Math.max(0, codes.indexOf(String(cell?.z ?? 'General'))))
+      const format = formats?.get(column) ?? Math.max(0, codes.indexOf(String(cell?.z ?? 'General')))
+      const text = old?.texts.get(`${row},${column}`)
+      const runs = text === undefined || cell?.t !== 's' ? undefined : writeRuns?.(text, String(cell.v))
+      return writeCell(cell, toA1Address(row, column), format, runs)
     })
     const attributes = rowAttributes(old, row)
     if (texts.join('') !== '' || attributes !== '') rows.push(`<row r="${row + 1}"${attributes}>${texts.join('')}</row>`)
@@ -60,7 +70,7 @@ export function writeSheet(sheet: WorkSheet, old: OldSheet | undefined, codes: r
   return { xml, links, notes }
 }
 
-function writeCell(cell: CellObject | undefined, address: string, format: number): string {
+function writeCell(cell: CellObject | undefined, address: string, format: number, runs?: string): string {
   const style = format > 0 ? ` s="${format}"` : ''
   if (!cell || (cell.v === undefined && !cell.f)) return style && `<c r="${address}"${style}/>`
   const formula = cell.f ? writeFormula(cell) : ''
@@ -73,7 +83,7 @@ function writeCell(cell: CellObject | undefined, address: string, format: number
   }
   const text = escapeCellText(String(cell.v ?? ''))
   if (formula) return `<c r="${address}"${style} t="str">${formula}<v>${text}</v></c>`
-  return `<c r="${address}"${style} t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`
+  return `<c r="${address}"${style} t="inlineStr"><is>${runs ?? `<t xml:space="preserve">${text}</t>`}</is></c>`
 }
 
 function writeFormula({ f = '', F: range }: CellObject): string {

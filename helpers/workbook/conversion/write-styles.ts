@@ -2,7 +2,7 @@
 
 import { SHEET_NS, XML_DECLARATION } from '../../../main/office-graphics/package'
 import { escapeXmlAttr } from '../../../main/office-graphics/xml'
-import { withBaseSections } from '../../../main/xlsx/package'
+import { escapeCellText, withBaseSections } from '../../../main/xlsx/package'
 import type { OldFont, OldFormat, OldFormats } from './old-formats'
 
 const HORIZONTAL = ['general', 'left', 'center', 'right', 'fill', 'justify', 'centerContinuous', 'distributed']
@@ -16,11 +16,22 @@ const PATTERNS = `none solid mediumGray darkGray lightGray darkHorizontal darkVe
 const FIRST_COLOR = 8
 const AUTOMATIC = 64
 
-export function writeStyles({ fonts, formats, numberFormats, palette }: OldFormats): string {
-  const color = (tag: string, index: number): string => {
-    const rgb = palette[index - FIRST_COLOR]
-    return index >= AUTOMATIC ? '' : rgb ? `<${tag} rgb="FF${rgb}"/>` : `<${tag} indexed="${index}"/>`
+/** A text of the workbook's list, as the inside of a cell. */
+export type RunWriter = (index: number, text: string) => string
+
+export function runWriter({ fonts, runs, palette }: OldFormats): RunWriter {
+  return (index, text) => {
+    const own = runs.get(index) ?? []
+    const piece = (from: number, to: number | undefined, font?: OldFont): string => {
+      const look = font ? `<rPr>${fontLook(font, colorWriter(palette))}<rFont val="${escapeXmlAttr(font.name)}"/></rPr>` : ''
+      return from === to ? '' : `<r>${look}<t xml:space="preserve">${escapeCellText(text.slice(from, to))}</t></r>`
+    }
+    return piece(0, own[0]?.from) + own.map(({ from, font }, at) => piece(from, own[at + 1]?.from, fonts[fontPlace(font)])).join('')
   }
+}
+
+export function writeStyles({ fonts, formats, numberFormats, palette }: OldFormats): string {
+  const color = colorWriter(palette)
   const list = (name: string, items: readonly string[]): string => `<${name} count="${items.length}">${items.join('')}</${name}>`
   const stylesheet = [
     `${XML_DECLARATION}\n<styleSheet xmlns="${SHEET_NS}">`,
@@ -56,9 +67,25 @@ export function writeStyles({ fonts, formats, numberFormats, palette }: OldForma
 
 type ColorXml = (tag: string, index: number) => string
 
-function fontXml({ name, size, bold, italic, underline, strike, color }: OldFont, colorXml: ColorXml): string {
+function colorWriter(palette: readonly string[]): ColorXml {
+  return (tag, index) => {
+    const rgb = palette[index - FIRST_COLOR]
+    return index >= AUTOMATIC ? '' : rgb ? `<${tag} rgb="FF${rgb}"/>` : `<${tag} indexed="${index}"/>`
+  }
+}
+
+function fontXml(font: OldFont, colorXml: ColorXml): string {
+  return `<font>${fontLook(font, colorXml)}<name val="${escapeXmlAttr(font.name)}"/></font>`
+}
+
+function fontLook({ size, bold, italic, underline, strike, color }: OldFont, colorXml: ColorXml): string {
   const look = [bold && '<b/>', italic && '<i/>', strike && '<strike/>', underline && '<u/>'].filter(Boolean).join('')
-  return `<font>${look}<sz val="${size}"/>${colorXml('color', color)}<name val="${escapeXmlAttr(name)}"/></font>`
+  return `${look}<sz val="${size}"/>${colorXml('color', color)}`
+}
+
+/** There is no fourth font. */
+function fontPlace(font: number): number {
+  return font > 4 ? font - 1 : font
 }
 
 function fillXml({ pattern, front, back }: OldFormat, colorXml: ColorXml): string {
@@ -74,8 +101,7 @@ function borderXml({ borders, diagonal }: OldFormat, colorXml: ColorXml): string
 }
 
 function formatXml(format: OldFormat, index: number, fontCount: number): string {
-  // There is no fourth font.
-  const font = Math.min(format.font > 4 ? format.font - 1 : format.font, fontCount - 1)
+  const font = Math.min(fontPlace(format.font), fontCount - 1)
   const alignment = [
     format.horizontal > 0 && `horizontal="${HORIZONTAL[format.horizontal]}"`,
     format.vertical !== 2 && `vertical="${VERTICAL[format.vertical] ?? 'bottom'}"`,
