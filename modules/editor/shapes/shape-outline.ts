@@ -1,6 +1,6 @@
 // The outlines of preset shapes, as SVG paths: for sheets, and for the pictures from which one is chosen.
 
-import { isPillPreset, presetPath, presetPolygon } from '../../../main/slides/render/geometry'
+import { presetPath, presetPolygon, roundCorner } from '../../../main/slides/render/geometry'
 
 export interface ShapeOutline {
   fill: string
@@ -11,7 +11,7 @@ export interface ShapeOutline {
 export function outlineOf(type: string, width: number, height: number, adjust?: Record<string, number>): ShapeOutline {
   if (/line|straightConnector/i.test(type)) return same(`M0 0L${width} ${height}`)
   if (type === 'ellipse' || type === 'flowChartConnector') return same(roundedRect(width, height, width / 2, height / 2))
-  const corner = isPillPreset(type) ? Math.min(width, height) / 2 : type === 'roundRect' ? Math.min(width, height) / 6 : 0
+  const corner = Math.min(width, height) * (roundCorner(type, adjust) ?? 0)
   if (corner > 0) return same(roundedRect(width, height, corner, corner))
   const points = presetPolygon(type, width, height, adjust)
   if (points) return same(`M${points.join(' ')}Z`)

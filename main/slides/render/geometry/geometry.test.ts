@@ -21,7 +21,7 @@ test('polygons of preset shapes follow their handles', () => {
     ['triangle', 100, 100, { adj: -5000 }, [0, 0, 100, 100, 0, 100]],
     // Heads that would be longer than the arrow meet in the middle.
     ['leftRightArrow', 100, 200, { adj2: 100_000 }, [0, 100, 50, 0, 50, 50, 50, 50, 50, 0, 100, 100, 50, 200, 50, 150, 50, 150, 50, 200]],
-    ['wedgeRectCallout', 200, 100, undefined, [0, 0, 200, 0, 200, 100, 68.33, 100, 58.33, 112.5, 48.33, 100, 0, 100]],
+    ['wedgeRectCallout', 200, 100, undefined, [0, 0, 200, 0, 200, 100, 83.33, 100, 58.33, 112.5, 33.33, 100, 0, 100]],
     ['upArrow', 100, 100, undefined, [25, 100, 25, 50, 0, 50, 50, 0, 100, 50, 75, 50, 75, 100]],
     ['Triangle', 100, 100, undefined, undefined],
     ['triangle', 0, 100, undefined, undefined],
@@ -51,6 +51,9 @@ test('paths of preset shapes are written shortly, and parts that are only filled
   }
   // The head of this arrow spans a million turns.
   expect(presetPath('circularArrow', 100, 100, { adj2: -21_600_000_000_000 })!.path!.length).toBeLessThan(1000)
+  // A handle at 45 degrees is seen at 45 degrees, however wide the box is.
+  const [, x, y] = /^M (\S+) (\S+)/.exec(presetPath('chord', 200, 100)!.path!)!.map(Number)
+  expect(x! - 100).toBeCloseTo(y! - 50, 1)
   // The lid of a test tube is as flat as that of a tin.
   expect(presetPath('can', 100, 1000)!.strokePath).toContain('M 0 12.5')
 })

@@ -1,5 +1,5 @@
 export { connectorBezier, connectorPoints, isConnectorPreset, isCurvedPreset } from './connectors'
-export { isPillPreset, presetPolygon } from './preset-polygons'
+export { presetPolygon, roundCorner } from './preset-polygons'
 export { presetPath } from './preset-paths'
 export { textMargins } from './text-rectangles'
 export { buildExtrusion, ellipseRing, flatCameraMirror, flattenPath, inPlaneRotationDeg, roundRectRing, type Ring } from './solid'

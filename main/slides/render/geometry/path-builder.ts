@@ -42,8 +42,11 @@ export class PathB {
   }
 
   lines(...points: number[]): this {
-    this.M(points[0]!, points[1]!)
-    for (let at = 2; at < points.length; at += 2) this.L(points[at]!, points[at + 1]!)
+    return this.M(points[0]!, points[1]!).lineTo(...points.slice(2))
+  }
+
+  lineTo(...points: number[]): this {
+    for (let at = 0; at < points.length; at += 2) this.L(points[at]!, points[at + 1]!)
     return this
   }
 

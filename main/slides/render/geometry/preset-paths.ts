@@ -259,20 +259,31 @@ const FLOWCHART: Record<string, Drawing> = {
   }),
   flowChartDocument: ({ w, h }) =>
     new PathB()
-      .lines(0, 0, w, 0, w, 0.83 * h)
-      .C(0.75 * w, 0.72 * h, 0.58 * w, 0.72 * h, 0.5 * w, 0.83 * h)
-      .C(0.42 * w, 0.94 * h, 0.25 * w, 0.94 * h, 0, 0.83 * h)
+      .lines(0, 0, w, 0, w, 0.802 * h)
+      .C(w / 2, 0.802 * h, w / 2, 1.1075 * h, 0, 0.9339 * h)
       .Z(),
-  flowChartMultidocument: ({ w, h }) => ({
-    path: new PathB()
-      .lines(0, 0.12 * h, 0.88 * w, 0.12 * h, 0.88 * w, 0.85 * h)
-      .C(0.66 * w, 0.74 * h, 0.51 * w, 0.74 * h, 0.44 * w, 0.85 * h)
-      .C(0.37 * w, 0.96 * h, 0.22 * w, 0.96 * h, 0, 0.85 * h)
-      .Z(),
-    strokePath: new PathB()
-      .lines(0.06 * w, 0.12 * h, 0.06 * w, 0.06 * h, 0.94 * w, 0.06 * h, 0.94 * w, 0.6 * h)
-      .lines(0.12 * w, 0.06 * h, 0.12 * w, 0, w, 0, w, 0.53 * h),
-  }),
+  flowChartMultidocument: ({ w, h }) => {
+    const [x, y] = [w / 21_600, h / 21_600]
+    const behind = (left: number, top: number, right: number, foot: number): number[] => [
+      left * x,
+      top * y,
+      left * x,
+      (top - 1815) * y,
+      right * x,
+      (top - 1815) * y,
+      right * x,
+      foot * y,
+    ]
+    return {
+      // From the back to the front.
+      path: new PathB()
+        .polygon(...behind(2972, 1815, 21_600, 14_392), 20_000 * x, 14_467 * y, 20_000 * x, 1815 * y)
+        .polygon(...behind(1532, 3675, 20_000, 16_252), 18_595 * x, 16_352 * y, 18_595 * x, 3675 * y)
+        .lines(0, 3675 * y, 18_595 * x, 3675 * y, 18_595 * x, 18_022 * y)
+        .C(9298 * x, 18_022 * y, 9298 * x, 23_542 * y, 0, 20_782 * y)
+        .Z(),
+    }
+  },
   flowChartConnector: ellipse,
   flowChartOr: f => ({ path: ellipse(f), strokePath: new PathB().lines(f.cx, 0, f.cx, f.h).lines(0, f.cy, f.w, f.cy) }),
   flowChartSummingJunction: f => {
@@ -309,36 +320,51 @@ const FLOWCHART: Record<string, Drawing> = {
       .L(w, h)
       .Z(),
   flowChartPunchedTape: ({ w, h }) => {
-    const e = 0.1 * h
+    const [rx, ry] = [w / 4, h / 10]
     return new PathB()
-      .M(0, e)
-      .C(w / 6, 0, w / 3, 0, w / 2, e)
-      .C((2 * w) / 3, 2 * e, (5 * w) / 6, 2 * e, w, e)
-      .L(w, h - e)
-      .C((5 * w) / 6, h - 2 * e, (2 * w) / 3, h - 2 * e, w / 2, h - e)
-      .C(w / 3, h, w / 6, h, 0, h - e)
+      .arc(rx, ry, rx, ry, 180, -180, 'M')
+      .arc(w - rx, ry, rx, ry, 180, 180)
+      .L(w, h - ry)
+      .arc(w - rx, h - ry, rx, ry, 0, -180)
+      .arc(rx, h - ry, rx, ry, 0, 180)
       .Z()
   },
 }
 
 const ARROWS: Record<string, Drawing> = {
+  bentArrow: f => {
+    const { w, h, ss } = f
+    const { thick, wing, head } = bentSizes(f, 0.5)
+    const top = wing - thick / 2
+    const neck = w - head
+    const outer = Math.min(ss * share(f, 'adj4', 43_750), neck, h - top)
+    const inside = Math.max(outer - thick, 0)
+    return new PathB()
+      .lines(0, h, 0, top + outer)
+      .arc(outer, top + outer, outer, outer, 180, 90)
+      .lineTo(neck, top, neck, 0, w, wing, neck, 2 * wing, neck, top + thick, thick + inside, top + thick)
+      .arc(thick + inside, top + thick + inside, inside, inside, 270, -90)
+      .L(thick, h)
+      .Z()
+  },
   uturnArrow: f => {
     const { w, h, ss } = f
-    const t = ss * frac(f, 'adj1', 25_000)
-    const [wing, x] = [0.75 * t, w - 0.75 * t]
-    const r1 = (x + t / 2) / 2
-    const r2 = Math.min(h / 2, r1)
+    const { thick, wing, head } = bentSizes(f, 0.25)
+    const tip = h * held(share(f, 'adj5', 75_000), Math.min((head + thick) / h, 1), 1)
+    const neck = tip - head
+    const right = w - wing + thick / 2
+    const outer = Math.min(ss * share(f, 'adj4', 43_750), right / 2, neck)
+    const inside = Math.max(outer - thick, 0)
     return new PathB()
-      .lines(0, h, 0, r2)
-      .arc(r1, r2, r1, r2, 180, 180)
-      .L(x + t / 2, h - t)
-      .L(x + wing, h - t)
-      .L(x, h)
-      .L(x - wing, h - t)
-      .L(x - t / 2, h - t)
-      .L(x - t / 2, r2)
-      .arc(r1, r2, inner(r1, t), Math.max(r2 - t, 0.2 * r2), 0, -180)
-      .L(t, h)
+      .lines(0, h, 0, outer)
+      .arc(outer, outer, outer, outer, 180, 90)
+      .L(right - outer, 0)
+      .arc(right - outer, outer, outer, outer, 270, 90)
+      .lineTo(right, neck, w, neck, w - wing, tip, w - 2 * wing, neck, right - thick, neck, right - thick, thick + inside)
+      .arc(right - thick - inside, thick + inside, inside, inside, 0, -90)
+      .L(thick + inside, thick)
+      .arc(thick + inside, thick + inside, inside, inside, 270, -90)
+      .L(thick, h)
       .Z()
   },
   stripedRightArrow: f => {
@@ -413,10 +439,10 @@ const CALLOUTS: Record<string, Drawing> = {
 const TAIL_DEG = (0.3 * 180) / Math.PI
 
 const BRACKETS: Record<string, Drawing> = {
-  leftBracket: f => ({ strokePath: bracket(f, false) }),
-  rightBracket: f => ({ strokePath: bracket(f, true) }),
-  leftBrace: f => ({ strokePath: brace(f, false) }),
-  rightBrace: f => ({ strokePath: brace(f, true) }),
+  leftBracket: f => ({ fillPath: bracket(f, false).Z(), strokePath: bracket(f, false) }),
+  rightBracket: f => ({ fillPath: bracket(f, true).Z(), strokePath: bracket(f, true) }),
+  leftBrace: f => ({ fillPath: brace(f, false).Z(), strokePath: brace(f, false) }),
+  rightBrace: f => ({ fillPath: brace(f, true).Z(), strokePath: brace(f, true) }),
   bracketPair: f => {
     const { w, h } = f
     const r = f.ss * Math.min(frac(f, 'adj', 16_667), 0.5)
@@ -440,6 +466,13 @@ const BRACKETS: Record<string, Drawing> = {
         .arc(2 * r, r, r, r, 180, 90)
     return { fillPath: new PathB().polygon(r, 0, w - r, 0, w - r, h, r, h), strokePath: bothSides(w, side) }
   },
+}
+
+/** Of an arrow that bends: how thick it is, and half the width and the length of its head. */
+function bentSizes(frame: ShapeFrame, widest: number): { thick: number; wing: number; head: number } {
+  const wing = frame.ss * Math.min(frac(frame, 'adj2', 25_000), widest)
+  const thick = Math.min(frame.ss * frac(frame, 'adj1', 25_000), 2 * wing)
+  return { thick, wing, head: frame.ss * frac(frame, 'adj3', 25_000) }
 }
 
 /** Drawn on the left, and mirrored on the right. */
@@ -512,8 +545,11 @@ function tabs({ w, h }: ShapeFrame, draw: (path: PathB, x: number, y: number, dx
 
 /** From the first handle to the second, clockwise; `whole` where both are the same. */
 function sweepOf(frame: ShapeFrame, start: number, end: number, whole: number): [start: number, sweep: number] {
-  const from = ang(frame, 'adj1', start)
-  return [from, clockwise(from, ang(frame, 'adj2', end)) || whole]
+  // Handles lie in the directions that are seen; an ellipse is drawn as a circle that is stretched.
+  const [from, to] = [ang(frame, 'adj1', start), ang(frame, 'adj2', end)].map(deg => {
+    return (Math.atan2(frame.cx * sinDeg(deg), frame.cy * cosDeg(deg)) * 180) / Math.PI
+  }) as [number, number]
+  return [from, clockwise(from, to) || whole]
 }
 
 function clockwise(fromDeg: number, toDeg: number): number {

@@ -5,16 +5,21 @@ import { calloutTail, frac, held, shapeFrame, share, type ShapeFrame } from './s
 
 type Polygon = (frame: ShapeFrame) => number[]
 
-const PILLS = new Set(['flowChartTerminator', 'flowChartAlternateProcess'])
+const MOST_ROUND = 50_000
+/** Shares of the shorter side. */
+const CORNERS = new Map([
+  ['flowChartTerminator', 1 / 2],
+  ['flowChartAlternateProcess', 1 / 6],
+])
 
 /** Nothing for shapes with another kind of outline. */
 export function presetPolygon(preset: string | undefined, w: number, h: number, adjust?: AdjustValues): number[] | undefined {
   return w > 0 && h > 0 ? POLYGONS.get(preset ?? '')?.(shapeFrame(w, h, adjust)) : undefined
 }
 
-/** Rectangles whose shorter sides are round. */
-export function isPillPreset(preset: string | undefined): boolean {
-  return preset !== undefined && PILLS.has(preset)
+/** The radius of the corners of a rectangle, as a share of its shorter side; nothing for all other shapes. */
+export function roundCorner(preset = '', adjust?: AdjustValues): number | undefined {
+  return preset === 'roundRect' ? held(adjust?.['adj'] ?? 16_667, 0, MOST_ROUND) / 100_000 : CORNERS.get(preset)
 }
 
 const BASIC: Record<string, Polygon> = {
@@ -47,7 +52,7 @@ const BASIC: Record<string, Polygon> = {
     return cross(inset, inset, f.w - inset, f.h - inset, 0, 0, f.w, f.h)
   },
   mathPlus: f => {
-    const half = f.ss * frac(f, 'adj1', 23_520)
+    const half = (f.ss * frac(f, 'adj1', 23_520)) / 2
     const [dx, dy] = [f.w * MATH_ARM, f.h * MATH_ARM]
     return cross(f.cx - half, f.cy - half, f.cx + half, f.cy + half, f.cx - dx, f.cy - dy, f.cx + dx, f.cy + dy)
   },
@@ -63,7 +68,8 @@ const BASIC: Record<string, Polygon> = {
     return [0, f.h * edge, f.w * edge, 0, f.w, 0, 0, f.h]
   },
   lightningBolt: scaled([
-    8472, 0, 12860, 6672, 11050, 6672, 16577, 12007, 14767, 12007, 21600, 21600, 10800, 14387, 12377, 14387, 5333, 6667, 7778, 6667,
+    8472, 0, 12860, 6080, 11050, 6797, 16577, 12007, 14767, 12877, 21600, 21600, 10012, 14915, 12222, 13987, 5022, 9705, 7602, 8382, 0,
+    3890,
   ]),
 }
 
@@ -154,15 +160,6 @@ const ARROWS: Record<string, Polygon> = {
     ]
     const right = [...quarter, w, cy, ...reversed(upsideDown(quarter, h))]
     return [cx, 0, ...right, cx, h, ...reversed(mirrored(right, w))]
-  },
-  bentArrow: f => {
-    const { w, h, ss } = f
-    const thick = ss * frac(f, 'adj1', 25_000)
-    const wing = ss * frac(f, 'adj2', 25_000)
-    const neck = w - ss * frac(f, 'adj3', 25_000)
-    const y = Math.max(wing, thick / 2)
-    const [top, bottom] = [y - thick / 2, y + thick / 2]
-    return [0, h, 0, top, neck, top, neck, y - wing, w, y, neck, y + wing, neck, bottom, thick, bottom, thick, h]
   },
   chevron: f => {
     const depth = f.ss * frac(f, 'adj', 50_000)

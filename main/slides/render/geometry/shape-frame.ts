@@ -44,14 +44,14 @@ export function held(value: number, least: number, most: number): number {
   return Math.min(Math.max(value, least), most)
 }
 
-/** Where the tip of a callout lies, and the side and place of the tail's foot. */
+/** Where the tip of a callout lies, and the side and place of the tail's foot: on the half of the side that is nearer. */
 export function calloutTail(frame: ShapeFrame): { tipX: number; tipY: number; side: 't' | 'b' | 'l' | 'r'; from: number; to: number } {
-  const { w, h, ss, cx, cy } = frame
+  const { w, h, cx, cy } = frame
   const tipX = cx + w * adjRaw(frame, 'adj1', -20_833)
   const tipY = cy + h * adjRaw(frame, 'adj2', 62_500)
-  const half = 0.1 * ss
   const isUpright = Math.abs((tipY - cy) / h) >= Math.abs((tipX - cx) / w)
-  const middle = isUpright ? held(tipX, 2 * half, w - 2 * half) : held(tipY, 2 * half, h - 2 * half)
   const side = isUpright ? (tipY >= cy ? 'b' : 't') : tipX >= cx ? 'r' : 'l'
-  return { tipX, tipY, side, from: middle - half, to: middle + half }
+  const [length, isBeyond] = isUpright ? [w, tipX > cx] : [h, tipY > cy]
+  const [from, to] = isBeyond ? [7 / 12, 10 / 12] : [2 / 12, 5 / 12]
+  return { tipX, tipY, side, from: from * length, to: to * length }
 }

@@ -3,13 +3,10 @@
 import type { CustGeomPaths } from '../../../office-graphics/geometry'
 import type { AdjustValues, ShapeElement } from '../../../pptx/model'
 import type { RenderClip, RenderLine, ShapeOutline } from '../channels'
-import { connectorBezier, connectorPoints, isCurvedPreset, isPillPreset, presetPath, presetPolygon } from '../geometry'
+import { connectorBezier, connectorPoints, isCurvedPreset, presetPath, presetPolygon, roundCorner } from '../geometry'
 import { resolveArrowEnd } from '../paints'
 import type { RenderBox, Viewport } from '../placing/channels'
 import { EMU_PER_PT } from '../../../office-graphics/geometry'
-
-const DEFAULT_CORNER = 16_667
-const MAX_CORNER = 50_000
 
 interface Outlined {
   presetGeometry?: string
@@ -30,11 +27,8 @@ export function outlineOf({ presetGeometry: preset, adjust, customGeometry }: Ou
       ...(hasHoles && { hasHoles }),
     }
   }
-  if (preset === 'roundRect') {
-    const corner = Math.min(Math.max(adjust?.['adj'] ?? DEFAULT_CORNER, 0), MAX_CORNER)
-    return { cornerRadiusPx: (Math.min(w, h) * corner) / 100_000 }
-  }
-  if (isPillPreset(preset)) return { cornerRadiusPx: Math.min(w, h) / 2 }
+  const corner = roundCorner(preset, adjust)
+  if (corner !== undefined) return { cornerRadiusPx: Math.min(w, h) * corner }
   const polygonPoints = presetPolygon(preset, w, h, adjust)
   return polygonPoints ? { polygonPoints } : pathFields(presetPath(preset, w, h, adjust))
 }
