@@ -57,6 +57,10 @@ export function groupLists(parent: ParentNode): void {
     if (open.length > 0 && open.length === Number(depth) + 1 && open.at(-1)!.localName !== name) open.pop()
     while (open.length <= Number(depth)) {
       const list = item.ownerDocument.createElement(name)
+      // Word processors do not ask the items.
+      const [value, type] = open.length === Number(depth) ? ['value', 'type'].map(told => item.getAttribute(told)) : []
+      if (value && value !== '1') list.setAttribute('start', value)
+      if (type) list.setAttribute('type', type)
       const outer = open.at(-1)
       if (outer) outer.append(list)
       else item.before(list)

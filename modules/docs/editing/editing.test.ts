@@ -386,6 +386,15 @@ test('a copy has no deleted words, and the numbers of its clauses', () => {
   expect(copyOf(clauses)).toBe('1.\tone\n2.\ttwo\n3.\tthr')
   const table = after(state('one|'), insertTable(2, 2, 9000))
   expect(plainText(table.doc.content, new Map())).toBe('one\n\t\n\t\n')
+  const merged = withTable(
+    [
+      ['Client', { rowspan: 2 }],
+      ['2026', { colspan: 2 }],
+    ],
+    [['Jan'], ['Feb']],
+    [['Ana'], ['10'], ['20']],
+  )
+  expect(plainText(merged.doc.content, new Map())).toBe('Client\t2026\t\n\tJan\tFeb\nAna\t10\t20\nend')
 })
 
 test('clauses of a template change their style with their level, and a heading is followed by what the template wants', () => {

@@ -36,6 +36,7 @@ export function withoutSectionEnd(slice: Slice): Slice {
 
 /** A paragraph a line, and a row of a table too, with tabs between its cells. */
 export function plainText(content: Fragment, markers: ReadonlyMap<Node, string>): string {
+  const merged: number[] = []
   const lines = content.content.map(node => {
     if (node.isTextblock || node.isInline) {
       const marker = markers.get(node)
@@ -47,9 +48,25 @@ export function plainText(content: Fragment, markers: ReadonlyMap<Node, string>)
       return marker ? `${marker}\t${text}` : text
     }
     if (node.type.name !== 'table_row') return plainText(node.content, markers)
-    return node.children.map(cell => plainText(cell.content, markers).replaceAll('\n', ' ')).join('\t')
+    return rowText(node, merged, cell => plainText(cell.content, markers).replaceAll('\n', ' '))
   })
   return lines.join(content.firstChild?.isInline ? '' : '\n')
+}
+
+/** Merged cells are followed by empty ones, as spreadsheets write them. `merged` tells in how many of the next rows each column has none. */
+function rowText(row: Node, merged: number[], textOf: (cell: Node) => string): string {
+  const texts: string[] = []
+  const passMerged = (): void => {
+    for (; merged[texts.length]; texts.push('')) merged[texts.length]!--
+  }
+  for (const cell of row.children) {
+    passMerged()
+    const { colspan, rowspan } = cell.attrs as { colspan: number; rowspan: number }
+    merged.splice(texts.length, colspan, ...Array.from({ length: colspan }, () => rowspan - 1))
+    texts.push(textOf(cell), ...Array.from({ length: colspan - 1 }, () => ''))
+  }
+  passMerged()
+  return texts.join('\t')
 }
 
 /** The numbers of the selected paragraphs in their order. One that is selected from its middle on is copied without its number. */
