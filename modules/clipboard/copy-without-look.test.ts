@@ -13,7 +13,7 @@ test('what is copied keeps its structure, whatever part is selected', () => {
   const article = document.querySelector('article')!
   for (const [selector, html] of [
     ['tr', '<table><tbody><tr><td>a</td><td>b</td></tr></tbody></table>'],
-    ['li', '<ul><li>☑ done</li></ul>'],
+    ['li', '<ul><li style="list-style-type: none;">☑ done</li></ul>'],
     ['p', '<p><span>(a+1)/b=x<sup>2</sup></span></p>'],
   ] as const) {
     document.getSelection()!.selectAllChildren(document.querySelector(selector)!)

@@ -25,7 +25,12 @@ export function copyWithoutLook(event: Pick<ClipboardEvent, 'clipboardData' | 'p
   }
   for (const tool of copied.querySelectorAll(TOOLS)) tool.remove()
   writeFormulas(copied)
-  for (const box of copied.querySelectorAll('input')) box.replaceWith(box.checked ? '☑' : '☐')
+  for (const box of copied.querySelectorAll('input')) {
+    // It stands in the place of the bullet.
+    const item = box.closest('li')
+    if (item) item.style.listStyleType = 'none'
+    box.replaceWith(box.checked ? '☑' : '☐')
+  }
   event.clipboardData!.setData('text/html', copied.innerHTML)
   event.clipboardData!.setData('text/plain', selection.toString())
   event.preventDefault()

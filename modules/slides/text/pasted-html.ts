@@ -106,7 +106,7 @@ class Reader {
     const inner: List | undefined =
       name === 'UL' || name === 'OL'
         ? { ...(name === 'UL' ? { bullet: 'char' } : numberedAs(element)), level: Math.min(MAX_LEVEL, (list?.level ?? -1) + 1) }
-        : (numberedInText(element) ?? list)
+        : (numberedInText(element) ?? (element.style.listStyleType === 'none' ? { ...list, bullet: 'none' } : list))
     if (BLOCKS.test(name)) this.#isOpen = false
     this.read(element, look, inner)
     if (BLOCKS.test(name)) this.#isOpen = false

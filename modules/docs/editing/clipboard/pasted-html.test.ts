@@ -175,6 +175,13 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       '<p>The law says:</p><blockquote>Rent is due.</blockquote><p>So it is.</p>',
       [['The law says:'], ['indent 720', 'Rent is due.'], ['So it is.']],
     ],
+    [
+      '<ul><li style="list-style-type:none">☐ a</li><li>b</li></ul>',
+      [
+        ['indent 720', '☐ a'],
+        ['bullet 0', 'b'],
+      ],
+    ],
     // Of another document of ours, whose styles this one may have, too.
     [
       '<p data-style="Fee head" style="font-weight:bold">a</p><p data-style="Quote" style="font-weight:bold">b</p>',

@@ -205,7 +205,8 @@ class Reader {
     if (dataset.clause !== undefined)
       place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(dataset.clause) ? Number(dataset.clause) : 0, item }
     else if (item) place.list = { sort: item.sort, ilvl: item.ilvl, item }
-    if (name === 'LI' && place.list && !item) place.list = { ...place.list, entry: { isBegun: false } }
+    // One without a bullet or number stands like the further paragraphs of others.
+    if (name === 'LI' && place.list && !item) place.list = { ...place.list, entry: { isBegun: element.style.listStyleType === 'none' } }
     return place
   }
 
