@@ -12,6 +12,7 @@ import { addChart } from '../charts/charts'
 import { collectPart, importClipboardParts, type PartBundle } from './part-bundles'
 import { chooseLayout, copySlide, importSourceLayout, materializeSlideBundle, type SlideBundle } from './slide-bundles'
 
+const LAYOUT = 'ppt/slideLayouts/slideLayout1.xml'
 const OFFSET = { x: 0, y: 0, cx: 100, cy: 100 }
 
 const deckOf = async (deck: TestDeck): Promise<OpenedDeck> => openPptx(await pptxBytes(deck))
@@ -118,6 +119,19 @@ test('a slide without its own layout takes that of its name, of its neighbour, o
     return chooseLayout(archive, { layoutName: 'C', chain: { ...chain, ...paths } } as SlideBundle, 'ppt/slides/slide1.xml')
   }
   expect([from('obj'), from('cust')]).toEqual([2, 1].map(number => `ppt/slideLayouts/slideLayout${number}.xml`))
+})
+
+test('a slide whose layout tells neither a known name nor a kind takes one with the same places', async () => {
+  const layoutWith = (name: string, kinds: string[]): string =>
+    `<p:sldLayout><p:cSld name="${name}">${kinds.map(kind => `<p:ph${kind && ` type="${kind}"`}/>`).join('')}</p:cSld></p:sldLayout>`
+  const second = 'ppt/slideLayouts/slideLayout2.xml'
+  const { archive } = await deckOf({ slides: [''], parts: { [second]: layoutWith('B', ['title', '', 'sldNum']) } })
+  const from = (...kinds: string[]): string | null => {
+    const parts = { layout: btoa(layoutWith('C', kinds)), master: btoa('<p:sldMaster/>') }
+    const chain = { parts, contentTypes: {}, layoutPath: 'layout', masterPath: 'master' }
+    return chooseLayout(archive, { layoutName: 'C', chain } as unknown as SlideBundle, 'ppt/slides/slide1.xml')
+  }
+  expect([from('title', 'body'), from('title', 'body', 'pic'), from('dt')]).toEqual([second, LAYOUT, LAYOUT])
 })
 
 test('an embedded object is called what it is where its extension stands for macros', async () => {

@@ -10,6 +10,7 @@ import {
   rawAttr,
   readAttr,
   setAttrs,
+  startTags,
   withoutElements,
 } from '../../../office-graphics/markup'
 import { newRelationshipsPart, relationshipKind, relsPathFor, resolveRelTarget, type Relationship } from '../../../office-graphics/package'
@@ -58,6 +59,9 @@ export interface SlideBundle extends PartBundle {
 
 /** Layouts and masters that were fitted to another page, as they were before: the next slide that follows them needs no others. */
 const originals = new WeakMap<ReadonlyBytes, string>()
+
+/** Which placeholders tell nothing about what a layout is for. */
+const FURNITURE = new Set(['dt', 'ftr', 'sldNum'])
 
 /** Nothing without a slide. */
 export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): SlideBundle | null {
@@ -128,9 +132,19 @@ function layoutTypeIn(layoutXml: string | null | undefined): string | undefined 
   return readAttr(firstTag(layoutXml ?? '', 'p:sldLayout'), 'type')
 }
 
+/** What a layout has room for, such as a title and a text. */
+function placesIn(layoutXml: string | null | undefined): string {
+  const kinds = startTags(layoutXml ?? '', 'p:ph').map(tag => rawAttr(tag, 'type') ?? 'obj')
+  return kinds
+    .filter(kind => !FURNITURE.has(kind))
+    .map(kind => (kind === 'body' ? 'obj' : kind === 'ctrTitle' ? 'title' : kind))
+    .toSorted()
+    .join(' ')
+}
+
 /**
- * The slide's own layout where the presentation has it, else one of the same name or for the same, which the neighbour's master has before
- * others, else that of the neighbour, else the first.
+ * The slide's own layout where the presentation has it, else one of the same name, for the same, or with the same places, which the
+ * neighbour's master has before others, else that of the neighbour, else the first.
  */
 export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neighbourSlidePath?: string): string | null {
   const { layoutName, chain, deckId } = bundle
@@ -139,9 +153,13 @@ export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neigh
   const own = chain && findIdenticalLayout(archive, chain)
   if (own) return own
   const neighbour = neighbourSlidePath === undefined ? {} : archive.resolveSlideChain(neighbourSlidePath)
-  const sameName = layoutName ? layouts.filter(path => layoutNameOf(archive, path) === layoutName) : []
   const type = sourceLayoutType(bundle)
-  const alike = sameName.length > 0 || !type ? sameName : layouts.filter(path => layoutTypeIn(archive.readText(path)) === type)
+  const places = placesIn(chain && textIn(chain.parts, chain.layoutPath))
+  const alike = [
+    (path: string) => layoutName !== undefined && layoutNameOf(archive, path) === layoutName,
+    (path: string) => type !== undefined && layoutTypeIn(archive.readText(path)) === type,
+    (path: string) => places !== '' && placesIn(archive.readText(path)) === places,
+  ].reduce<string[]>((found, isAlike) => (found.length > 0 ? found : layouts.filter(isAlike)), [])
   const besideNeighbour = alike.find(path => archive.resolveSlideChain(path).masterPath === neighbour.masterPath)
   return besideNeighbour ?? alike[0] ?? neighbour.layoutPath ?? layouts[0] ?? null
 }
