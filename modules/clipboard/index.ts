@@ -5,5 +5,5 @@ export { countOf, groupLists, itemNumber, writeOutLists, type ListLetters } from
 export { isPasted, pastedAddress, pastedLook, raisedLook, writeOutCellLooks, type PastedLook } from './pasted-look'
 export { htmlWithPictures } from './pasted-pictures'
 export { trimSpans } from './pasted-spans'
-export { cellsOf, columnWidths, pastedRows, pastedTable, textOfCell } from './pasted-table'
+export { cellsOf, columnWidths, pastedRows, pastedTable, scaleForWords, textOfCell } from './pasted-table'
 export { pictureFailureText } from './picture-failure'

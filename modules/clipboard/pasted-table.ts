@@ -6,6 +6,8 @@ import { trimSpans } from './pasted-spans'
 const MOST_CELLS = 2_000_000
 /** Rows that show what a column holds. */
 const MOST_MEASURED_ROWS = 200
+/** Longer than amounts and dates are addresses of web pages, for which nobody wants small letters. */
+const MOST_UNBROKEN = 16
 
 /** Undefined when there is more than one table, which would be lost, or none. Nothing of it is loaded or run: it belongs to no page. */
 export function pastedTable(html: string): HTMLTableElement | undefined {
@@ -111,6 +113,12 @@ export function columnWidths(table: HTMLTableElement, count: number, room: Table
     widths.map(width => (taken * width) / total),
     wanted,
   )
+}
+
+/** The share of their usual size in which the longest words of all columns find room beside each other. At most 1. */
+export function scaleForWords(table: HTMLTableElement, count: number, { width, letter, margins }: TableRoom): number {
+  const letters = sumOf(roomForWords(table, count, { width, letter: 1, margins: 0 }).map(longest => Math.min(longest, MOST_UNBROKEN)))
+  return letters === 0 ? 1 : Math.max(0, Math.min(1, (width - margins * count) / (letters * letter)))
 }
 
 /** Undefined unless all of them tell it, and in the same unit. */

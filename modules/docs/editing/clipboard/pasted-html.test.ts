@@ -115,6 +115,14 @@ test('a table of another document is as wide as it was there, unless its words n
   ])
 })
 
+test('a table with many columns gets smaller letters before its numbers break', () => {
+  const sizeIn = (columns: number, text = '1.240,50'): string | undefined => {
+    const row = `<tr>${`<td>${text}</td>`.repeat(columns)}</tr>`
+    return /"sizeHalfPoints":(\d+)/.exec(readableHtml(`<table>${row}</table>`, PLAIN).replaceAll('&quot;', '"'))?.[1]
+  }
+  expect([sizeIn(7), sizeIn(9), sizeIn(30), sizeIn(3, 'https://a.example/'.repeat(9))]).toEqual([undefined, '18', '14', undefined])
+})
+
 test('tables that follow each other stay two', () => {
   expect(pasted('<table><tr><td>a</td></tr></table> <table><tr><td>b</td></tr></table>')).toEqual([
     'table',

@@ -11,6 +11,7 @@ import {
   pastedAddress,
   pastedFormula,
   pastedLook,
+  scaleForWords,
   trimSpans,
   writeOutCellLooks,
   type ListLetters,
@@ -96,6 +97,9 @@ const ALIGNS: Record<string, ParagraphFormat['align']> = {
 }
 /** Of letters and figures of 12 points, which are usual in letters. */
 const TEXT = { letter: 125, margins: 230 }
+const TEXT_HALF_POINTS = 24
+/** Workbooks have more columns than a page has room for. Their numbers get smaller before they break, but not too small to be read. */
+const LEAST_SCALE = 14 / TEXT_HALF_POINTS
 /** A picture that is higher than a page is seen nowhere as a whole. */
 const MAX_PICTURE_HEIGHT_PX = 900
 /** What the file format takes. */
@@ -358,10 +362,13 @@ class Reader {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
       const { table: borders, ofCell } = pastedLines(table, hexOf)
       const own = ownMeasuresOf(table, this.#target.textTwips)
+      const room = { ...TEXT, width: this.#target.textTwips }
+      const scale = own || place.isInTable ? 1 : Math.max(LEAST_SCALE, scaleForWords(table, columns, room))
+      const format = scale < 1 ? { sizeHalfPoints: Math.floor(TEXT_HALF_POINTS * scale), ...place.format } : place.format
       const width = place.isInTable
         ? { model: { borders, widthPct: 100 } }
         : {
-            columns: columnWidths(table, columns, { ...TEXT, width: this.#target.textTwips, own: own?.widthTwips }).map(Math.floor),
+            columns: columnWidths(table, columns, { ...room, letter: TEXT.letter * scale, own: own?.widthTwips }).map(Math.floor),
             model: { borders, indentTwips: this.#target.tableIndent, isFixedLayout: true, ...(own && { cellMarTwips: own.margins }) },
           }
       const copy = this.#make('table', width)
@@ -375,7 +382,7 @@ class Reader {
           const cellCopy = this.#make('td', { colspan, rowspan, isGap, ...look })
           this.#block(() =>
             this.read(cell, cellCopy, {
-              format: formatOf(cell, place.format),
+              format: formatOf(cell, format),
               align: alignOf(cell),
               isInTable: true,
             }),
