@@ -5,6 +5,8 @@ import { partedText, repeatsHead } from '../rebuild'
 import { tablesOf } from './page-groups'
 
 const SAME_PT = 1.5
+/** A text that begins or ends so near beside a table stands over it: cells keep their words off their edges. */
+const BESIDE_PT = 12
 
 export interface PlacedTable {
   /** The edges of the table's columns, one more than there are. */
@@ -36,7 +38,10 @@ export function boundsOfTables(pages: readonly IrPage[]): TableBounds {
   return bounds
 }
 
-/** What begins nearly at one place shares a column, but for the edges of one table: no two of its cells may have one place. */
+/**
+ * What begins nearly at one place shares a column, but for the edges of one table: no two of its cells may have one place. Texts above a table
+ * and below it take its columns: cells that are merged because of a title can neither be sorted nor filtered.
+ */
 export function planColumnSlots(pages: readonly IrPage[], bounds: TableBounds): ColumnSlots {
   const all = pages.flatMap(({ blocks, footnotes = [] }) => [
     // Rules have no lines.
@@ -44,42 +49,62 @@ export function planColumnSlots(pages: readonly IrPage[], bounds: TableBounds): 
     ...footnotes.flatMap(note => note.blocks),
   ])
   const texts = all.flatMap(partedText)
+  const tables = [...bounds.values()]
+  const [left, end] = [Math.min(...tables.map(({ edges }) => edges[0]!)) - BESIDE_PT, Math.max(...tables.map(({ edges }) => edges.at(-1)!))]
+  const besideTables = texts.map(({ box }) => box.x0).filter(x => x < left || x >= end)
   // Long texts end with the page's content, so that is where a column ends as well.
-  const right = Math.max(...texts.map(({ box }) => box.x1), ...[...bounds.values()].map(({ edges }) => edges.at(-1)!))
+  const right = Math.max(...texts.map(({ box }) => box.x1))
   const positions = [
-    ...texts.map(({ box }) => ({ x: box.x0, edges: undefined })),
-    ...(texts.length > 0 ? [{ x: right, edges: undefined }] : []),
-    ...[...bounds.values()].flatMap(({ edges }) => edges.map(x => ({ x, edges }))),
+    ...[...besideTables, ...(texts.length > 0 && right > end + BESIDE_PT ? [right] : [])].map(x => ({ x, edges: undefined })),
+    ...tables.flatMap(({ edges }) => edges.map(x => ({ x, edges }))),
   ].toSorted((a, b) => a.x - b.x)
   const slots = new Map<number, number>()
   let column = -1
   let from = -Infinity
-  let tables = new Set<readonly number[]>()
+  let found = new Set<readonly number[]>()
   for (const { x, edges } of positions) {
     if (!slots.has(x)) {
-      if (x - from > SAME_PT || (edges && tables.has(edges))) {
+      if (x - from > SAME_PT || (edges && found.has(edges))) {
         column++
         from = x
-        tables = new Set()
+        found = new Set()
       }
       slots.set(x, column)
     }
-    if (edges) tables.add(edges)
+    if (edges) found.add(edges)
+  }
+  const starts = startsOf(slots)
+  for (const { box } of texts) {
+    if (!slots.has(box.x0))
+      slots.set(
+        box.x0,
+        Math.max(
+          0,
+          starts.findLastIndex(start => start <= box.x0 + SAME_PT),
+        ),
+      )
   }
   return slots
 }
 
 /** The last column that a text reaches into. */
 export function lastColumnUnder({ x0, x1 }: Rect, slots: ColumnSlots): number {
-  const beyond = [...slots].filter(([x]) => x >= x1 - SAME_PT).map(([, column]) => column)
-  return Math.max(slots.get(x0)!, Math.min(...beyond) - 1)
+  const starts = startsOf(slots)
+  const beyond = starts.findIndex(start => start >= x1 - SAME_PT)
+  return Math.max(slots.get(x0)!, (beyond < 0 ? starts.length - 1 : beyond) - 1)
 }
 
 /** From where each column begins to where the next does; the last has none. */
 export function slotWidthsPt(slots: ColumnSlots): number[] {
+  const starts = startsOf(slots)
+  return starts.slice(1).map((start, index) => start - starts[index]!)
+}
+
+/** Texts inside of a column come behind its edges. */
+function startsOf(slots: ColumnSlots): number[] {
   const starts: number[] = []
   for (const [x, column] of slots) starts[column] ??= x
-  return starts.slice(1).map((start, index) => start - starts[index]!)
+  return starts
 }
 
 function edgesOf({ box, colWidthsPt }: IrTable): number[] {

@@ -302,6 +302,20 @@ test('long texts wrap within the width of their page, and sheets are printed as 
   expect(xml).toMatch(/<pageSetUpPr fitToPage="1"\/>.*<mergeCell ref="A1:C1"\/>.*<pageSetup [^>]*fitToHeight="0"/)
 })
 
+test('texts above a table stand in its columns, so that it can be sorted and filtered', async () => {
+  const page = text(200, 770, 'Payments', 16) + text(45, 730, 'For the flat on the second floor')
+  const { sheets, archive } = await sheetsOf([page + table(['Month', 'Rent', 'Paid'], ['May', '900', '900'])])
+  expect(Object.values(sheets)).toEqual([
+    [
+      [null, 'Payments'],
+      ['For the flat on the second floor'],
+      ['Month', 'Rent', 'Paid'],
+      ['May', 900, 900],
+    ],
+  ])
+  expect(await archive.text('xl/worksheets/sheet1.xml')).not.toContain('mergeCell')
+})
+
 test('a column is wide enough for its numbers, and a row high enough for its text', async () => {
   const grid = [700, 689, 678].map(y => rule(50, y, 200, y)).concat([50, 80, 200].map(x => rule(x, 678, x, 700)))
   const words = [text(52, 691, '220.00', 9), text(84, 691, 'for each hour', 9), text(52, 680, '360.00', 9), text(158, 680, 'in court', 9)]

@@ -94,9 +94,12 @@ class SheetWriter {
     const [first, ...others] = partedText(block)
     const row = this.#row
     this.#writeParagraph(first!, marks, lead)
+    let column = this.#plan.slots.get(first!.box.x0)!
     for (const other of row === this.#row ? [] : others) {
       const value = this.#plan.readValue(blockText(other, marks).trim())
-      this.#put(row, { column: this.#plan.slots.get(other.box.x0)!, style: { ...fontOf([other]), ...lookOf(value) }, value })
+      // Above a wide column, several may stand beside each other.
+      column = Math.max(column + 1, this.#plan.slots.get(other.box.x0)!)
+      this.#put(row, { column, style: { ...fontOf([other]), ...lookOf(value) }, value })
     }
   }
 
