@@ -423,7 +423,16 @@ test('a statement over several pages is one table with its head on each, in the 
   ])
 })
 
-test('amounts with as many digits end where their head does', async () => {
+test('amounts with as many digits are aligned at the right, where their head ends or far behind its beginning', async () => {
+  const behind = [
+    ['Year', 'Monthly rent', 'Sum'],
+    ['2026', '950.00', '10450.00'],
+    ['2027', '970.90', '11650.80'],
+    ['2028', '992.26', '11907.12'],
+  ].map((row, at) => row.map((words, column) => text((at === 0 ? [72, 150, 355] : [72, 310, 467])[column]!, 700 - 16 * at, words)).join(''))
+  expect(await shown([behind.join('')])).toEqual([
+    'table: Year | Monthly rent | Sum; 2026 | right950.00 | right10450.00; 2027 | right970.90 | right11650.80; 2028 | right992.26 | right11907.12',
+  ])
   const rows = [
     ['Entry', 'Day', 'Sum'],
     ['Opening', '01/07/2026', '12430.15'],

@@ -1,5 +1,6 @@
 // A table with the column widths and row heights of the PDF. Rows may grow with their text.
 
+import { isAmountOrDate } from '../../../common'
 import {
   generateTableModelXml,
   type CellParagraph,
@@ -11,6 +12,7 @@ import {
 import {
   detectCellHAlign,
   median,
+  rectCenterX,
   rectHeight,
   rowBoundaries,
   sum,
@@ -19,7 +21,7 @@ import {
   type IrTableCell,
   type Rect,
 } from '../layout'
-import { cellAt, isHead, preflightFitBlock, type Measurer } from '../rebuild'
+import { cellAt, isHead, joinedSpans, preflightFitBlock, type Measurer } from '../rebuild'
 import type { CanGrow } from './growing-lines'
 import { indentFormat, indentsOf } from './indents'
 import type { TableRest } from './join-tables'
@@ -47,7 +49,8 @@ const CELL_MIN_SIDE_PT = 0.75
 const CELL_MAX_SIDE_PT = 8
 const CELL_MAX_TOP_PT = 8
 const MIN_INDENT_PT = 2
-const SAME_EDGE_PT = 1.5
+/** Letters of figures stand off their ends by a share of a point, the 1 by more. */
+const SAME_EDGE_PT = 2
 const RIGHT_ALIGNED_ROOM_PT = 4
 /** Drawn rules take a part of the row. */
 const BORDER_EAT_TWIPS = 10
@@ -207,16 +210,32 @@ function endsOfAmounts({ rows, colWidthsPt }: IrTable): (number | undefined)[] {
   const below = isHead(rows[0]) ? rows.slice(1) : rows
   const spread = (edges: number[]): number => Math.max(...edges) - Math.min(...edges)
   return colWidthsPt.map((_, column) => {
-    const boxesIn = (some: IrTable['rows']): Rect[] =>
+    const blocksIn = (some: IrTable['rows']): IrTableCell['blocks'] =>
       some.flatMap(row => {
         const cell = cellAt(row, column)
-        return cell?.gridSpan === 1 ? cell.blocks.map(block => block.box) : []
+        return cell?.gridSpan === 1 ? cell.blocks : []
       })
+    const boxesIn = (some: IrTable['rows']): Rect[] => blocksIn(some).map(block => block.box)
     const endTogether = (boxes: Rect[]): boolean =>
       boxes.length > 1 && spread(boxes.map(box => box.x1)) <= SAME_EDGE_PT && spread(boxes.map(box => box.x0)) > 2 * SAME_EDGE_PT
     const boxes = boxesIn(below)
-    // Amounts with as many digits begin together, too: then their head tells.
-    return endTogether(boxes) || (boxes.length > 1 && endTogether(boxesIn(rows))) ? boxes[0]!.x1 : undefined
+    // Amounts with as many digits begin together, too: then their head tells, by its end or by its beginning.
+    const [head] = boxesIn(rows.slice(0, rows.length - below.length))
+    const [first] = boxes
+    const isBehindHead =
+      head !== undefined &&
+      first !== undefined &&
+      first.x0 - head.x0 > 2 * SAME_EDGE_PT &&
+      rectCenterX(first) - rectCenterX(head) > 2 * SAME_EDGE_PT &&
+      spread(boxes.map(box => box.x1)) <= SAME_EDGE_PT &&
+      blocksIn(below).every(block =>
+        isAmountOrDate(
+          joinedSpans(block)
+            .map(({ text }) => text)
+            .join(''),
+        ),
+      )
+    return endTogether(boxes) || (boxes.length > 1 && (endTogether(boxesIn(rows)) || isBehindHead)) ? first!.x1 : undefined
   })
 }
 

@@ -306,12 +306,7 @@ test('texts above a table stand in its columns, so that it can be sorted and fil
   const page = text(200, 770, 'Payments', 16) + text(45, 730, 'For the flat on the second floor')
   const { sheets, archive } = await sheetsOf([page + table(['Month', 'Rent', 'Paid'], ['May', '900', '900'])])
   expect(Object.values(sheets)).toEqual([
-    [
-      [null, 'Payments'],
-      ['For the flat on the second floor'],
-      ['Month', 'Rent', 'Paid'],
-      ['May', 900, 900],
-    ],
+    [[null, 'Payments'], ['For the flat on the second floor'], ['Month', 'Rent', 'Paid'], ['May', 900, 900]],
   ])
   expect(await archive.text('xl/worksheets/sheet1.xml')).not.toContain('mergeCell')
 })
