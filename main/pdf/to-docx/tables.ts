@@ -125,7 +125,7 @@ function evenedHeightsPt(table: IrTable): (number | undefined)[] {
 
 /** Without lines nobody sees where a row ends, but how far its text is from the next: text begins at the top of its row. */
 function rowPitchesPt(table: IrTable): (number | undefined)[] | undefined {
-  if (isRuled(table) || table.rows.some(row => row.some(cell => cell.fill || cell.vMerge))) return undefined
+  if (showsRows(table) || table.rows.some(row => row.some(cell => cell.vMerge))) return undefined
   const baselines = table.rows.map(row =>
     Math.max(...row.flatMap(({ blocks: [first] }) => (first?.kind === 'text' ? first.lines[0]!.baseline : []))),
   )
@@ -160,7 +160,7 @@ function cellPaddingPt(table: IrTable): CellPadding {
   return {
     side,
     end: side / 2,
-    top: isRuled(table)
+    top: showsRows(table)
       ? least(
           gaps.map(gap => gap.top),
           CELL_MAX_TOP_PT,
@@ -320,6 +320,11 @@ function bordersOf({ confidence, sepRule, borderColor }: IrTable): TableModel['b
 
 function allEdges(line: { style: string; szEighths?: number; color?: string }): NonNullable<TableModel['borders']> {
   return Object.fromEntries(EDGES.map(edge => [edge, line]))
+}
+
+/** By lines or colours, in the middle of which its texts stand. */
+function showsRows(table: IrTable): boolean {
+  return isRuled(table) || table.rows.some(row => row.some(cell => cell.fill || cell.ruleBelow))
 }
 
 /** Every other table was found by the places of its texts. */

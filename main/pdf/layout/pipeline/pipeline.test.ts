@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { area, lines, pdfStream, rule, text } from '../../../../test/fakes/pdf'
 import { analysed, shown, shownPage } from '../../../../test/fakes/pdf-layout'
+import type { IrBlock } from '../records'
 
 const PROSE = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
 
@@ -130,11 +131,22 @@ test('tables without rules are known by the alignment of their text, lists and c
   const [withHead] = coloured.blocks
   const fills = withHead?.kind === 'table' && withHead.rows.map(row => row.map(cell => cell.fill ?? '').join(' '))
   expect([fills, coloured.bgPanels ?? []]).toEqual([['000080 000080 000080', '  ', '  ', '  ', '  '], []])
+  // Its rows reach to what is drawn between them.
+  const edgesOf = (found: IrBlock | undefined): unknown =>
+    found?.kind === 'table' && found.rows.slice(0, 2).map(([cell]) => [cell!.box.y1, cell!.box.y0].map(Math.round))
+  expect(edgesOf(withHead)).toEqual([
+    [726, 712],
+    [712, 696],
+  ])
   // Rules below two of its rows, one of them drawn cell by cell.
   const ruled = `${aligned.join('')}1 0 0 RG ${rule(50, 695, 330, 695)}${rule(50, 679, 170, 679)}${rule(170, 679, 330, 679)}`
   const [table] = (await analysed([ruled])).irPages[0]!.blocks
   const colours = table?.kind === 'table' && table.rows.map(row => row.map(cell => cell.ruleBelow ?? '').join(' '))
   expect(colours).toEqual(['FF0000 FF0000 FF0000', 'FF0000 FF0000 FF0000', '  ', '  '])
+  expect(edgesOf(table)).toEqual([
+    [711, 695],
+    [695, 679],
+  ])
   const items = ['Purchase price', 'Delivery', 'Warranty'].map(
     (item, row) => text(50, 700 - row * 16, `${row + 1}.`) + text(80, 700 - row * 16, item),
   )

@@ -1,7 +1,7 @@
 // Passes that take text out of the flow and into tables.
 
 import { holdsCenterOf, intersectArea, rectCenterY, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
-import type { ExtractedChar, IrImageBlock, IrTable, ShapeStroke, TextUnit } from '../records'
+import type { ExtractedChar, IrImageBlock, IrTable, ShapeFill, ShapeStroke, TextUnit } from '../records'
 import { detectStreamTables } from '../aligned-tables'
 import { codeInFrame } from '../code'
 import { detectTocRows } from '../contents'
@@ -99,8 +99,8 @@ export function takeAlignedTables(work: PageWork): void {
   const tables = found.flatMap(one => one.tables)
   work.tables.aligned.push(...tables)
   for (const table of tables) {
-    takeRowRules(table, work)
-    takeCellColours(table, work)
+    const drawn = [...takeRowRules(table, work), ...edgesOfFills(table, work), ...takeCellColours(table, work)]
+    if (drawn.length > 0) placeRows(table, new Map(drawn), work.shapes.strokes)
   }
   work.units = work.units.filter(unit => left.has(unit))
 }
@@ -150,9 +150,32 @@ function takeMastheads(work: PageWork): void {
   }
 }
 
+/** A height on the page, and the row that begins there. */
+type RowEdge = [row: number, y: number]
+
+/** Rows reach to the rules and colours between them, not only halfway to the next text. */
+function placeRows({ box, rows }: IrTable, edges: ReadonlyMap<number, number>, strokes: readonly ShapeStroke[]): void {
+  const baselines = rows.map(row => row.flatMap(({ blocks }) => blocks.flatMap(({ lines }) => lines[0]?.baseline ?? [])).at(0))
+  const [first, second] = baselines
+  const below = edges.get(1)
+  // Nothing is drawn above the first row of many tables; a rule that stands there is none of it.
+  const reach = first !== undefined && second !== undefined && below !== undefined ? first + below - second : 0
+  const rules = strokes.filter(rule => rule.orientation === 'h' && rule.box.y0 > box.y1 && rule.box.x0 < box.x1 && rule.box.x1 > box.x0)
+  const top = edges.get(0) ?? Math.max(box.y1, Math.min(reach, ...rules.map(rule => rule.box.y0 - RULE_ROOM_PT)))
+  for (const [index, row] of rows.entries()) {
+    for (const { box: cell } of row) {
+      cell.y1 = index === 0 ? top : (edges.get(index) ?? cell.y1)
+      cell.y0 = edges.get(index + 1) ?? cell.y0
+    }
+  }
+  box.y1 = top
+  box.y0 = edges.get(rows.length) ?? box.y0
+}
+
 /** Takes the rules of tables whose rows are parted by them, and whose columns are not. Some programs draw them cell by cell. */
-function takeRowRules({ rows }: IrTable, { shapes, consumedStrokes }: PageWork): void {
-  for (const cell of rows.flat()) {
+function takeRowRules({ rows }: IrTable, { shapes, consumedStrokes }: PageWork): RowEdge[] {
+  const edges: RowEdge[] = []
+  for (const [index, cell] of rows.flatMap((row, at) => row.map(one => [at, one] as const))) {
     const { x0, x1, y0, y1 } = cell.box
     const below = shapes.strokes.filter(
       ({ box, orientation }) => orientation === 'h' && Math.abs(rectCenterY(box) - y0) <= (y1 - y0) / 2 && box.x1 > x0 && box.x0 < x1,
@@ -160,17 +183,34 @@ function takeRowRules({ rows }: IrTable, { shapes, consumedStrokes }: PageWork):
     const covered = below.reduce((sum, { box }) => sum + Math.min(box.x1, x1) - Math.max(box.x0, x0), 0)
     if (covered < ROW_RULE_COVER * (x1 - x0)) continue
     cell.ruleBelow = below[0]!.color
+    edges.push([index + 1, rectCenterY(below[0]!.box)])
     for (const rule of below) consumedStrokes.add(rule)
   }
+  return edges
+}
+
+function edgesOfFills({ rows }: IrTable, { shapes }: PageWork): RowEdge[] {
+  return rows.flatMap((row, index) => {
+    const isOfRow = ({ box, color }: ShapeFill): boolean =>
+      rectHeight(box) <= PANEL_ROW_RATIO * rectHeight(row[0]!.box) && row.some(cell => cell.fill === color && holdsCenterOf(box, cell.box))
+    const fills = shapes.fills.filter(isOfRow)
+    if (fills.length === 0) return []
+    const { y0, y1 } = rectUnionAll(fills.map(({ box }) => box))
+    return [
+      [index, y1],
+      [index + 1, y0],
+    ] satisfies RowEdge[]
+  })
 }
 
 /** Panels behind the cells of a row, such as its head, become the cells' own colour, and go with them wherever the table goes. */
-function takeCellColours({ box, rows }: IrTable, work: PageWork): void {
+function takeCellColours({ box, rows }: IrTable, work: PageWork): RowEdge[] {
+  const edges: RowEdge[] = []
   const panels = work.cardCandidates.filter(
     ({ picture: { box: panel }, rounded }) => !rounded && panel.x0 >= box.x0 - PANEL_OUTSIDE_PT && panel.x1 <= box.x1 + PANEL_OUTSIDE_PT,
   )
   const taken = new Set<IrImageBlock>()
-  for (const row of panels.length > 0 ? rows : []) {
+  for (const [index, row] of panels.length > 0 ? rows.entries() : []) {
     const texts = row.flatMap(cell => cell.blocks.map(block => block.box))
     const behind = panels.filter(({ picture }) => texts.some(text => holdsCenterOf(picture.box, text)))
     const isOfRow = ({ picture }: CardCandidate) => rectHeight(picture.box) <= PANEL_ROW_RATIO * rectHeight(row[0]!.box)
@@ -178,10 +218,13 @@ function takeCellColours({ box, rows }: IrTable, work: PageWork): void {
     if (behind.length === 0 || !isWhole || !behind.every(isOfRow) || new Set(behind.map(({ color }) => color)).size > 1) continue
     for (const cell of row) cell.fill = behind[0]!.color
     for (const { picture } of behind) taken.add(picture)
+    const panel = rectUnionAll(behind.map(({ picture }) => picture.box))
+    edges.push([index, panel.y1], [index + 1, panel.y0])
   }
-  if (taken.size === 0) return
+  if (taken.size === 0) return edges
   work.cardCandidates = work.cardCandidates.filter(({ picture }) => !taken.has(picture))
   work.page.bgPanels = work.page.bgPanels?.filter(picture => !taken.has(picture))
+  return edges
 }
 
 export function joinPanels(work: PageWork): void {
