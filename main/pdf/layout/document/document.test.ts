@@ -300,6 +300,16 @@ test('short paragraphs of a justified document are justified, whatever stands be
   expect(irPages[0]!.blocks.map(block => block.kind === 'text' && block.align)).toEqual(Array(5).fill('justify'))
 })
 
+test('a single short paragraph is justified where its blanks are stretched', async () => {
+  const line = (y: number, words: string, wordSpace: number): string => `BT /F1 10 Tf ${wordSpace} Tw 50 ${y} Td (${words}) Tj ET `
+  const full = 'the tenant pays the rent on the first day of each month to the landlord, who gives a receipt for it and'
+  const alignOf = async (lastSpace: number): Promise<unknown> => {
+    const { irPages } = await analysed([line(700, full, 2.9) + line(688, 'for all costs of the flat, which', lastSpace)])
+    return irPages[0]!.blocks.map(block => block.kind === 'text' && [block.align, block.lines.length])
+  }
+  expect([await alignOf(0), await alignOf(2.9)]).toEqual([[['justify', 2]], [['left', 2]]])
+})
+
 const SCAN = 'q 600 0 0 800 0 0 cm /I Do Q'
 const picture = {
   objects: [pdfStream('\x99\x99\x99', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')],

@@ -9,6 +9,8 @@ const GUTTER_MIN_EMS = 0.9
 /** Enough between lines that the page draws one after the other, again and again at the same place: tables without rules are drawn so. */
 const DRAWN_GUTTER_MIN_EMS = 0.15
 const DRAWN_MIN_ROWS = 3
+/** A strip that is too narrow by a hair is a little wider beside most lines. */
+const NARROW_MAX_EMS = 1.2
 /** A strip as wide as this is never an accident of justified text. */
 const GUTTER_FIRM_EMS = 3
 const ROW_GAP_MAX_EMS = 2.5
@@ -47,12 +49,13 @@ function hasDrawnGutter(rows: readonly UnitRow[]): boolean {
     row.units.slice(1).flatMap((unit, index) => {
       const before = row.units[index]!
       const gap = { lo: before.box.x1, hi: unit.box.x0 }
-      const isNarrow = widthOf(gap) >= DRAWN_GUTTER_MIN_EMS * emOf(row) && widthOf(gap) < GUTTER_MIN_EMS * emOf(row)
+      const isNarrow = widthOf(gap) >= DRAWN_GUTTER_MIN_EMS * emOf(row) && widthOf(gap) < NARROW_MAX_EMS * emOf(row)
       return isNarrow && before.lineIndex !== unit.lineIndex ? { ...gap, em: emOf(row) } : []
     }),
   )
   const common = { lo: Math.max(...gaps.map(({ lo }) => lo)), hi: Math.min(...gaps.map(({ hi }) => hi)) }
-  return gaps.length >= DRAWN_MIN_ROWS && widthOf(common) >= DRAWN_GUTTER_MIN_EMS * gaps[0]!.em
+  const width = widthOf(common) / (gaps[0]?.em ?? 1)
+  return gaps.length >= DRAWN_MIN_ROWS && width >= DRAWN_GUTTER_MIN_EMS && width < GUTTER_MIN_EMS
 }
 
 /** Lines of different sizes side by side may have no baseline in common until further down. */

@@ -745,8 +745,14 @@ test('the words of a line that is stretched to its column come together where th
 })
 
 test('clauses in two languages are rows of a table when the page draws them cell by cell, however near their columns stand', async () => {
-  const clause = (y: number): string =>
-    lines(50, y, ['the rent is due in May', 'of each year again']) + lines(149, y, ['the rent is due in May', 'of each year again'])
-  const cell = 'the rent is due in May / of each year again'
-  expect(await shownPage([700, 676, 652].map(clause).join(''))).toEqual([`table: ${Array(3).fill(`${cell} | ${cell}`).join('; ')}`])
+  const words = ['the rent is due in May', 'of each year again']
+  const cell = words.join(' / ')
+  // Where the letters begin, the strip between the columns is a little wider or narrower.
+  for (const [left, right, shift] of [
+    [50, 149, 0],
+    [50, 155, 0.6],
+  ] as const) {
+    const clause = (y: number, at: number): string => lines(left + (at % 2) * shift, y, words) + lines(right + (at % 2) * shift, y, words)
+    expect(await shownPage([700, 676, 652].map(clause).join(''))).toEqual([`table: ${Array(3).fill(`${cell} | ${cell}`).join('; ')}`])
+  }
 })

@@ -171,6 +171,8 @@ export interface IrLine {
   tag?: TextTag
   /** The room that it would have taken on the line before. */
   firstWordPt?: number
+  /** How wide its blanks are; missing with only a few. */
+  blankEms?: number
   /** The line is a new one within its paragraph, wherever text is wrapped. */
   hardBreakBefore?: true
 }

@@ -18,6 +18,8 @@ const EXACT_CENTER_EMS = 0.05
 const ALMOST_LEFT_EMS = 0.2
 const JUSTIFY_MIN_LINES = 4
 const JUSTIFY_RIGHT_TOL_EMS = 0.3
+/** Between the blanks of two lines: where text is not stretched, they are as wide as the font has them. */
+const STRETCHED_BLANK_EMS = 0.05
 
 const HARD_BREAK_MIN_LEFTOVER_EMS = 1
 const HARD_BREAK_MIN_LEFTOVER_RATIO = 0.2
@@ -166,7 +168,7 @@ function formatOfLine({ box }: IrLine, { bodyLeft, bodyRight }: BodyContext, em:
   return { align: 'left', firstLineIndentPt: left > tolerance && isIndent(left, em) ? left : 0 }
 }
 
-function formatOfLines(lines: readonly IrLine[], { bodyLeft }: BodyContext, em: number, tolerance: number): Format {
+function formatOfLines(lines: readonly IrLine[], { bodyLeft, bodyRight }: BodyContext, em: number, tolerance: number): Format {
   const lefts = lines.map(line => line.box.x0)
   const rights = lines.map(line => line.box.x1)
   const isLeft = spread(lefts.slice(1)) <= tolerance
@@ -177,9 +179,11 @@ function formatOfLines(lines: readonly IrLine[], { bodyLeft }: BodyContext, em: 
   if (isCentered && spread(lefts) > tolerance && !isRight && floats && !isItem) return { align: 'center', firstLineIndentPt: 0 }
   if (!isLeft) return { align: isRight ? 'right' : isCentered ? 'center' : 'left', firstLineIndentPt: 0 }
   const fullRights = rights.slice(0, -1)
+  const blanks = lines.flatMap(line => line.blankEms ?? [])
+  const isStretched = spread(blanks) >= STRETCHED_BLANK_EMS && bodyRight - Math.max(...fullRights) <= JUSTIFY_RIGHT_TOL_EMS * em
   const isJustified =
     !isRight &&
-    lines.length >= JUSTIFY_MIN_LINES &&
+    (lines.length >= JUSTIFY_MIN_LINES || isStretched) &&
     spread(fullRights) <= JUSTIFY_RIGHT_TOL_EMS * em &&
     rights.at(-1)! <= Math.max(...fullRights) + tolerance
   const indent = lefts[0]! - Math.min(...lefts.slice(1))

@@ -5,7 +5,7 @@ import type { Direction, ExtractedChar, IrLine, IrSpan, RawLine } from '../recor
 import { clusterCombiningMarks, groupIntoLines } from './lines'
 import { lineHasRtl, normalizeArabicForms, reorderVisualToLogical } from './right-to-left'
 import { partTurnedText, readTurned } from './turned-text'
-import { groupIntoWords, type Word } from './words'
+import { charGap, groupIntoWords, type Word } from './words'
 
 const FONT_SIZE_TOL = 0.1
 const CHAR_SCALE_TOL = 0.015
@@ -20,6 +20,7 @@ const ARTIFACT_TRACKING_MIN_EMS = 0.15
 const APART_MIN_EMS = 1.6
 const APART_MIN_RATIO = 2.5
 
+const MIN_BLANKS = 3
 const LABEL_MAX_LENGTH = 8
 const LABEL_GAP_EMS = 0.45
 
@@ -43,6 +44,8 @@ export function analyzeLines(lines: readonly RawLine[]): IrLine[] {
     const spans = buildSpans(words, isRtl ? undefined : wordsApart(words))
     if (spans.length === 0) return []
     const read: IrLine = { spans, box, baseline, endsWithHyphen, firstWordPt: firstWordWidth(words) }
+    const blankEms = isRtl ? undefined : usualBlank(words)
+    if (blankEms !== undefined) read.blankEms = blankEms
     const tag = words.find(({ chars }) => chars[0]?.tag)?.chars[0]?.tag
     if (tag) read.tag = tag
     return read
@@ -69,6 +72,14 @@ export function analyzeTypedLine({ chars, box, baseline }: RawLine, left: number
     endsWithHyphen: false,
     firstWordPt: firstWordWidth(words),
   }
+}
+
+function usualBlank(words: readonly Word[]): number | undefined {
+  const blanks = words.slice(1).flatMap((word, index) => {
+    const [before, after] = [words[index]!.chars.at(-1)!, word.chars[0]!]
+    return word.spaceBefore ? charGap(before, after) / Math.max(1, after.fontSize) : []
+  })
+  return blanks.length >= MIN_BLANKS ? median(blanks) : undefined
 }
 
 /** As far as a line has to hold together. An ideograph is a word. Some programs write all spaces as binding ones. */
