@@ -1,4 +1,5 @@
 export { copyElementData, type ElementClipboardItem } from './elements/clipboard'
+export { diagramText } from './elements/diagrams'
 export { standingAlone } from './elements/groups'
 export { runTxn, type OpRecord, type TxnRequest, type TxnResult } from './run-txn'
 export { OP_DOCS, isOpName, opUsage, type OpName } from './script/catalogue'

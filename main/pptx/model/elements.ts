@@ -16,7 +16,7 @@ export interface ElementBase extends EditMarks {
   anchor: ElementAnchor
   transform: ElementTransform
   name?: string
-  /** The `id` of a group's child in its XML, since the child has no XML of its own. */
+  /** The `id` of a group's child in its XML, since the child has no XML of its own. For a text in a diagram, see the diagram's reader. */
   nvId?: string
 }
 

@@ -2,7 +2,7 @@
 
 import { CodedError } from '../../../common'
 import type { Slide, SlideElement } from '../../pptx/model'
-import { resolveGroupChildId } from '../../pptx/edit'
+import { diagramText, resolveGroupChildId } from '../../pptx/edit'
 import { findGroupChild, matchesElementRef, slideDurableId } from '../../pptx/writer'
 
 export function findSlide(slides: readonly Slide[], id: string): Slide | undefined {
@@ -16,7 +16,7 @@ export function findElement(slides: readonly Slide[], slideId: string, elementId
   return { slide, element }
 }
 
-/** Also one that stands in a group of the group. */
+/** Also one that stands in a group of the group, and a text of a diagram. */
 export function childOf(slide: Slide, group: SlideElement, name: string): SlideElement | undefined {
-  return findGroupChild(slide, group.id, resolveGroupChildId(slide, group.id, name))?.child
+  return diagramText(group, name) ?? findGroupChild(slide, group.id, resolveGroupChildId(slide, group.id, name))?.child
 }

@@ -3,8 +3,18 @@
 import type { TextMetrics } from '../../fonts/text-metrics'
 import { EMU_PER_PX } from '../../office-graphics/geometry'
 import { hasTag } from '../../office-graphics/markup'
-import { runTxn, setTableFrameHeight, setTextScale, type OpRecord } from '../../pptx/edit'
-import type { ElementTransform, Offset, OpenedDeck, ShapeElement, Slide, TableElement, TextAlign, TextBody } from '../../pptx/model'
+import { diagramText, runTxn, setTableFrameHeight, setTextScale, type EditOp, type OpRecord } from '../../pptx/edit'
+import type {
+  ElementTransform,
+  Offset,
+  OpenedDeck,
+  PassthroughElement,
+  ShapeElement,
+  Slide,
+  TableElement,
+  TextAlign,
+  TextBody,
+} from '../../pptx/model'
 import { matchesElementRef, slideDurableId } from '../../pptx/writer'
 import { layoutShapeText, tableHeight } from '../render'
 import type { TextLayout } from '../render/text/channels'
@@ -18,16 +28,26 @@ const SMALLEST_SCALE_CHANGE = 0.005
 export function fitTexts(opened: OpenedDeck, records: readonly OpRecord[], metrics: TextMetrics): void {
   for (const { op, slideId } of records) {
     const slide = opened.deck.slides.find(candidate => slideDurableId(candidate) === slideId)
+    if (slide && op.group != null) fitDiagram(opened, slide, op, metrics)
     if (!slide || op.group != null) continue
     const isOnLayout = op.op === 'setSlideLayout'
     for (const element of slide.elements.filter(candidate => isOnLayout || matchesElementRef(candidate, String(op.target?.el)))) {
       if (element.type === 'table') {
         if (OF_TABLES.test(op.op)) fitTable(opened, slide, element, metrics)
       } else if ((element.type === 'text' || element.type === 'shape') && (isOnLayout || FITTING.includes(op.op))) {
-        fitText(opened, slide, element, metrics, isOnLayout ? fittedAnew(element) : element.text)
+        fitText(opened, { slide, el: element }, metrics, isOnLayout ? fittedAnew(element) : element.text)
       }
     }
   }
+}
+
+/** A diagram shows its texts in the sizes that its maker has worked out for them, which new words may be too long for. */
+function fitDiagram(opened: OpenedDeck, slide: Slide, { op, group, target }: EditOp, metrics: TextMetrics): void {
+  const diagram = slide.elements.find(element => matchesElementRef(element, String(group)))
+  if (diagram?.type !== 'passthrough' || !FITTING.includes(op)) return
+  const el = diagramText(diagram, target?.el)
+  if (el)
+    fitText(opened, { slide, el, diagram }, metrics, { ...el.text!, fontScale: undefined, lnSpcReduction: undefined, autofit: 'shrink' })
 }
 
 function fitTable(opened: OpenedDeck, slide: Slide, el: TableElement, metrics: TextMetrics): void {
@@ -44,7 +64,14 @@ function fittedAnew({ text, placeholder, anchor }: ShapeElement): TextBody | und
   return { ...unfitted, autofit: 'shrink' }
 }
 
-function fitText(opened: OpenedDeck, slide: Slide, element: ShapeElement, metrics: TextMetrics, text: TextBody | undefined): void {
+interface TextPlace {
+  slide: Slide
+  el: ShapeElement
+  diagram?: PassthroughElement
+}
+
+function fitText(opened: OpenedDeck, place: TextPlace, metrics: TextMetrics, text: TextBody | undefined): void {
+  const { slide, el: element } = place
   const { text: stored, transform } = element
   const [w, h] = [transform.offset.cx / EMU_PER_PX, transform.offset.cy / EMU_PER_PX]
   const layout = layoutShapeText({ ...element, text }, { w, h }, { vp: { scale: 1 }, metrics }, true)
@@ -59,7 +86,7 @@ function fitText(opened: OpenedDeck, slide: Slide, element: ShapeElement, metric
     const { fontScale, lnSpcReduction = 0 } = layout
     const changes = [fontScale - (stored.fontScale ?? 1), lnSpcReduction - (stored.lnSpcReduction ?? 0)]
     if (changes.some(change => Math.abs(change) >= SMALLEST_SCALE_CHANGE)) {
-      setTextScale(opened, slide, element, fontScale, lnSpcReduction)
+      setTextScale(opened, place, fontScale, lnSpcReduction)
     }
   }
 }

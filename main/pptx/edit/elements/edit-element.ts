@@ -1,7 +1,7 @@
 // Edits of one element in its XML. The element is read anew from the edited text, so its record says what the file will say.
 
 import { firstTag, rawAttr } from '../../../office-graphics/markup'
-import type { GroupElement, OpenedDeck, Slide, SlideElement } from '../../model'
+import type { GroupElement, OpenedDeck, PassthroughElement, Slide, SlideElement } from '../../model'
 import { rereadElement, sliceGroupChildren, type GroupSlice } from '../../reader'
 import { cleanupSupersededSlideResources, patchedElementXml } from '../../writer'
 
@@ -10,6 +10,8 @@ export interface ElementPlace {
   el: SlideElement
   /** The group that the element is a child of. Children have no XML of their own, but a piece of their group's. */
   group?: GroupElement
+  /** The diagram in which a text stands. Nothing else of it can be edited. */
+  diagram?: PassthroughElement
 }
 
 /**

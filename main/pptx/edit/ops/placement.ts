@@ -3,6 +3,7 @@
 import type { ConnectionRef, Slide, SlideElement } from '../../model'
 import * as writer from '../../writer'
 import { elementSpid, isConnectorXml, matchesElementRef } from '../../writer'
+import { freeDiagramShapes } from '../elements/diagram-shapes'
 import { freeConnectors, withConnections } from '../elements/connections'
 import { withEnds, type LineEnd, type Point } from '../elements/connector-routes'
 import { editElement, storedXml } from '../elements/edit-element'
@@ -10,7 +11,7 @@ import { canBeGrouped, groupElements as makeGroup, insideGroup, ungroupElement a
 import { gluedTo, moveElements } from '../elements/placement'
 import type { EditOp, Operation } from '../script/edit-op'
 import { isFields, isLength, readRect, requireIndex } from '../script/fields'
-import { ensure, needs } from '../script/refusals'
+import { ensure, insist, needs } from '../script/refusals'
 import { groupChild, resolveEditable, resolveElement, resolveGroup, resolveSlide } from '../script/targets'
 import { resizeTable } from '../tables/sizes'
 
@@ -124,9 +125,12 @@ export const groupElements: Operation = (op, ctx) => {
 }
 
 export const ungroupElement: Operation = (op, ctx) => {
-  const { index, el } = resolveElement(ctx, op, { types: ['group'] })
+  const { index, el } = resolveElement(ctx, op, { types: ['group', 'passthrough'] })
+  const isDiagram = el.type === 'passthrough'
+  insist(op, !isDiagram || el.kind === 'smartart', 'works on groups and diagrams.')
   return () => {
-    dissolveGroup(ctx.opened, index, el)
+    if (!isDiagram) dissolveGroup(ctx.opened, index, el)
+    else ensure(op, freeDiagramShapes(ctx.opened, index, el), `diagram "${el.id}" has no drawing whose shapes could be freed.`)
     return { before: { group: el.id } }
   }
 }

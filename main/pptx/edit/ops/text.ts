@@ -19,7 +19,7 @@ import {
 } from '../script/fields'
 import { readParagraphs } from '../script/paragraphs'
 import { ensure, needs } from '../script/refusals'
-import { resolveEditable } from '../script/targets'
+import { resolveWritable } from '../script/targets'
 import { editTexts, writeText } from '../text/edit-texts'
 import { applyEditParagraphs, levelsChanged } from '../text/edited-paragraphs'
 import { withParagraphFont, type FontPatch } from '../text/font'
@@ -32,20 +32,23 @@ export const setText: Operation = (op, ctx) => {
   const { paragraphs } = op
   needs(op, Array.isArray(paragraphs), '"paragraphs": an EditParagraph array.')
   const edited = readParagraphs(ctx, op, paragraphs)
-  const { slide, id, el, group } = resolveEditable(ctx, op, { types: SHAPES, allowPart: true })
+  const { slide, id, el, group, diagram } = resolveWritable(ctx, op, { types: SHAPES, allowPart: true })
   ensure(op, el?.type === 'text' || el?.type === 'shape', `no text child "${id}" in group "${group?.id}".`)
   ensure(op, !el.standsIn, `element "${id}" ${NO_OWN_TEXT}.`)
-  const place = { slide, el, ...(group && { group }) }
+  const place = { slide, el, ...(group && { group }), ...(diagram && { diagram }) }
   const isConnector = isConnectorXml(storedXml(place))
   ensure(op, !isConnector, `${group ? 'group child' : 'element'} "${id}" is a connector, which cannot hold text.`)
   const text = el.text ?? newTextBody(el)
+  // Pasted words come without theirs.
+  const isOnlyLink = edited.some(({ runs }) => runs.some(({ link }) => link)) && plainText(edited) === plainText(text.paragraphs)
+  ensure(op, !diagram || !isOnlyLink, 'the texts of diagrams hold no links.')
   return () => {
     const changed = applyEditParagraphs(text.paragraphs, edited)
     if (!el.text && text.anchor) for (const paragraph of changed) paragraph.align ??= 'center'
-    ensureRunLinkRels(ctx.opened, slide, changed)
+    if (!diagram) ensureRunLinkRels(ctx.opened, slide, changed)
     const isWritten = writeText(ctx.opened, place, el, { ...text, paragraphs: changed })
     ensure(op, isWritten, `the child slice for "${id}" could not be located inside group "${group?.id}".`)
-    return { before: plainText(text.paragraphs), after: { levelDirty: !group && levelsChanged(text.paragraphs, edited) } }
+    return { before: plainText(text.paragraphs), after: { levelDirty: !group && !diagram && levelsChanged(text.paragraphs, edited) } }
   }
 }
 
@@ -91,9 +94,9 @@ function formatTexts(
   edit: (paragraph: TextParagraph) => TextParagraph,
   after: unknown,
 ): () => OpResult {
-  const { slide, id, el, group } = resolveEditable(ctx, op, { allowPart: true })
+  const { slide, id, el, group, diagram } = resolveWritable(ctx, op, { allowPart: true })
   return () => {
-    const isEdited = el && editTexts(ctx.opened, { slide, el, ...(group && { group }) }, edit)
+    const isEdited = el && editTexts(ctx.opened, { slide, el, ...(group && { group }), ...(diagram && { diagram }) }, edit)
     ensure(op, isEdited, `element "${id}" ${refusal}.`)
     return { after }
   }
@@ -110,6 +113,6 @@ function newTextBody({ type, placeholder, txBox }: ShapeElement): TextBody {
   return { paragraphs: [], insets: { ...DEFAULT_BODY_INSETS }, autofit: 'none', wrap: true, ...(isAutoShape && { anchor: 'middle' }) }
 }
 
-function plainText(paragraphs: readonly TextParagraph[]): string {
+function plainText(paragraphs: readonly { runs: readonly { text: string }[] }[]): string {
   return paragraphs.map(({ runs }) => runs.map(({ text }) => text).join('')).join('\n')
 }

@@ -38,7 +38,7 @@ const DOCS = {
   setPictureOpacity: { group: 'element', sig: '{opacity:0..1}' },
   reorderElement: { group: 'element', sig: '{dir:"front"|"back"|"forward"|"backward"}' },
   groupElements: { group: 'element', sig: '{els:[id,id,…]} — at least two ids; target.el unused' },
-  ungroupElement: { group: 'element', sig: '{} — target.el is the group' },
+  ungroupElement: { group: 'element', sig: '{} — target.el is the group or diagram' },
   setShapeGeometry: { group: 'element', sig: '{prst:"<OOXML preset geometry name>"}' },
   setShapeAdjust: { group: 'element', sig: '{adjust:{<gdName>:number,…}} — preset-geometry avLst values (group children: add group)' },
   setTextAnchor: { group: 'element', sig: '{anchor:"top"|"middle"|"bottom"}' },

@@ -1,8 +1,9 @@
 // What ops point at: slides, masters, layouts, elements and the children of groups.
 
-import type { GroupElement, Slide, SlideElement } from '../../model'
+import type { GroupElement, PassthroughElement, Slide, SlideElement } from '../../model'
 import { listMasterParts, parseSlideFromArchive } from '../../reader'
 import { elementDurableId, findGroupChild, findInGroup, groupChildDurableId, matchesElementRef, slideDurableId } from '../../writer'
+import { diagramText } from '../elements/diagrams'
 import type { EditOp, OpContext } from './edit-op'
 import { isFields, isText } from './fields'
 import { ensure, insist, needs } from './refusals'
@@ -20,6 +21,8 @@ export interface EditTarget extends SlideTarget {
   /** Missing for a child that the group does not have. */
   el?: SlideElement
   group?: GroupElement
+  /** In place of a group, a diagram whose text it is. */
+  diagram?: PassthroughElement
 }
 
 interface TargetOptions {
@@ -81,6 +84,18 @@ export function resolveEditable(ctx: OpContext, op: EditOp, options?: ElementOpt
   return { ...target, ...groupChild(target.slide, group, ref) }
 }
 
+/** The same for what only changes texts: those of diagrams will do too. */
+export function resolveWritable(ctx: OpContext, op: EditOp, options?: ElementOptions<SlideElement['type']>): EditTarget {
+  const { group, target } = op
+  if (isText(group)) {
+    const { index, slide } = resolveSlide(ctx, op, options)
+    const diagram = slide.elements.find(element => matchesElementRef(element, group))
+    const el = diagram && diagramText(diagram, target?.el)
+    if (el) return { index, slide, id: el.id, el, diagram: diagram as PassthroughElement }
+  }
+  return resolveEditable(ctx, op, options)
+}
+
 export function groupChild(slide: Slide, group: GroupElement, ref: unknown): Pick<EditTarget, 'id' | 'el' | 'group'> {
   const id = resolveGroupChildId(slide, group.id, isText(ref) ? ref : '')
   const found = findGroupChild(slide, group.id, id)
@@ -97,7 +112,7 @@ export function resolveGroup(op: EditOp, { index, slide }: SlideTarget): GroupEl
   ensure(
     op,
     !isDiagram,
-    `"${ref}" on slide ${index} is a diagram, which only changes as a whole: delete it, and add another by addSmartArt.`,
+    `"${ref}" on slide ${index} is a diagram, of which only the texts can be edited: for more, delete it and add another by addSmartArt.`,
   )
   ensure(op, group, `no group "${ref}" on slide ${index}. Available groups: [${namesOf(groups)}].`)
   return group

@@ -3,6 +3,7 @@
 import { editFirst, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import type { OpenedDeck, ShapeElement, TextBody, TextParagraph } from '../../model'
 import { hasWords, moveParagraphAnimations, patchTextElementXml, withLevelStyles } from '../../writer'
+import { writeDiagramText } from '../elements/diagram-text'
 import { editElement, type ElementPlace } from '../elements/edit-element'
 import { cellTexts, withCellTexts } from '../tables/cells'
 
@@ -30,6 +31,8 @@ export function editTexts(opened: OpenedDeck, place: ElementPlace, edit: (paragr
 
 /** In the placeholder of a layout or master it is the prompt, and its look becomes that of what is written there. */
 export function writeText(opened: OpenedDeck, place: ElementPlace, el: ShapeElement, text: TextBody): boolean {
+  const { diagram } = place
+  if (diagram) return writeDiagramText(opened, { ...place, diagram }, el, text)
   const isPrompt = el.placeholder !== undefined && !opened.deck.slides.includes(place.slide)
   const sources = text.paragraphs.map(({ source }) => source?.index)
   const isWritten = editElement(opened, place, xml => {

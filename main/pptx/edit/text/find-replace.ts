@@ -2,6 +2,7 @@
 
 import { loosely } from '../../../../common'
 import type { GroupElement, OpenedDeck, Slide, SlideElement, TextParagraph, TextRun } from '../../model'
+import { diagramTexts } from '../elements/diagrams'
 import type { ElementPlace } from '../elements/edit-element'
 import { editTexts } from './edit-texts'
 
@@ -91,7 +92,9 @@ function withText(runs: readonly TextRun[], from: number, to: number, text: stri
 function placesOf(slide: Slide, el: SlideElement): ElementPlace[] {
   const childrenOf = ({ children }: GroupElement): SlideElement[] =>
     children.flatMap(child => (child.type === 'group' ? childrenOf(child) : child))
-  return el.type === 'group' ? childrenOf(el).map(child => ({ slide, el: child, group: el })) : [{ slide, el }]
+  if (el.type === 'group') return childrenOf(el).map(child => ({ slide, el: child, group: el }))
+  if (el.type === 'passthrough') return diagramTexts(el).map(text => ({ slide, el: text, diagram: el }))
+  return [{ slide, el }]
 }
 
 /** As long as the text was: letters that grow, such as "ß", stay. */

@@ -118,7 +118,7 @@ test('the drawing of a file is shown with the text colours that the diagram give
 
   const xfrm = (name: string): string => `<${name} rot="5400000"><a:off x="1" y="2"/><a:ext cx="3" cy="4"/></${name}>`
   const drawing = `<dsp:drawing><dsp:spTree><dsp:sp modelId="p"><dsp:spPr>${xfrm('a:xfrm')}<a:prstGeom prst="ellipse"/></dsp:spPr><dsp:txBody><a:p><a:r><a:t>x</a:t></a:r></a:p></dsp:txBody>${xfrm('dsp:txXfrm')}</dsp:sp></dsp:spTree></dsp:drawing>`
-  const [shape, text] = parseDiagramDrawing(drawing, ctx, textColors)
+  const [shape, text] = parseDiagramDrawing(drawing, ctx, textColors, '2')
   expect([shape!.transform.rot, textOf(shape!), text!.transform.rot, textOf(text!)]).toEqual([5_400_000, undefined, 10_800_000, 'x'])
-  expect(text).toMatchObject({ text: { paragraphs: [{ runs: [{ color: '#A5A5A5' }] }] } })
+  expect(text).toMatchObject({ nvId: '2-p', text: { paragraphs: [{ runs: [{ color: '#A5A5A5' }] }] } })
 })

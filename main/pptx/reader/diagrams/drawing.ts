@@ -5,14 +5,26 @@ import type { SlideElement } from '../../model'
 import type { ParseContext } from '../parse-context'
 import { parseSpShape } from '../shapes/shapes'
 
-/** Shapes inside groups are not read. `textColors` are by the model ids of the shapes. */
-export function parseDiagramDrawing(xml: string, slide: ParseContext, textColors: ReadonlyMap<string, string>): SlideElement[] {
+/**
+ * Shapes inside groups are not read. `textColors` are by the model ids of the shapes. What holds a text is named after that id and the
+ * diagram, whose copies have the same ids.
+ */
+export function parseDiagramDrawing(
+  xml: string,
+  slide: ParseContext,
+  textColors: ReadonlyMap<string, string>,
+  diagramId: string,
+): SlideElement[] {
   // Diagrams have styles of their own, whatever the presentation wants for other texts.
   const { defaultTextStyle: _, ...ctx } = slide
   const drawing = rootOf(xml.replaceAll('<dsp:', '<p:').replaceAll('</dsp:', '</p:'))
   return findChildren(at(drawing, 'p:spTree'), 'p:sp').flatMap(shape => {
-    const color = findChild(shape, 'p:txBody') && textColors.get(attr(shape, 'modelId') ?? '')
-    return shapeAndText(color ? withTextColor(shape, color) : shape).map(part => parseSpShape(part, { originalXml: '' }, ctx))
+    const modelId = attr(shape, 'modelId') ?? ''
+    const color = findChild(shape, 'p:txBody') && textColors.get(modelId)
+    return shapeAndText(color ? withTextColor(shape, color) : shape).map(part => {
+      const parsed = parseSpShape(part, { originalXml: '' }, ctx)
+      return parsed.text && modelId ? { ...parsed, nvId: `${diagramId}-${modelId}` } : parsed
+    })
   })
 }
 

@@ -7,8 +7,8 @@ import { diagramTextColors } from './diagram-colors'
 import { parseDiagramDrawing } from './drawing'
 import { layoutDiagramFallback } from './fallback-layout'
 
-/** From the drawing that the file brings, else from its data. `data` is the frame's `a:graphicData`. */
-export function diagramPreview(data: XNode, size: { cx: number; cy: number }, ctx: ParseContext): SlideElement[] {
+/** From the drawing that the file brings, else from its data. `data` is the frame's `a:graphicData`, and `id` that of the frame. */
+export function diagramPreview(data: XNode, size: { cx: number; cy: number }, ctx: ParseContext, id = ''): SlideElement[] {
   const ids = at(data, 'dgm:relIds')
   const part = (texts: ReadonlyMap<string, string> | undefined, name: string): string | undefined => texts?.get(attr(ids, name) ?? '')
   const dataXml = part(ctx.diagramDatas, 'r:dm')
@@ -16,7 +16,7 @@ export function diagramPreview(data: XNode, size: { cx: number; cy: number }, ct
   const drawingXml = part(ctx.diagramDrawings, 'r:dm')
   if (drawingXml !== undefined) {
     const mediaRels = ctx.diagramMediaRels?.get(attr(ids, 'r:dm') ?? '') ?? ctx.mediaRels
-    const shapes = parseDiagramDrawing(drawingXml, { ...ctx, mediaRels }, diagramTextColors(dataXml, colorsXml, ctx))
+    const shapes = parseDiagramDrawing(drawingXml, { ...ctx, mediaRels }, diagramTextColors(dataXml, colorsXml, ctx), id)
     if (shapes.length > 1 || shapes.some(showsText)) return shapes
   }
   if (dataXml === undefined) return []

@@ -38,7 +38,7 @@ export function graphicFramePassthrough(frame: XNode, anchor: ElementAnchor, ctx
   const element = MODELLED.get(kind)?.(frame, data, anchor, ctx)
   if (element) return element
   const transform = parseXfrm(findChild(frame, 'p:xfrm'))
-  const previewShapes = kind === 'smartart' ? diagramPreview(data, transform.offset, ctx) : []
+  const previewShapes = kind === 'smartart' ? diagramPreview(data, transform.offset, ctx, attr(nonVisualOf(frame), 'id')) : []
   return present<PassthroughElement>({
     id: uid('gf'),
     type: 'passthrough',
