@@ -26,10 +26,14 @@ test('a copied chart is a table of its data for other programs, and itself for o
 
 test('lines stay straight in files of every kind', () => {
   const copied = (chart: string): string => takeCopiedCharts(copiedChartHtml({ xml: chart, widthPx: 9, heightPx: 9 })!).charts[0]!.xml
-  const line = buildChartSpaceXml({ kind: 'line', categories: ['Q1', 'Q2'], series }, 'rId1')
+  const plain = buildChartSpaceXml({ kind: 'line', categories: ['Q1', 'Q2'], series }, 'rId1')
+  const line = plain.replace('<c:chart>', '<c:lang val="pt-PT"/><c:chart>')
   expect(line.match(/<c:smooth val="0"\/>/g)).toHaveLength(2)
   expect(line.match(/<c:minorTickMark val="none"\/>/g)).toHaveLength(2)
   expect(copied(line.replace(/<c:(smooth|minorTickMark) [^>]*>/g, ''))).toBe(copied(line))
+  // Those of newer ones are curved where nothing is said.
+  const curved = plain.replaceAll('<c:smooth val="0"/>', '')
+  expect(copied(curved)).toBe(copied(plain).replaceAll('<c:smooth val="0"/>', ''))
 })
 
 test('a chart without its cells shows the same', () => {

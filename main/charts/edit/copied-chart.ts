@@ -1,6 +1,6 @@
 // A chart on the clipboard: the text of its part for our editors, a table of its data for all other programs.
 
-import { elementsOf, findElements, firstElement, intAttr, readRoot, withoutElements } from '../../office-graphics/markup'
+import { elementsOf, findElements, firstElement, hasTag, intAttr, readRoot, withoutElements } from '../../office-graphics/markup'
 import { applySplices, decodeXmlEntities, escapeXmlText, xmlFault } from '../../office-graphics/xml'
 import { textDataXml, withUserShapes, withUsualPrefix, withoutBoundShapes } from '../parts'
 import { withAxisFormats } from './axis-formats'
@@ -35,9 +35,15 @@ function unbound(chartXml: string): string {
   return withoutBoundShapes(withoutElements(chartXml, BOUND))
 }
 
-/** Older workbooks leave out that lines are not curved and axes have no small marks. In other files that would mean the opposite. */
+/**
+ * Older workbooks leave out that lines are not curved and axes have no small marks. In other files that would mean the opposite. They are
+ * told by the language that they name.
+ */
 function withPlainLines(chartXml: string): string {
-  const lines = editAll(chartXml, 'c:lineChart', plot => editAll(plot, 'c:ser', series => withMissing(series, SERIES_ORDER, { smooth: 0 })))
+  const isOld = hasTag(chartXml, 'c:lang')
+  const lines = !isOld
+    ? chartXml
+    : editAll(chartXml, 'c:lineChart', plot => editAll(plot, 'c:ser', series => withMissing(series, SERIES_ORDER, { smooth: 0 })))
   const marks = { majorTickMark: 'out', minorTickMark: 'none' }
   return ['c:catAx', 'c:dateAx', 'c:valAx'].reduce((xml, name) => editAll(xml, name, axis => withMissing(axis, AXIS_ORDER, marks)), lines)
 }

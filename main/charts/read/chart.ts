@@ -84,6 +84,8 @@ export function parseChartXml(
     secondaryAxisId,
     hasSeveralPlots,
     withCells,
+    // Older programs name their language, and mean straight lines by saying nothing of them.
+    areLinesCurved: !has(chartSpace, 'c:lang'),
     inPart: childrenOf(plotArea).flatMap(plot => findChildren(plot, 'c:ser')),
   })
   if (series.length === 0 && !withCells) return undefined
@@ -331,7 +333,11 @@ function titleOf(
   theme: ChartTheme | undefined,
 ): Partial<ChartModel> {
   const title = findChild(chart, 'c:title')
-  if (!title) return {}
+  // A single series gives its name to a chart that nobody has taken the title from.
+  if (!title)
+    return valOf(chart, 'c:autoTitleDeleted') === '0' && series.length === 1
+      ? { title: series[0]!.name, titlePt: defaultTextPt === undefined ? TITLE_PT : undefined }
+      : {}
   const isAutomatic = !has(title, 'c:tx') && !isSet(chart, 'c:autoTitleDeleted')
   const text = titleText(title) || (isAutomatic ? (series.length === 1 && series[0]!.name) || untypedTitle() : undefined)
   const titleOverlay = isSet(title, 'c:overlay') || undefined

@@ -321,6 +321,21 @@ test('a switch without a value is on, and an empty title or legend is one', () =
   expect(read(plot(labels) + axis('valAx', 2, '<c:delete/>'))).toMatchObject({ dataLabels: true, valAxis: { hidden: true } })
   expect(read(plot(''), { chart: '<c:title/><c:legend/>' })).toMatchObject({ title: 'Sales', legendPos: 'r' })
   expect(read(plot(''), { chart: '<c:title/><c:autoTitleDeleted/>' })).not.toHaveProperty('title')
+  // A single series names a chart without one, unless somebody took the title away.
+  expect(read(plot(''), { chart: val('autoTitleDeleted', 0) })).toMatchObject({ title: 'Sales', titlePt: 18 })
+  expect(read(plot(''), { chart: val('autoTitleDeleted', 1) })).not.toHaveProperty('title')
+  expect(read(plot('').repeat(2), { chart: val('autoTitleDeleted', 0) })).not.toHaveProperty('title')
+})
+
+test('a line that says nothing of it is curved, but not in older files, which name their language', () => {
+  const curves = (smooth: string, space = ''): unknown =>
+    read(`<c:lineChart><c:ser><c:val>${numbers(1)}</c:val>${smooth}</c:ser></c:lineChart>`, { space })?.series[0]!.smooth
+  expect([curves(''), curves(val('smooth', 1)), curves(val('smooth', 0)), curves('', val('lang', 'pt'))]).toEqual([
+    true,
+    true,
+    undefined,
+    undefined,
+  ])
 })
 
 test('labels and axes write numbers as the cells do, unless they say otherwise', () => {

@@ -33,6 +33,8 @@ export interface SeriesReading {
   secondaryAxisId: string | undefined
   hasSeveralPlots: boolean
   withCells: boolean
+  /** Those of a line chart that say nothing of it. */
+  areLinesCurved: boolean
   /** All series, in the order of the part. */
   inPart: readonly XNode[]
 }
@@ -83,7 +85,7 @@ function labelsOf(series: XNode): XNode {
 function readOneSeries(
   node: XNode,
   plot: Plot,
-  { theme, room, secondaryAxisId, hasSeveralPlots, withCells }: SeriesReading,
+  { theme, room, secondaryAxisId, hasSeveralPlots, withCells, areLinesCurved }: SeriesReading,
 ): ChartSeriesModel | undefined {
   const { kind } = plot
   const source = at(node, kind === 'scatter' ? 'c:yVal' : 'c:val')
@@ -131,7 +133,7 @@ function readOneSeries(
     trendLines: readTrendLines(node, theme),
     errorBars: readErrorBars(node, values, theme, room),
     markerColor: fillColorIn(at(node, 'c:marker', 'c:spPr'), theme),
-    smooth: isSet(node, 'c:smooth') || undefined,
+    smooth: (has(node, 'c:smooth') ? isSet(node, 'c:smooth') : areLinesCurved && kind === 'line') || undefined,
     pointLabels: points,
     labelFormat: areLabelled || points?.some(Boolean) ? (labelFormat(labels) ?? formatOf(source) ?? '') : undefined,
     dash: dash === 'solid' ? undefined : dash,
