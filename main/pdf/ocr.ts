@@ -23,10 +23,12 @@ export interface OcrWatch {
   onProgress?: (share: number) => void
 }
 
+export type QuarterTurns = 1 | 2 | 3
+
 export interface OcrResult {
   lines: OcrLine[]
-  /** The picture is: places are those of the page when it is turned. */
-  isUpsideDown?: true
+  /** Quarter turns, clockwise, by which the page stands upright. Places are those of the turned page. */
+  turns?: QuarterTurns
   /** The page lies askew: so far does each line go down, for its length. Its boxes are those of a page that lies straight. */
   tilt?: number
   /** The share of the page that is plain paper. */

@@ -7,5 +7,10 @@ test('what was read on a picture has a place for each letter, and words that go 
   expect(text).toBe('a\u00ad\nb\nBc\n')
   expect(boxes.slice(0, 12)).toEqual([0.25, 0.1375, 0.5, 0.2375, 0.5, 0.1375, 0.75, 0.2375, 0, 0, 0, 0])
   expect(boxes).toHaveLength(4 * text.length)
-  expect(textOfScan({ lines: [line('a', 0.75)], isUpsideDown: true }).boxes.slice(0, 4)).toEqual([0.25, 0.7625, 0.75, 0.8625])
+  const turned = ([1, 2, 3] as const).map(turns => textOfScan({ lines: [line('a', 0.75)], turns }).boxes.slice(0, 4))
+  expect(turned).toEqual([
+    [0.1375, 0.25, 0.2375, 0.75],
+    [0.25, 0.7625, 0.75, 0.8625],
+    [0.7625, 0.25, 0.8625, 0.75],
+  ])
 })

@@ -33,7 +33,21 @@ export function textOfScan(result: OcrResult): ScanText {
   // Each box is turned with the page.
   return {
     text,
-    boxes: result.isUpsideDown ? boxes.map((_, at) => 1 - boxes[at ^ 2]!) : boxes,
-    ...(result.tilt !== undefined && { tilt: result.tilt }),
+    boxes: turnedBack(boxes, result.turns),
+    // Marks run along the side of a page on its side, whatever its tilt.
+    ...(result.tilt !== undefined && (result.turns ?? 0) % 2 === 0 && { tilt: result.tilt }),
   }
+}
+
+/** To the page as it is shown. */
+function turnedBack(boxes: number[], turns: OcrResult['turns']): number[] {
+  const placeOf = (left: number, top: number, right: number, bottom: number): number[] => {
+    if (turns === 1) return [top, 1 - right, bottom, 1 - left]
+    return turns === 2 ? [1 - right, 1 - bottom, 1 - left, 1 - top] : [1 - bottom, left, 1 - top, right]
+  }
+  return turns === undefined
+    ? boxes
+    : Array.from({ length: boxes.length / 4 }, (_, at) =>
+        placeOf(...(boxes.slice(at * 4, at * 4 + 4) as [number, number, number, number])),
+      ).flat()
 }

@@ -35,10 +35,24 @@ const BOX_ABOVE_EMS = 0.95
 const BOX_BELOW_EMS = 0.44
 
 const WORD = 5
+/** Shorter ones may be higher than they are wide. */
+const LONG_WORD = 4
 /** A share of the page's width: shorter lines do not tell whether the page lies askew. */
 const LONG = 0.3
 /** A point from one side of a page to the other. */
 const LEAST_TILT = 0.002
+
+/** By how many quarter turns, clockwise, a page on its side stands upright: its words are high there, and follow each other up or down. */
+export function turnsOfTable(table: string): 0 | 1 | 3 {
+  const words = table
+    .split('\n')
+    .map(readRow)
+    .filter(({ level, text }) => level === WORD && text.trim().length >= LONG_WORD)
+  if (words.filter(({ width, height }) => height > width).length <= words.length / 2) return 0
+  const down = words.slice(1).filter((word, at) => word.line === words[at]!.line && word.top > words[at]!.top).length
+  const up = words.slice(1).filter((word, at) => word.line === words[at]!.line && word.top < words[at]!.top).length
+  return down > up ? 3 : 1
+}
 
 /** The lines as if the page lay straight, turned by its middle. `tilt`: where it is known. */
 export function linesOfTable(table: string, page: PictureSize, tilt?: number): Required<Pick<OcrResult, 'lines' | 'tilt'>> {

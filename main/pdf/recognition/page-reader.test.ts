@@ -6,15 +6,18 @@ import { linesOfTable } from './lines-of-table'
 
 const read = (png: Uint8Array, watch?: OcrWatch) => findOcrEngine('')(png, { index: 0, widthPt: 600, heightPt: 300 }, watch)
 
-/** What stands behind a tab begins further right. */
-function picture(lines: readonly string[], { isUpsideDown = false, tab = 0 } = {}): Uint8Array {
-  const canvas = createCanvas(1200, 600)
+/** What stands behind a tab begins further right. By so many quarter turns, clockwise, the page stands upright. */
+function picture(lines: readonly string[], { turns = 0, tab = 0 } = {}): Uint8Array {
+  const [width, height] = turns % 2 === 0 ? [1200, 600] : [600, 1200]
+  const canvas = createCanvas(width, height)
   const pen = canvas.getContext('2d')
   // Paper is never quite white, which makes files large.
-  const paper = pen.createImageData(1200, 600)
+  const paper = pen.createImageData(width, height)
   for (let at = 0; at < paper.data.length; at++) paper.data[at] = at % 4 === 3 ? 255 : 245 + ((at * at) % 11)
   pen.putImageData(paper, 0, 0)
-  if (isUpsideDown) pen.setTransform(-1, 0, 0, -1, 1200, 600)
+  pen.translate(width / 2, height / 2)
+  pen.rotate((-turns * Math.PI) / 2)
+  pen.translate(-600, -300)
   pen.fillStyle = 'black'
   pen.font = '40px Liberation Serif'
   for (const [index, line] of lines.entries()) {
@@ -23,15 +26,17 @@ function picture(lines: readonly string[], { isUpsideDown = false, tab = 0 } = {
   return canvas.toBuffer('image/png')
 }
 
-test('scans are read in Portuguese and English, also when they stand on their heads', async () => {
+test('scans are read in Portuguese and English, also when they lie on their sides or stand on their heads', async () => {
   const lines = ['O inquilino paga a renda até ao dia 8 de março.', 'The tenant pays the rent by the 8th of March.']
-  const [upright, turned] = await Promise.all([false, true].map(isUpsideDown => read(picture(lines, { isUpsideDown }))))
+  const [upright, ...turned] = await Promise.all([0, 1, 2, 3].map(turns => read(picture(lines, { turns }))))
   expect(upright!.lines.map(({ text }) => text)).toEqual(lines)
-  expect(upright!.isUpsideDown).toBeUndefined()
-  expect([turned!.isUpsideDown, ...turned!.lines.map(({ text }) => text)]).toEqual([true, ...lines])
-  // As the page is when it has been turned.
-  expect(turned!.lines[0]!.box.x0).toBeCloseTo(upright!.lines[0]!.box.x0, 1)
-  expect(turned!.lines[0]!.box.y0).toBeCloseTo(upright!.lines[0]!.box.y0, 1)
+  expect(upright!.turns).toBeUndefined()
+  for (const [index, found] of turned.entries()) {
+    expect([found!.turns, ...found!.lines.map(({ text }) => text)]).toEqual([index + 1, ...lines])
+    // As the page is when it has been turned.
+    expect(found!.lines[0]!.box.x0).toBeCloseTo(upright!.lines[0]!.box.x0, 1)
+    expect(found!.lines[0]!.box.y0).toBeCloseTo(upright!.lines[0]!.box.y0, 1)
+  }
 })
 
 test('the numbers of clauses are read with their texts, and columns each for itself', async () => {

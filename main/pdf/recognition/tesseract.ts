@@ -4,18 +4,17 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import { pictureSize } from '../../office-graphics/pictures'
-import { confidenceOf, type OcrResult } from '../ocr'
+import { pictureSize, type PictureSize } from '../../office-graphics/pictures'
+import { confidenceOf, type OcrResult, type QuarterTurns } from '../ocr'
 import { areInColumns, withLabels } from './labels'
-import { linesOfTable } from './lines-of-table'
+import { linesOfTable, turnsOfTable } from './lines-of-table'
 import { withOrdinals } from './ordinals'
 
 const LANGUAGES = ['por', 'eng']
 /** Where it looks for it. */
 const PICTURE = '/input'
-/** As cameras tell it. */
-const UPRIGHT = 1
-const UPSIDE_DOWN = 3
+/** As cameras tell it, by quarter turns. */
+const ORIENTATIONS = [1, 6, 3, 8] as const
 /** Upside down, letters are taken for others. */
 const DOUBTFUL = 0.7
 /** The only way to read that these files know. */
@@ -27,6 +26,9 @@ const ONE_BLOCK = '6'
 const FIRST_PERCENT = 30
 /** A share of the page's width, from the left: there stand the numbers of clauses. All of it would take as long as the whole page again. */
 const LABELS_SHARE = 1 / 3
+
+type Turns = 0 | QuarterTurns
+type TableLines = ReturnType<typeof linesOfTable>
 
 interface Tesseract {
   FS: { writeFile(path: string, bytes: Uint8Array): void }
@@ -59,25 +61,33 @@ export async function readPicture(png: Uint8Array, tell: (share: number) => void
   FS.writeFile(PICTURE, png)
   const reader = new TessBaseAPI()
   if (reader.Init('/', LANGUAGES.join('+'), NEURAL) !== 0) throw new Error('Tesseract does not start')
-  const readAs = (layout: string, orientation: number, upTo: number, widthShare = 1, known?: number): ReturnType<typeof linesOfTable> => {
+  const tableOf = (layout: string, turns: Turns, upTo: number, widthShare = 1): string => {
     ;[begin, end] = [end, upTo]
     reader.SetVariable('tessedit_pageseg_mode', layout)
-    if (reader.SetImageFile(orientation, 0) !== 0) throw new Error('this picture cannot be opened')
-    reader.SetRectangle(0, 0, Math.ceil(size.width * widthShare), size.height)
+    if (reader.SetImageFile(ORIENTATIONS[turns], 0) !== 0) throw new Error('this picture cannot be opened')
+    const { width, height } = sizeAfter(turns)
+    reader.SetRectangle(0, 0, Math.ceil(width * widthShare), height)
     if (reader.Recognize(null) !== 0) throw new Error('this picture cannot be read')
-    const { lines, tilt } = linesOfTable(reader.GetTSVText(0), size, known)
-    return { lines: lines.map(withOrdinals), tilt }
+    return reader.GetTSVText(0)
   }
-  const labelled = ({ lines, tilt }: ReturnType<typeof linesOfTable>, orientation: number): OcrResult => ({
-    lines: areInColumns(lines) ? lines : withLabels(lines, readAs(ONE_BLOCK, orientation, 1, LABELS_SHARE, tilt).lines),
+  const sizeAfter = (turns: Turns): PictureSize => (turns % 2 === 0 ? size : { width: size.height, height: size.width })
+  const readLines = (table: string, turns: Turns, tilt?: number): TableLines => {
+    const found = linesOfTable(table, sizeAfter(turns), tilt)
+    return { ...found, lines: found.lines.map(withOrdinals) }
+  }
+  const labelled = ({ lines, tilt }: TableLines, turns: Turns): OcrResult => ({
+    lines: areInColumns(lines) ? lines : withLabels(lines, readLines(tableOf(ONE_BLOCK, turns, 1, LABELS_SHARE), turns, tilt).lines),
     ...(tilt !== 0 && { tilt }),
+    ...(turns !== 0 && { turns }),
   })
-  const upright = readAs(WHOLE_PAGE, UPRIGHT, 0.7)
+  const first = tableOf(WHOLE_PAGE, 0, 0.7)
+  const side = turnsOfTable(first)
+  const upright = readLines(side === 0 ? first : tableOf(WHOLE_PAGE, side, 0.8), side)
   if (upright.lines.length === 0) return { lines: [] }
   const confidence = confidenceOf(upright.lines)
-  const turned = confidence < DOUBTFUL ? readAs(WHOLE_PAGE, UPSIDE_DOWN, 0.85) : undefined
-  if (!turned || confidenceOf(turned.lines) <= confidence) return labelled(upright, UPRIGHT)
-  return { ...labelled(turned, UPSIDE_DOWN), isUpsideDown: true }
+  const over = ((side + 2) % 4) as Turns
+  const turned = confidence < DOUBTFUL ? readLines(tableOf(WHOLE_PAGE, over, 0.85), over) : undefined
+  return turned && confidenceOf(turned.lines) > confidence ? labelled(turned, over) : labelled(upright, side)
 }
 
 function knowledgeOf(language: string): Uint8Array {

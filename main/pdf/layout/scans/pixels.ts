@@ -26,8 +26,15 @@ export function brightnessOfPaper(rgba: Uint8Array): number {
   return counts.indexOf(Math.max(...counts))
 }
 
-export function turned({ rgba, width, height }: RgbaImage): RgbaImage {
-  return { rgba: new Uint8Array(new Uint32Array(rgba.slice().buffer).reverse().buffer), width, height }
+/** By quarters, clockwise. */
+export function turnedPicture({ rgba, width, height }: RgbaImage, turns: number): RgbaImage {
+  if (turns === 0) return { rgba, width, height }
+  const pixels = new Uint32Array(rgba.slice().buffer)
+  const turned = new Uint32Array(pixels.length)
+  for (let row = 0, from = 0; row < height; row++) {
+    for (let column = 0, to = height - 1 - row; column < width; column++, from++, to += height) turned[to] = pixels[from]!
+  }
+  return turnedPicture({ rgba: new Uint8Array(turned.buffer), width: height, height: width }, turns - 1)
 }
 
 /** Without the paper. `box` is in whole pixels, from the upper-left corner. */

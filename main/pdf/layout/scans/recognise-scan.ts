@@ -1,6 +1,6 @@
 // A scanned page becomes one of text, as a program for text recognition reads it, with the rules and pictures beside its letters.
 
-import { confidenceOf, isLegible, readLines, type OcrEngine } from '../../ocr'
+import { confidenceOf, isLegible, readLines, type OcrEngine, type QuarterTurns } from '../../ocr'
 import type { RgbaImage } from '../../pdfium'
 import { pngOf } from '../../png'
 import { holdsCenterOf, rectArea, sum, type Rect } from '../measures'
@@ -10,7 +10,7 @@ import { bandLinesOf, type BandLine } from '../running-lines'
 import { setBoldWords } from './bold-words'
 import { charsOfLine } from './letters'
 import { picturesBeside } from './pictures'
-import { brightnessOfPaper, cutOut, inkOf, turned } from './pixels'
+import { brightnessOfPaper, cutOut, inkOf, turnedPicture } from './pixels'
 import { takeRules, type Rule } from './rules'
 import { straightened } from './straighten'
 
@@ -30,13 +30,19 @@ export interface RecognisedScan {
 }
 
 /** Nothing when too little was recognised to do without the whole picture. */
-export async function recogniseScan(extracted: ExtractedPage, asScanned: RgbaImage, read: OcrEngine): Promise<RecognisedScan | undefined> {
+export async function recogniseScan(
+  extracted: ExtractedPage,
+  asScanned: RgbaImage,
+  read: OcrEngine,
+  turned = false,
+): Promise<RecognisedScan | undefined> {
   const { index, widthPt, heightPt, cellData } = extracted
   const picture = straightened(asScanned)
   const ink = inkOf(picture)
   const bare = { ...picture, rgba: picture.rgba.slice() }
   const rules = takeRules(bare, ink, picture.width / widthPt)
   const result = await read(pngOf(bare).data, extracted)
+  if (result?.turns && !turned) return recogniseTurned(extracted, asScanned, result.turns, read)
   if (!result || (result.paperShare ?? 1) < OCR_MIN_PAPER_SHARE) return undefined
   const lines = readLines(result.lines)
   const covered = sum(lines.map(line => rectArea(line.box)))
@@ -44,11 +50,9 @@ export async function recogniseScan(extracted: ExtractedPage, asScanned: RgbaIma
   const written = lines.filter(line => line.confidence >= LETTERS_MIN_CONFIDENCE && LETTER.test(line.text))
   const chars = written.flatMap(line => charsOfLine(line, widthPt, heightPt))
   if (chars.filter(char => char.text.trim() !== '').length < OCR_MIN_CHARS) return undefined
-  const scan = { picture, ink, rules, widthPt, heightPt }
-  const upright = result.isUpsideDown ? turnedScan(scan) : scan
-  setBoldWords(chars, upright.ink, upright.picture, widthPt)
+  setBoldWords(chars, ink, picture, widthPt)
   const { images, paths } = besideLetters(
-    upright,
+    { picture, ink, rules, widthPt, heightPt },
     chars.map(({ box }) => box),
   )
   const text: ExtractedPage = {
@@ -69,6 +73,18 @@ export async function recogniseScan(extracted: ExtractedPage, asScanned: RgbaIma
   return { page: { ...analyzePage(text), ocrRecovered: true }, confidence: confidenceOf(lines), edgeLines }
 }
 
+/** Lines tell how straight a page lies, and they do so only when it stands upright. */
+function recogniseTurned(
+  page: ExtractedPage,
+  picture: RgbaImage,
+  turns: QuarterTurns,
+  read: OcrEngine,
+): Promise<RecognisedScan | undefined> {
+  const { widthPt, heightPt } = page
+  const size = turns === 2 ? {} : { widthPt: heightPt, heightPt: widthPt }
+  return recogniseScan({ ...page, ...size }, turnedPicture(picture, turns), read, true)
+}
+
 interface Scan {
   picture: RgbaImage
   /** Without rules. */
@@ -76,17 +92,6 @@ interface Scan {
   rules: Rule[]
   widthPt: number
   heightPt: number
-}
-
-function turnedScan({ picture, ink, rules, ...size }: Scan): Scan {
-  const { width, height } = picture
-  const turnedBox = ({ x0, y0, x1, y1 }: Rect): Rect => ({ x0: width - x1, y0: height - y1, x1: width - x0, y1: height - y0 })
-  return {
-    ...size,
-    picture: turned(picture),
-    ink: ink.toReversed(),
-    rules: rules.map(({ box, thickness }) => ({ box: turnedBox(box), thickness })),
-  }
 }
 
 function besideLetters({ picture, ink, rules, widthPt, heightPt }: Scan, letters: readonly Rect[]) {

@@ -1,7 +1,7 @@
 import { createCanvas, type SKRSContext2D } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { shown } from '../../../../test/fakes/pdf-layout'
-import type { OcrLine } from '../../ocr'
+import type { OcrLine, OcrResult, QuarterTurns } from '../../ocr'
 import type { ExtractedPage } from '../records'
 import { recogniseScan } from '.'
 import { straightened } from './straighten'
@@ -23,16 +23,16 @@ const PAGE: ExtractedPage = {
 /** Draws a page on grey paper, twice as fine as points, and has its texts read as they were written: as if it lay straight. */
 async function scanOf(
   draw: (pen: SKRSContext2D, write: (words: string, x: number, y: number, confidence?: number) => void) => void,
-  { isUpsideDown = false, tilt = 0 } = {},
+  { turns = 0, tilt = 0 } = {},
 ) {
-  const canvas = createCanvas(2 * WIDTH, 2 * HEIGHT)
+  const [widthPt, heightPt] = turns % 2 === 0 ? [WIDTH, HEIGHT] : [HEIGHT, WIDTH]
+  const canvas = createCanvas(2 * widthPt, 2 * heightPt)
   const pen = canvas.getContext('2d')
   pen.fillStyle = '#eee'
   pen.fillRect(0, 0, canvas.width, canvas.height)
-  if (isUpsideDown) pen.setTransform(-2, 0, 0, -2, canvas.width, canvas.height)
-  else pen.scale(2, 2)
-  pen.translate(WIDTH / 2, HEIGHT / 2)
-  pen.rotate(tilt)
+  pen.scale(2, 2)
+  pen.translate(widthPt / 2, heightPt / 2)
+  pen.rotate(tilt - (turns * Math.PI) / 2)
   pen.translate(-WIDTH / 2, -HEIGHT / 2)
   pen.fillStyle = 'black'
   pen.font = '12px Liberation Serif'
@@ -46,7 +46,9 @@ async function scanOf(
   })
   const { data, width, height } = pen.getImageData(0, 0, canvas.width, canvas.height)
   const picture = { rgba: new Uint8Array(data.buffer), width, height }
-  return recogniseScan(PAGE, picture, async () => ({ lines, ...(isUpsideDown && { isUpsideDown }) }))
+  // Once it stands upright, it is read again.
+  const results: OcrResult[] = [...(turns > 0 ? [{ lines, turns: turns as QuarterTurns }] : []), { lines }]
+  return recogniseScan({ ...PAGE, widthPt, heightPt }, picture, async () => results.shift())
 }
 
 function sign(pen: SKRSContext2D, x: number, y: number): void {
@@ -91,15 +93,15 @@ test('an empty page is not turned for the dust on it', () => {
   expect(isTurned()).toBe(false)
 })
 
-test('signatures and stamps stay in their places, also when they were taken for letters, and when the page stands on its head', async () => {
-  for (const isUpsideDown of [false, true]) {
+test('signatures and stamps stay in their places, also when they were taken for letters, and however the page lies', async () => {
+  for (const turns of [0, 1, 2, 3]) {
     const found = await scanOf(
       (pen, write) => {
         write('The tenant has read and signed this', 60, 100)
         sign(pen, 80, 300)
         write('VIANA', 400, 600, 0.4)
       },
-      { isUpsideDown },
+      { turns },
     )
     const pictures = found!.page.blocks.flatMap(block => (block.kind === 'image' ? [block.box] : []))
     const texts = found!.page.blocks.flatMap(block => (block.kind === 'text' ? [shown(block)] : []))
