@@ -62,6 +62,9 @@ test('a form whose cells hold many texts keeps each at its place, and in a workb
   const [typedOn] = (await analysed([{ content, entries: '/Annots[7 0 R]' }], { objects })).irPages
   expect(typedOn!.blocks.map(shown)).toContain('Received')
   expect(Buffer.from(typedOn!.bgRender!.data).equals(page!.bgRender!.data)).toBe(true)
+  // Its head stays on it: the picture would hide that of the document.
+  const two = await analysed([1, 2].map(() => text(60, 770, 'Tax form', 16) + content))
+  expect([two.furnitureHf, ...two.irPages.map(({ blocks }) => blocks.map(shown).includes('Tax form'))]).toEqual([[], true, true])
   const [sheet] = (await analysed([content], { cellData: true })).irPages
   expect(sheet!.blocks.map(shown)[0]).toMatch(/^table: 1 \| Wages \| 1a \| Tax; 2 \| Wages \| 2a \| Tax; /)
   // Lists are no such texts.

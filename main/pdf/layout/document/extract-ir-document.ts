@@ -193,11 +193,13 @@ async function readPage(
 ): Promise<ReadPage> {
   const { pdfium, renderScale, cellData } = options
   const extracted = open.use(index, page => extractPage(page, { renderScale, cellData, isSlide: options.areSlides }))
-  removeRunningLines(extracted, running)
+  const putBack = removeRunningLines(extracted, running)
   const recognised = extracted.scanned ? await recognise(doc, extracted, options) : {}
   const analysed = recognised.page ?? analyzePage(extracted)
   const isRead = !analysed.scanned && !analysed.degraded
   const isPlaced = analysed.isDenseForm || (isRead && (isMostlyFields(extracted) || isMostlyDrawn(extracted, analysed)))
+  // A picture of the whole page would hide the header.
+  if (isPlaced && !cellData) putBack()
   const placed = isPlaced && placedForm(extracted, cellData ? undefined : renderWithoutWords(pdfium, doc, index, extracted.vectorRegions))
   const page = placed || analysed
   // What is placed over a picture of the page lacks nothing.

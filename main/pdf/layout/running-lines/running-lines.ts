@@ -47,23 +47,28 @@ export function findRunningLines(pages: readonly (readonly BandLine[] | undefine
   })
 }
 
-/** Takes them out of the page's characters. */
-export function removeRunningLines(page: ExtractedPage, running: readonly RunningLine[]): void {
+/** Takes them out of the page's characters. What it answers puts them back, for a page on which everything keeps its place. */
+export function removeRunningLines(page: ExtractedPage, running: readonly RunningLine[]): () => void {
   const owners = new Map<number | undefined, RunningLine>()
   for (const repeated of running) {
     for (const line of repeated.lines.filter(({ page: index }) => index === page.index)) {
       for (const char of line.chars) owners.set(char.pdfCharIndex, repeated)
     }
   }
-  if (owners.size === 0) return
+  if (owners.size === 0) return () => undefined
   // Text that lies in a picture is gone already, and the picture shows it.
   const seen = new Set<RunningLine>()
-  page.chars = page.chars.filter(char => {
+  const all = page.chars
+  page.chars = all.filter(char => {
     const owner = owners.get(char.pdfCharIndex)
     if (owner) seen.add(owner)
     return !owner
   })
   for (const repeated of seen) repeated.seen++
+  return () => {
+    page.chars = all
+    for (const repeated of seen) repeated.seen--
+  }
 }
 
 /** Once all pages have lost them. */
