@@ -13,6 +13,8 @@ const GAP_USUAL_RATIO = 1.5
 const GAP_SPARE_EMS = 0.25
 const GAP_MIN_EMS = 0.4
 const GAP_MAX_EMS = 1.8
+/** Between lines that are half as far again from each other as usual. Where none is full, wider gaps are those between paragraphs. */
+const WIDE_GAP_EMS = 0.8
 const SAME_GAP_EMS = 0.1
 const LOOSE_GAP_MAX_EMS = 1.2
 /** What letters take up above and below the baseline, whichever letters a line has. */
@@ -158,7 +160,7 @@ function usualGapEms(text: readonly Line[]): number {
     .filter(({ ems }) => ems > 0)
   const belowFull = gaps.flatMap(({ ems, isBelowFull }) => (isBelowFull ? ems : [])).toSorted((a, b) => a - b)
   const usual = median(gaps.map(({ ems }) => ems))
-  return Math.min(usual, belowFull[Math.floor(belowFull.length / 4)] ?? usual)
+  return Math.min(usual, belowFull[Math.floor(belowFull.length / 4)] ?? WIDE_GAP_EMS)
 }
 
 function isFull(line: Line, next: Line): boolean {

@@ -85,6 +85,10 @@ test('an indent or a gap begins a paragraph, a larger font always does', async (
   const whole = `${FULL} when`
   const single = [0, 1, 2].map(at => text(50, 700 - 24 * at, whole)).join('')
   expect(await shownPage(single + text(50, 640, 'it is paid'))).toEqual([whole, whole, `${whole} / it is paid`])
+  const short = [FULL.slice(0, 95), 'I like leaves', FULL.slice(0, 60), 'It ends'].map((line, at) =>
+    text(at === 1 ? 70 : 50, 700 - 25 * at, line),
+  )
+  expect(await shownPage(short.join(''))).toHaveLength(4)
   // Text that is set wider than the rest of the page.
   const wide = lines(50, 620, [FULL, 'and so on'], 10, 15)
   expect(await shownPage(lines(50, 700, [FULL, FULL, FULL, FULL]) + wide)).toEqual([expect.any(String), `${FULL} / and so on`])
