@@ -3,7 +3,7 @@
 import { present } from '../../../common'
 import { firstTag, readAttr } from '../../office-graphics/markup'
 import { relationshipKind, resolveRelTarget } from '../../office-graphics/package'
-import { at, attr, findChildren, rootOf } from '../../office-graphics/xml'
+import { at, attr, findChild, findChildren, rootOf } from '../../office-graphics/xml'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type ElementTransform, type Offset, type PackageArchive } from '../model'
 import {
   ownPlaceholder,
@@ -13,6 +13,7 @@ import {
   type PlaceholderLayers,
   type PlaceholderRef,
 } from './text/placeholders'
+import { parseXfrm } from './transform'
 
 export interface MasterPartEntry {
   partPath: string
@@ -69,7 +70,9 @@ export function parseLayoutPlaceholders(archive: PackageArchive, layoutPath: str
   const layers = layersOf(archive, layoutPath)
   return findChildren(at(rootOf(archive.readText(layoutPath) ?? ''), 'p:cSld', 'p:spTree'), 'p:sp').flatMap(shape => {
     const ref = placeholderRef(at(shape, 'p:nvSpPr'))
-    const place = ref && !FUNCTION_TYPES.includes(ref.type ?? '') && resolvePlaceholderTransform(layers, ref)
+    // Some programs number none of them, so that all would stand where the first one does.
+    const own = findChild(at(shape, 'p:spPr'), 'a:xfrm')
+    const place = ref && !FUNCTION_TYPES.includes(ref.type ?? '') && (own ? parseXfrm(own) : resolvePlaceholderTransform(layers, ref))
     if (!ref || !place) return []
     const { type = '', idx = '' } = ref
     const written = at(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')

@@ -61,7 +61,7 @@ function pressInText(desk: SlidesDesk, { key, shiftKey, ctrlKey, metaKey, altKey
   if (key === 'Escape') text.close()
   else if (isCommand && key.toLowerCase() === 'a') text.edit(selectAll)
   else if (key === 'Tab' && text.focus!.cell) toNextCell(desk, shiftKey ? -1 : 1)
-  else if (key === 'Enter' && isCommand) toNextPlace(desk, 1)
+  else if (key === 'Enter' && isCommand) toNextPlace(desk, 1, { mayAddSlide: true })
   else if (key === 'Tab' && isInTitle(desk)) toNextPlace(desk, shiftKey ? -1 : 1)
   else {
     const across = keyAcross(key, writtenLayout(desk)?.vert)

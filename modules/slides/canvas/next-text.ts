@@ -107,15 +107,15 @@ function nodeWithKeys({ editor, text }: SlidesDesk): RenderNode | undefined {
   return editor.shown && findNode(editor.shown.slide, editor.slides.nameNow(text.focus!.name))?.node
 }
 
-/** Goes to the next of the places that the layout gives. Behind the last one comes a new slide. */
-export function toNextPlace({ editor, text }: SlidesDesk, step: 1 | -1): void {
+/** Goes to the next of the places that the layout gives. Behind the last one may come a new slide. */
+export function toNextPlace({ editor, text }: SlidesDesk, step: 1 | -1, { mayAddSlide = false } = {}): void {
   const { shown } = editor
   if (!shown) return
   const places = ownNodes(shown.slide).filter(node => hasText(node) && node.placeholder !== undefined)
   const names = places.map(nameOf)
   const next = names[names.indexOf(editor.slides.nameNow(text.focus!.name)) + step]
   if (next !== undefined) void text.open(next, undefined)
-  else if (step > 0) {
+  else if (mayAddSlide) {
     text.close()
     void addSlide(editor)
   }

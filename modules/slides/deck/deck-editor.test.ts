@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { playDeck } from '../../../test/fakes/played-deck'
-import type { DeckState, EditOp, SlideBundle } from '../../../main/hosts/slides/channels'
+import type { DeckState, EditOp, OfferedLayout, SlideBundle, SlideDetails } from '../../../main/hosts/slides/channels'
 import type { SlidesDesk } from '../desk/desk'
 import { insertFilledTable, placeHere } from '../editing/inserting'
 import { align } from '../editing/arranging'
@@ -8,7 +8,7 @@ import { fillSelected } from '../editing/fills'
 import { replaceSelectedPicture } from '../editing/media'
 import { targetOf } from './nodes'
 import { changeSelected, moveSelected } from './selected'
-import { addSection, cutSlides, moveSlides, pasteAgain, pasteSlides } from './slide-edits'
+import { addSection, addSlide, cutSlides, moveSlides, pasteAgain, pasteSlides } from './slide-edits'
 
 test('a new slide does not look like one that is gone, whose id it got', async () => {
   const deckOf = (...slides: [id: string, version: number][]) => ({ slides: slides.map(([id, version]) => ({ id, version })) }) as DeckState
@@ -225,6 +225,29 @@ test('the first slide of a section that is cut comes back into it, and the last 
     { op: 'pasteSlide', afterIndex: 3 },
     { op: 'moveSlide', target: { slide: 'd' }, to: 4 },
   ])
+})
+
+test('behind a title slide comes one for text, also where the title slide is called a text', async () => {
+  const layouts = [
+    { path: 'cover', layoutType: 'tx', placeholders: [{ type: 'title' }, { type: 'subTitle' }] },
+    { path: 'text', layoutType: 'tx', placeholders: [{ type: 'title' }, { type: 'body' }] },
+    { path: 'content', layoutType: 'obj', placeholders: [{ type: 'title' }, { type: '' }] },
+  ] as OfferedLayout[]
+  const added: unknown[] = []
+  for (const layoutPath of ['cover', 'text']) {
+    const { editor } = playDeck({ slides: [{ id: 'a', version: 1 }] } as DeckState, {
+      readSlides: async ([id]) => [{ id: id!, version: 1, drawing: '{"nodes":[{}]}' }],
+      readLayouts: async () => layouts,
+      readSlideDetails: async () => ({ layoutPath }) as SlideDetails,
+      edit: async ({ ops }) => {
+        added.push(...ops.map(op => op.layoutPath))
+        return { applied: true }
+      },
+    })
+    await expect.poll(() => editor.shown).toBeDefined()
+    await addSlide(editor)
+  }
+  expect(added).toEqual(['content', 'text'])
 })
 
 test('a slide that is moved behind another move comes to its place in the new order', async () => {

@@ -1,6 +1,6 @@
 // New, copied, moved and deleted slides.
 
-import type { EditOp, SlideBundle } from '../../../main/hosts/slides/channels'
+import type { EditOp, OfferedLayout, SlideBundle } from '../../../main/hosts/slides/channels'
 import { dataUrlOf } from '../../clipboard'
 import type { DeckEditor } from './deck-editor'
 
@@ -18,7 +18,7 @@ export async function addSlide(editor: DeckEditor, layoutPath?: string): Promise
 /** A title slide, unless another layout is wanted. The editor shows it by itself. */
 async function addFirstSlide(editor: DeckEditor, layoutPath?: string): Promise<void> {
   const layouts = layoutPath === undefined ? await editor.api.readLayouts() : []
-  const path = layoutPath ?? (layouts.find(({ layoutType }) => layoutType === 'title') ?? layouts[0])?.path
+  const path = layoutPath ?? (layouts.find(isForTitles) ?? layouts[0])?.path
   await editor.edit([path === undefined ? { op: 'addBlankSlide' } : { op: 'addSlideWithLayout', layoutPath: path }])
 }
 
@@ -26,9 +26,14 @@ async function addFirstSlide(editor: DeckEditor, layoutPath?: string): Promise<v
 async function nextLayout({ api, shown }: DeckEditor, slideId: string): Promise<string | undefined> {
   const [layouts, details] = await Promise.all([api.readLayouts(), api.readSlideDetails(slideId)])
   const layout = layouts.find(({ path }) => path === details?.layoutPath)
-  const isStart = layout?.layoutType === 'title' || shown?.slide.nodes.length === 0
+  const isStart = (layout && isForTitles(layout)) || shown?.slide.nodes.length === 0
   const next = isStart ? layouts.find(({ layoutType }) => layoutType === 'obj') : undefined
   return (next ?? layout)?.path
+}
+
+/** Some programs call such a layout one for texts. */
+function isForTitles({ layoutType, placeholders }: OfferedLayout): boolean {
+  return layoutType === 'title' || (layoutType === 'tx' && placeholders.some(({ type }) => type === 'subTitle'))
 }
 
 /** The same slide again, with its places to be written in anew. */

@@ -46,11 +46,14 @@ export function setSlideLayout(opened: OpenedDeck, index: number, layoutPath: st
   const { deck, archive } = opened
   const slide = deck.slides[index]!
   const { layoutPath: oldLayout = '' } = slide
+  const oldSlots = parseLayoutPlaceholders(archive, oldLayout)
   /** What somebody has moved away from there stays. What had no place goes to the one that it has now. */
-  const isWhereLayoutHas = (el: SlideElement): boolean => {
-    const place = ownPlace(archive, oldLayout, placeholderOf(el)!)
-    return !place || isSamePlace(place.offset, el.transform.offset)
-  }
+  const whereLayoutHas = slide.elements.filter(el => {
+    const ref = placeholderOf(el)
+    const place = ref && (slotByOrder(oldSlots, slide, el) ?? ownPlace(archive, oldLayout, ref)?.offset)
+    return !place || isSamePlace(place, el.transform.offset)
+  })
+  const isWhereLayoutHas = (el: SlideElement): boolean => whereLayoutHas.some(({ id }) => id === el.id)
   const slots = parseLayoutPlaceholders(archive, layoutPath)
   const texts = slide.elements.filter(isPlacedText)
   const taken = assignSlots(texts, slots)
@@ -58,8 +61,12 @@ export function setSlideLayout(opened: OpenedDeck, index: number, layoutPath: st
   const free = slots.filter(slot => ![...taken.values()].includes(slot))
   for (const el of slide.elements.filter(isEmptyPlace)) {
     const slot = free.find(candidate => isSameSlot(candidate, placeholderOf(el)!))
-    if (slot) editElement(opened, { slide, el }, xml => inSlot(isWhereLayoutHas(el) ? withoutPlace(xml) : xml, slot))
-    else deleteElement(opened, slide, el.id)
+    if (!slot) {
+      deleteElement(opened, slide, el.id)
+      continue
+    }
+    free.splice(free.indexOf(slot), 1)
+    editElement(opened, { slide, el }, xml => inSlot(isWhereLayoutHas(el) ? placedIn(xml, slots, slot) : xml, slot))
   }
   let number = highestNumber(archive, layoutPath, slide)
   for (const el of texts) {
@@ -69,7 +76,7 @@ export function setSlideLayout(opened: OpenedDeck, index: number, layoutPath: st
     editElement(opened, { slide, el }, xml => {
       const named = inSlot(xml, slot)
       if (!moved.has(el)) return hasOwnPlace(xml) ? named : patchElementXfrm({ transform: el.transform }, named)
-      return isWhereLayoutHas(el) ? withoutPlace(named) : named
+      return isWhereLayoutHas(el) ? placedIn(named, slots, taken.get(el)!) : named
     })
   }
   const old = Array.from(archive.readRels(slide.path)).find(([, { type }]) => relationshipKind(type) === 'slideLayout')
@@ -77,8 +84,12 @@ export function setSlideLayout(opened: OpenedDeck, index: number, layoutPath: st
   const target = relativeTarget(slide.path, layoutPath)
   addRelationship(archive, slide.path, { ...(old && { id: old[0] }), kind: 'slideLayout', target })
 
+  // Several may have the same name.
   const filled = slide.elements.flatMap(el => placeholderOf(el) ?? [])
-  const missing = slots.filter(slot => !filled.some(ref => isSameSlot(slot, ref)))
+  const missing = slots.filter(slot => {
+    const at = filled.findIndex(ref => isSameSlot(slot, ref))
+    return at < 0 || filled.splice(at, 1).length === 0
+  })
   const id = nextCNvPrId(slide)
   const added = missing.map((placeholder, at) => placeholderSpXml(placeholder, id + at))
   if (!appendRawElements(opened, index, added)) materializeSlide(opened, index)
@@ -89,14 +100,20 @@ export function resetSlideLayout(opened: OpenedDeck, index: number): void {
   const slide = opened.deck.slides[index]!
   const { layoutPath = '' } = slide
   const texts = slide.elements.filter(isPlacedText)
+  const slots = parseLayoutPlaceholders(opened.archive, layoutPath)
   const placeOf = (el: SlideElement): Offset | undefined => ownPlace(opened.archive, layoutPath, placeholderOf(el)!)?.offset
   const moved = thatMayMove(slide, texts, el => {
+    const slot = slotByOrder(slots, slide, el)
+    if (slot) return slot
     const isFirst = texts.find(other => isSameSlot(asSlot(placeholderOf(other)!), placeholderOf(el)!)) === el
     return isFirst ? placeOf(el) : undefined
   })
   for (const el of slide.elements) {
     const isMeant = isPlacedText(el) ? moved.has(el) : isEmptyPlace(el) && placeOf(el) !== undefined
-    if (isMeant && hasOwnPlace(el.anchor.originalXml)) editElement(opened, { slide, el }, withoutPlace)
+    const slot = slotByOrder(slots, slide, el)
+    if (isMeant && hasOwnPlace(el.anchor.originalXml)) {
+      editElement(opened, { slide, el }, xml => (slot ? placedIn(xml, slots, slot) : withoutPlace(xml)))
+    }
   }
 }
 
@@ -186,6 +203,27 @@ function areOver(a: Offset, b: Offset): boolean {
 function inSlot(xml: string, { type, idx, sz, orient }: Pick<LayoutPlaceholder, 'type' | 'idx' | 'sz' | 'orient'>): string {
   const tag = firstTag(xml, 'p:ph')!
   return xml.replace(tag, () => setAttrs(tag, { type: type || null, orient: orient ?? null, sz: sz ?? null, idx: idx || null }))
+}
+
+/** Some programs number no place of a layout. What stands in one of several with the same name has to tell its place itself. */
+function placedIn(xml: string, slots: readonly LayoutPlaceholder[], slot: LayoutPlaceholder): string {
+  const { x, y, cx, cy } = slot
+  const isOnlyOne = slots.every(other => other === slot || !isSameSlot(other, slot))
+  return isOnlyOne
+    ? withoutPlace(xml)
+    : patchElementXfrm({ transform: { offset: { x, y, cx, cy }, rot: 0, flipH: false, flipV: false } }, xml)
+}
+
+/** The one of several with the same name. */
+function slotByOrder(slots: readonly LayoutPlaceholder[], { elements }: Slide, el: SlideElement): LayoutPlaceholder | undefined {
+  const ref = placeholderOf(el)
+  const alike = ref ? slots.filter(slot => isSameSlot(slot, ref)) : []
+  if (alike.length < 2) return undefined
+  const others = elements.filter(other => {
+    const own = placeholderOf(other)
+    return own && isSameSlot(alike[0]!, own)
+  })
+  return alike[others.findIndex(({ id }) => id === el.id)]
 }
 
 function withoutPlace(xml: string): string {

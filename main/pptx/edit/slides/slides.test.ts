@@ -345,6 +345,23 @@ test('a slide on another layout gets the placeholders that it lacks, and may sta
   expect(opened.deck.slides[0]!.elements.map(({ id }) => id)).toEqual(ids)
 })
 
+test('places that a layout does not number are all there, each where it belongs', async () => {
+  const opened = await openPptx(await createBlankPptx())
+  const [content, two] = ['titleContent', 'twoContent'].map(key => ensureBuiltinLayout(opened.archive, opened.deck.size, key)!)
+  opened.archive.writeText(two!, opened.archive.readText(two!)!.replace(/(<p:ph)[^>]* idx="[12]"/g, '$1'))
+  const places = (): number[] => opened.deck.slides[1]!.elements.map(({ transform }) => transform.offset.x)
+  await editDeck(opened, { op: 'addSlideWithLayout', ...at(0), layoutPath: two })
+  const all = places()
+  expect(new Set(all.slice(1)).size).toBe(2)
+  const last = opened.deck.slides[1]!.elements.at(-1)!.id
+  await editDeck(opened, { op: 'setTransform', ...at(1, last), box: offset }, { op: 'setSlideLayout', ...at(1) })
+  expect(places()).toEqual(all)
+  await editDeck(opened, { op: 'setSlideLayout', ...at(1), layoutPath: content })
+  expect(places()).toEqual(all.slice(0, 2))
+  await editDeck(opened, { op: 'setSlideLayout', ...at(1), layoutPath: two })
+  expect(places()).toEqual(all)
+})
+
 test('no text comes to lie on another one, also on words in a box of their own', async () => {
   const layout = { shapes: shapeXml({ id: 2, placeholder: 'type="title"', spPr: place(500) }) }
   for (const [words, stands] of [
