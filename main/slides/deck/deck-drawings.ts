@@ -122,7 +122,8 @@ export class DeckDrawings {
           sizeOf: (path: string) => naturalSize(forReading(archive.readBytes(path)!)),
         }),
         today: todayForUser(),
-        ...(index >= 0 && { slideNo: index + 1 }),
+        // Layouts may remember the number of any slide.
+        slideNo: index >= 0 ? index + 1 : '‹#›',
         ...(old?.widthPx === widthPx && { previous: { slide: old.slide, changed: changedSince(old, elements) } }),
       }
       const slide = ifBearable(metrics, counted => buildRenderSlide(source, deck.size, { ...options, metrics: counted }))

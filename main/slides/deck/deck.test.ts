@@ -153,6 +153,12 @@ test('a page that knows an earlier version of a slide gets only what looks other
   }
 })
 
+test('a layout shows where the number of a slide will be, whatever number it remembers', async () => {
+  const number = shapeXml({ text: '<a:p><a:fld id="{0}" type="slidenum"><a:t>1003</a:t></a:fld></a:p>' })
+  const deck = await openedAsKept(await pptxBytes({ slides: [''], layout: { shapes: number } }))
+  expect(textOf(shownSlide(deck.draw('ppt/slideLayouts/slideLayout1.xml', 1280, new HeuristicMetrics())!).slide)).toEqual('‹#›')
+})
+
 test('a file that lacks a slide of the deck is not sound', async () => {
   const deck = await openedAsKept(await pptxBytes({ slides: [box('One')] }))
   vi.spyOn(PackageArchive.prototype, 'write').mockResolvedValueOnce(await pptxBytes({ slides: [] }))

@@ -191,6 +191,8 @@ function Swatches({ colours }: { colours: readonly string[] }) {
   )
 }
 
-function coloursOf({ bars, polylines, wedges = [] }: ChartNode): string[] {
-  return [...new Set([...bars, ...polylines, ...wedges].map(({ color }) => color))]
+/** Some charts have nothing but points. */
+function coloursOf({ bars, polylines, wedges = [], markers }: ChartNode): string[] {
+  const shapes = [...bars, ...polylines, ...wedges]
+  return [...new Set((shapes.length > 0 ? shapes : markers).map(({ color }) => color))]
 }

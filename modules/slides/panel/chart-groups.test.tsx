@@ -24,7 +24,7 @@ test('nothing is offered for charts that can only be shown', async () => {
   render(
     <LocaleProvider initial="en">
       {['funnel', 'bar'].map(kind => (
-        <ChartGroups key={kind} desk={desk as never} node={{ sourceId: kind, bars: [], polylines: [] } as never} />
+        <ChartGroups key={kind} desk={desk as never} node={{ sourceId: kind, bars: [], markers: [], polylines: [] } as never} />
       ))}
     </LocaleProvider>,
   )

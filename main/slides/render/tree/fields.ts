@@ -4,8 +4,8 @@ import { attrsOf } from '../../../office-graphics/xml'
 import type { SlideElement, TextRun } from '../../../pptx/model'
 
 export interface FieldValues {
-  /** From 1; without it, slide numbers stay as they were read. */
-  slideNo?: number
+  /** From 1, or what stands for it; without it, slide numbers stay as they were read. */
+  slideNo?: number | string
   /** The same for dates. */
   today?: Today
 }
