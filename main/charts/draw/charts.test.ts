@@ -398,7 +398,7 @@ test('the other kinds of charts', () => {
   expect(bubbles.polylines).toEqual([])
 
   const radar = draw({ kind: 'radar', categories: ['a', 'b', 'c'], series: series([1, 1, 1], [1, null, 2]), radarStyle: 'filled' })
-  expect(radar.polylines.at(-1)).toMatchObject({ closed: true, fill: 'rgba(68, 114, 196, 0.4)' })
+  expect(radar.polylines.at(-1)).toMatchObject({ closed: true, fill: '#4472C4' })
   expect(draw({ kind: 'radar', categories: ['a', 'b'], series: series([1, 1]) })).toBeUndefined()
 
   const funnel = draw({ kind: 'funnel', categories: ['a', 'b', 'c'], series: series([100, 60, -5]) })

@@ -65,11 +65,6 @@ export function shade(color: string, factor: number): string {
   return color.replace(/[0-9a-f]{2}/gi, channel)
 }
 
-export function withAlpha(color: string, alpha: number): string {
-  const channels = /^#([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})/i.exec(color)?.slice(1)
-  return channels ? `rgba(${[...channels.map(digits => Number.parseInt(digits, 16)), alpha].join(', ')})` : color
-}
-
 function isClear(color: string): boolean {
   return color.length === 9 && color.endsWith('00')
 }

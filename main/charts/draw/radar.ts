@@ -3,14 +3,13 @@
 import type { DrawnChart } from './channels'
 import { showsLabels } from './cartesian/frame'
 import { addMarker, besidePoint, hasMarkers } from './markers'
-import { DEFAULT_GRID, majorGridColor, seriesColor, withAlpha, seriesLine } from './looks'
+import { DEFAULT_GRID, majorGridColor, seriesColor, seriesLine } from './looks'
 import { legendOf } from './legend'
 import { fmtNum, labelAt } from './numbers'
 import { ChartPen, type ChartInput } from './pen'
 import { ppTicks, shareOf } from './ticks'
 import { ValueTable } from './value-table'
 
-const FILL_ALPHA = 0.4
 const LINE = 1.2
 /** Beyond this, a text beside the circle starts or ends at its spoke instead of being centred on it. */
 const ASIDE = 0.3
@@ -70,7 +69,7 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
     const color = seriesColor(model, index)
     const points = own.flatMap((value, spoke) => (value === null ? [] : [onSpoke(spoke, radiusOf(value))]))
     if (points.length > 2 && (!lineHidden || radarStyle === 'filled')) {
-      const fill = radarStyle === 'filled' ? { fill: withAlpha(color, FILL_ALPHA) } : {}
+      const fill = radarStyle === 'filled' ? { fill: color } : {}
       node.polylines.push({ points: points.flat(), color, ...seriesLine(one, pt => pen.px(pt)), closed: true, ...fill })
     }
     for (const [x, y] of hasMarkers(model, one) ? points : []) addMarker(pen, model, index, x, y)

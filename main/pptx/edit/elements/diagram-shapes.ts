@@ -21,6 +21,8 @@ import { ungroupElement } from './groups'
 import { withNamespaces } from './namespaces'
 
 const SHAPE_ORDER = ['p:nvSpPr', 'p:spPr', 'p:style', 'p:txBody']
+/** How far the middles of a text and its shape lie apart, in sizes of the shape. */
+const ASIDE = 0.05
 const TEXT_BOX = '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom><a:noFill/><a:ln><a:noFill/></a:ln>'
 
 /** False for a diagram without a drawing, which has no shapes to free. */
@@ -57,15 +59,26 @@ function shapesOf({ archive }: OpenedDeck, slide: Slide, diagram: PassthroughEle
   })
 }
 
-/** A text that is turned against its shape becomes a text box over it. */
+/** A text that is turned against its shape, or stands aside in it, becomes a text box over it. */
 function shapeAndText(xml: string): string[] {
   const place = firstElement(xml, 'p:txXfrm')
   const shape = withoutElements(xml, 'p:txXfrm')
-  const rot = intAttr(place && startTagOf(place), 'rot') ?? 0
-  if (!place || rot === 0 || !hasTag(shape, 'a:t')) return [shape]
-  const turned = rot + (intAttr(firstTag(shape, 'a:xfrm'), 'rot') ?? 0)
+  if (!place || !hasTag(shape, 'a:t')) return [shape]
+  const own = firstElement(shape, 'a:xfrm') ?? ''
+  const rot = intAttr(startTagOf(place), 'rot') ?? 0
+  const isAside = (['x', 'y'] as const).some(axis => Math.abs(middleOf(place, axis) - middleOf(own, axis)) > ASIDE * lengthOf(own, axis))
+  if (rot === 0 && !isAside) return [shape]
+  const turned = rot + (intAttr(startTagOf(own), 'rot') ?? 0)
   const xfrm = setAttrs(place.replaceAll(/(<\/?)p:txXfrm/g, '$1a:xfrm'), { rot: turned })
   return [withoutElements(shape, 'p:txBody'), editChild(shape, SHAPE_ORDER, 'p:spPr', () => element('p:spPr', {}, xfrm + TEXT_BOX))]
+}
+
+function middleOf(xfrm: string, axis: 'x' | 'y'): number {
+  return (intAttr(firstTag(xfrm, 'a:off'), axis) ?? 0) + lengthOf(xfrm, axis) / 2
+}
+
+function lengthOf(xfrm: string, axis: 'x' | 'y'): number {
+  return intAttr(firstTag(xfrm, 'a:ext'), `c${axis}`) ?? 0
 }
 
 function withTextColor(xml: string, color: string): string {

@@ -15,11 +15,11 @@ const point = (id: string, text: string): string =>
 const paragraph = (text: string): string => `<a:p><a:r><a:rPr lang="pt" sz="900" kern="1200"/><a:t>${text}</a:t></a:r></a:p>`
 
 /** One shape shows the texts of two points, under a picture. */
-const deckWith = (textTurn: string, slides = 1): TestDeck => {
+const deckWith = (textTurn: string, slides = 1, textPlace = XFRM): TestDeck => {
   const shape = (id: string, fill: string, rest: string): string =>
     `<dsp:sp modelId="${id}"><dsp:nvSpPr><dsp:cNvPr id="0" name=""/><dsp:cNvSpPr/></dsp:nvSpPr>` +
     `<dsp:spPr><a:xfrm>${XFRM}</a:xfrm><a:prstGeom prst="ellipse"><a:avLst/></a:prstGeom>${fill}</dsp:spPr>${rest}</dsp:sp>`
-  const text = `<dsp:txBody><a:bodyPr/><a:lstStyle/>${paragraph('one')}${paragraph('two')}</dsp:txBody><dsp:txXfrm${textTurn}>${XFRM}</dsp:txXfrm>`
+  const text = `<dsp:txBody><a:bodyPr/><a:lstStyle/>${paragraph('one')}${paragraph('two')}</dsp:txBody><dsp:txXfrm${textTurn}>${textPlace}</dsp:txXfrm>`
   const connections = ['b', 'a'].map(
     (id, order) => `<dgm:cxn modelId="c${id}" type="presOf" srcId="${id}" destId="s" srcOrd="0" destOrd="${1 - order}"/>`,
   )
@@ -82,11 +82,12 @@ test('a text of a diagram changes in its drawing and in its data', async () => {
 })
 
 test('a diagram that is ungrouped leaves its shapes with their pictures', async () => {
-  for (const [textTurn, types] of [
-    ['', ['shape', 'shape']],
-    [' rot="5400000"', ['shape', 'shape', 'shape']],
+  for (const [textTurn, textPlace, types] of [
+    ['', XFRM, ['shape', 'shape']],
+    ['', XFRM.replace('x="10"', 'x="99000"'), ['shape', 'shape', 'shape']],
+    [' rot="5400000"', XFRM, ['shape', 'shape', 'shape']],
   ] as const) {
-    const freed = await editDeck(deckWith(textTurn), { op: 'ungroupElement', target: { slide: 0, el: 'e_2' } })
+    const freed = await editDeck(deckWith(textTurn, 1, textPlace), { op: 'ungroupElement', target: { slide: 0, el: 'e_2' } })
     const { elements } = freed.opened.deck.slides[0]!
     expect(elements.map(({ type }) => type)).toEqual(types)
     expect(elements[0]).toMatchObject({
