@@ -260,8 +260,8 @@ function TypedList({ rule, onChange }: Omit<RuleFieldsProps, 'desk'>) {
         .join('\n')
     : ''
   const [text, setText] = useState(lines)
-  /** It stays to be copied into cells, and looks like what does not hold. */
-  const [isRefused, setRefused] = useState(false)
+  /** What does not hold stays to be copied into cells. That is told once: saving, and each press elsewhere, applies it again. */
+  const [refused, setRefused] = useState<string>()
   const apply = (): void => {
     const values = text
       // Other programs want semicolons between them, all in one line.
@@ -270,9 +270,9 @@ function TypedList({ rule, onChange }: Omit<RuleFieldsProps, 'desk'>) {
       .filter(Boolean)
     const joined = values.join(',')
     const cannotHold = joined.length > LONGEST.list || values.some(value => value.includes(','))
-    setRefused(cannotHold && text !== lines)
+    setRefused(cannotHold && text !== lines ? text : undefined)
     if (values.length === 0) setText(lines)
-    else if (text === lines) return
+    else if (text === lines || text === refused) return
     else if (cannotHold) showMessage(t('listInCells'))
     else onChange({ ...rule, formulas: [`"${joined.replaceAll('"', '""')}"`] })
   }
@@ -282,7 +282,7 @@ function TypedList({ rule, onChange }: Omit<RuleFieldsProps, 'desk'>) {
         data-typed
         rows={4}
         value={text}
-        aria-invalid={isRefused || undefined}
+        aria-invalid={refused !== undefined || undefined}
         onChange={event => setText(event.target.value)}
         onBlur={apply}
       />
