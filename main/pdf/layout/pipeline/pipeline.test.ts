@@ -475,6 +475,21 @@ test('the amounts of a statement stay in their rows, however near its columns st
   expect([table, others]).toEqual([`table: ${rows.map(row => row.join(' | ')).join('; ')}`, []])
 })
 
+test('a date that stands no more than a space behind an amount has a cell of its own', async () => {
+  const rows = [
+    ['Bank', 'Sum', 'Ends'],
+    ['North Bank', '1250.00', '31/12/2030'],
+    ['Farm Bank', '75.00', '30/06/2027'],
+    ['Lima Lda', '400.00', 'Open'],
+  ]
+  const widthOf = (amount: string): number => 5.56 * amount.length - 2.78
+  const drawn = rows.map(([name, amount, end], row) => {
+    const y = 700 - row * 16
+    return text(50, y, name!) + text(row === 0 ? 270 : 300 - widthOf(amount!), y, amount!) + text(302.5, y, end!)
+  })
+  expect(await shownPage(drawn.join(''))).toEqual([`table: ${rows.map(row => row.join(' | ')).join('; ')}`])
+})
+
 test('the cells of a bill whose works take several lines stay apart, however near its columns stand to each other', async () => {
   const works = [
     ['Reading the old lease', 'and the notice'],

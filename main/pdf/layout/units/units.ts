@@ -26,6 +26,8 @@ const HEADS_MIN = 3
 const NEAR_ROWS = 3
 const SAME_START_PT = 1
 const MIN_SHARED_STARTS = 2
+/** "R$ 1 250 000,00" */
+const AMOUNT_MAX_WORDS = 4
 const STRETCHED_MIN_GAPS = 3
 const STRETCHED_MAX_EMS = 3
 const STRETCHED_EVENNESS = 0.6
@@ -104,12 +106,10 @@ export function splitAmounts(units: TextUnit[]): TextUnit[] {
   const starts = new Set<ExtractedChar>()
   for (const [at, own] of gaps.entries()) {
     const around = nearRows(edges, at, 4 * NEAR_ROWS).filter(others => others !== edges[at])
-    const isShared = ({ last, next }: Gap): boolean =>
-      around.filter(others =>
-        others.some(
-          other => Math.abs(other.last.box.x1 - last.box.x1) <= SAME_START_PT || Math.abs(other.next.box.x0 - next.box.x0) <= SAME_START_PT,
-        ),
-      ).length >= MIN_SHARED_STARTS
+    const isShared = (gap: Gap): boolean => {
+      const alike = around.flatMap(others => others.find(other => areAlike(gap, other)) ?? [])
+      return alike.length >= MIN_SHARED_STARTS && (!gap.next.isNear || alike.some(({ last }) => !isSamePlace(last.box.x0, gap.last.box.x0)))
+    }
     const shared = own.filter(isShared)
     for (const { next } of shared) starts.add(next.chars[0]!)
     // Sums below a table have few cells, and follow each other.
@@ -127,6 +127,8 @@ function nearRows<Found>(rows: readonly Found[][], at: number, reach: number): F
 
 interface Piece extends TextUnit {
   isAmount: boolean
+  /** No more than a space behind an amount: only amounts that begin anywhere and end at one place stand in a column of their own. */
+  isNear: boolean
 }
 
 interface Gap {
@@ -134,11 +136,36 @@ interface Gap {
   next: Piece
 }
 
+function areAlike({ last, next }: Gap, other: Gap): boolean {
+  const [endsAlike, beginsAlike] = [isSamePlace(other.last.box.x1, last.box.x1), isSamePlace(other.next.box.x0, next.box.x0)]
+  return next.isNear ? endsAlike && beginsAlike : endsAlike || beginsAlike
+}
+
+function isSamePlace(a: number, b: number): boolean {
+  return Math.abs(a - b) <= SAME_START_PT
+}
+
 function piecesOf({ chars, fontSize, lineIndex }: TextUnit): Piece[] {
-  return splitAtGaps(chars, TIGHT_CELL_GAP_EMS * fontSize).map(own => ({
-    ...makeUnit(own, lineIndex),
-    isAmount: isAmountOrDate(own.map(({ text }) => text).join('')),
-  }))
+  return splitAtGaps(chars, TIGHT_CELL_GAP_EMS * fontSize).flatMap(piece =>
+    splitBehindAmount(piece, fontSize).map((own, index) => ({
+      ...makeUnit(own, lineIndex),
+      isAmount: isAmountOrDate(textOf(own)),
+      isNear: index > 0,
+    })),
+  )
+}
+
+function splitBehindAmount(chars: ExtractedChar[], fontSize: number): ExtractedChar[][] {
+  const words = splitAtGaps(chars, spaceGapThreshold(fontSize, 0))
+  const count =
+    words
+      .slice(0, Math.min(AMOUNT_MAX_WORDS, words.length - 1))
+      .findLastIndex((_, last) => isAmountOrDate(textOf(words.slice(0, last + 1).flat()))) + 1
+  return count === 0 ? [chars] : [words.slice(0, count).flat(), words.slice(count).flat()]
+}
+
+function textOf(chars: readonly ExtractedChar[]): string {
+  return chars.map(({ text }) => text).join('')
 }
 
 function splitBefore(unit: TextUnit, starts: ReadonlySet<ExtractedChar>): TextUnit[] {
@@ -295,7 +322,7 @@ export function areAmounts(units: readonly TextUnit[]): boolean {
 }
 
 export function isAmount({ chars }: TextUnit): boolean {
-  return hasFiguresAlone(chars.map(char => char.text).join(''))
+  return hasFiguresAlone(textOf(chars))
 }
 
 export function wordCountOf({ chars }: TextUnit): number {
