@@ -26,6 +26,8 @@ export interface Indents {
 const MIN_INDENT_PT = 2
 /** The indent of a list whose items have a single line. */
 const LIST_HANGING_PT = 18
+/** The tab behind a number that reaches its text, such as "10." in a list that was made for "1.", would go to the next stop of the page. */
+const AFTER_NUMBER_EMS = 0.2
 const HANGING_MIN_EMS = 0.8
 const HANGING_MAX_EMS = 8
 const SAME_START_EMS = 0.3
@@ -39,12 +41,18 @@ const NONE: Indents = { startPt: 0, endPt: 0, firstLinePt: 0 }
 /** Takes the texts of one column together: an item of a single line hangs like those beside it. */
 export function indentsOf(blocks: readonly IrTextBlock[], column: ColumnEdges): Map<IrTextBlock, Indents> {
   const hanging = blocks.filter(block => isLabelled(block) && ownHangingPt(block) > 0)
+  const touching = blocks.filter(({ list }) => list?.kind === 'ordered' && !/\s$/.test(list.marker))
   const returning = blocks.filter(block => block.list && block.lines.length > 1 && ownHangingPt(block) === 0)
   const hangingPt = (block: IrTextBlock): number => {
     if (returning.some(other => other === block || (block.list && block.lines.length === 1 && isBeside(block, other)))) return 0
     const like =
       block.lines.length === 1 && isLabelled(block) && ownHangingPt(block) === 0 ? hanging.find(other => isBeside(block, other)) : block
-    return (like && ownHangingPt(like)) || (block.list ? LIST_HANGING_PT : 0)
+    const usualPt = (like && ownHangingPt(like)) || (block.list ? LIST_HANGING_PT : 0)
+    if (!block.list) return usualPt
+    return Math.max(
+      usualPt,
+      ...touching.flatMap(other => (isBeside(block, other) ? numberPt(other) + AFTER_NUMBER_EMS * maxFontSizePt(other) : [])),
+    )
   }
   return new Map(blocks.map(block => [block, block.lines.length === 0 ? NONE : indentsOfText(block, column, hangingPt(block))]))
 }
@@ -104,12 +112,15 @@ function textAfterLabelPt({ lines: [line], list, dir }: IrTextBlock): number {
   return text && dir === 'ltr' ? text.box.x0 - line!.box.x0 : 0
 }
 
-/** Without a gap between them, number and text share a span. */
 function afterNumberPt(block: IrTextBlock): number {
-  const [first] = block.lines
-  const text = first!.spans.map(span => span.text).join('').length
-  const marker = block.list?.marker.length ?? 0
-  return textAfterLabelPt(block) || (rectWidth(first!.box) * marker) / (text + marker)
+  return textAfterLabelPt(block) || numberPt(block)
+}
+
+/** Without a gap between them, number and text share a span. */
+function numberPt({ lines: [line], list }: IrTextBlock): number {
+  const text = line!.spans.map(span => span.text).join('').length
+  const marker = list?.marker.length ?? 0
+  return (rectWidth(line!.box) * marker) / (text + marker)
 }
 
 function isBeside(block: IrTextBlock, other: IrTextBlock): boolean {

@@ -200,6 +200,15 @@ test('a list within a clause does not move the next clause, and what only looks 
   expect(await listsOf(lines(60, 700, plain, 10, 30))).toEqual(plain.map(() => -1))
 })
 
+test('the texts of a list begin below each other behind its widest number, also where that reaches its text', async () => {
+  const items = ['8.', '9.', '10.', '11.'].map((label, at) => text(60, 700 - 16 * at, label) + text(74, 700 - 16 * at, 'Costa v Silva'))
+  const { blocks } = await converted([items.join('')])
+  const hanging = blocks.flatMap(block => (block.type === 'listItem' ? -block.format!.indentFirstLine! / 20 : []))
+  expect([hanging.length, new Set(hanging.map(Math.round)).size]).toEqual([4, 1])
+  const widthOfTen = 13.9
+  expect(Math.min(...hanging)).toBeGreaterThan(widthOfTen + 1)
+})
+
 test('chapters of a judgment are headings, those within them in italics too, and the names above its text are none', async () => {
   const fonts = '/Font<</F1 3 0 R/F3 6 0 R/F4 7 0 R>>'
   const objects = ['Bold', 'Oblique'].map(look => `<</Type/Font/Subtype/Type1/BaseFont/Helvetica-${look}>>`)
