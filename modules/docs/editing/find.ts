@@ -8,8 +8,9 @@ import { isShownStory, withStoriesOfBoxes } from '../layout/live-boxes'
 import { allowPart } from '../layout/live-story'
 import { pagesOf } from '../layout/pages'
 import { textOfPages } from '../layout/page-places'
-import { liveText } from '../model/live-text'
+import { PIECE, liveText, wordsOfPiece } from '../model/live-text'
 import { bodyOf, partAt, storyAt } from '../model/stories'
+import { isUnseen, type PieceFields } from '../records/runs'
 import { editMany } from './many-edits'
 import { alreadyRecorded } from './tracking/tracked-changes'
 import { wordsInPlace } from './words-in-place'
@@ -24,6 +25,8 @@ export interface FindState {
 export interface Match {
   from: number
   to: number
+  /** What the fields that it cuts say before and behind it. */
+  left: readonly [before: string, behind: string]
 }
 
 const findKey = new PluginKey<FindState>('find')
@@ -102,8 +105,8 @@ export function replaceFound(replacement: string): Command {
     const match = matches[current]
     if (!match) return findNext(1)(state, dispatch, view)
     if (dispatch) {
-      const text = replacement ? wordsInPlace(state.doc, match, replacement) : Fragment.empty
-      dispatch(state.tr.replaceWith(match.from, match.to, text).scrollIntoView())
+      const isAsked = !followsItself(state.doc, match)
+      if (isAsked) dispatch(state.tr.replaceWith(match.from, match.to, inPlaceOf(state.doc, match, replacement)).scrollIntoView())
       if (view) findNext(1)(view.state, dispatch, view)
     }
     return true
@@ -114,17 +117,45 @@ export function replaceFound(replacement: string): Command {
 export function replaceAllFound(replacement: string): Command {
   return (state, dispatch) => {
     const { matches, current } = findState(state)
-    if (matches.length === 0) return false
+    const asked = matches.filter(match => !followsItself(state.doc, match))
+    if (asked.length === 0) return false
     const { tr } = state
-    editMany(tr, matches, (part, match, start) => {
+    editMany(tr, asked, (part, match, start) => {
       const [from, to] = [match.from - start, match.to - start]
-      part.replaceWith(from, to, replacement ? wordsInPlace(part.doc, { from, to }, replacement) : Fragment.empty)
+      part.replaceWith(from, to, inPlaceOf(part.doc, { ...match, from, to }, replacement))
     })
     // Behind what takes the place of the selected one.
     if (current >= 0) tr.setSelection(Selection.near(tr.selection.$to, -1))
     dispatch?.(tr)
     return true
   }
+}
+
+/** Words that a cross-reference alone says: they are those of its target, and change with them. */
+function followsItself(doc: Node, { from, to }: Match): boolean {
+  return to === from + 1 && fieldsOf(doc.nodeAt(from))?.refField !== undefined
+}
+
+/** What else a field says that is cut stays as text. What nobody sees, such as an entry of the index, stands behind the new words. */
+function inPlaceOf(doc: Node, { from, to, left: [before, behind] }: Match, replacement: string): Fragment {
+  const words = before + replacement + behind
+  const unseen: Node[] = []
+  doc.nodesBetween(from, to, node => {
+    const fields = fieldsOf(node)
+    if (fields && isUnseen(fields)) unseen.push(node)
+  })
+  return (words ? wordsInPlace(doc, { from, to }, words) : Fragment.empty).append(Fragment.fromArray(unseen))
+}
+
+function fieldsOf(node: Node | null): PieceFields | undefined {
+  return node?.type.name === 'piece' ? (node.attrs.fields as PieceFields) : undefined
+}
+
+/** A number of a note is no part of the words around it, and neither is a picture. */
+function soughtWords(node: Node): string {
+  const fields = fieldsOf(node)
+  if (!fields || fields.noteRef) return PIECE
+  return isUnseen(fields) ? '' : wordsOfPiece(node) || PIECE
 }
 
 function shownMatches(state: EditorState, query: FindQuery): Match[] {
@@ -141,9 +172,12 @@ export function matchesIn(doc: Node, query: FindQuery): Match[] {
     if (!node.isTextblock) return !node.attrs.isLocked
     if (node.attrs.isLocked) return false
     // Nobody looks for deleted text, and replacing it would bring it back.
-    const { text: live, placeOf } = liveText(node)
+    const { text: live, rangeOf, leftOf } = liveText(node, soughtWords)
     for (const { index, 0: found } of live.matchAll(pattern)) {
-      if (found) matches.push({ from: at + 1 + placeOf(index), to: at + 2 + placeOf(index + found.length - 1) })
+      if (!found) continue
+      const end = index + found.length
+      const { from, to } = rangeOf(index, end)
+      matches.push({ from: at + from, to: at + to, left: leftOf(index, end) })
     }
     return false
   })

@@ -20,6 +20,8 @@ export interface LiveText {
   placeOf: (letter: number) => number
   /** What lies between two letters, counted from the start of the paragraph's node. */
   rangeOf: (from: number, to: number) => { from: number; to: number }
+  /** What a range leaves of the fields that it cuts, before and behind it. */
+  leftOf: (from: number, to: number) => [before: string, behind: string]
   /** Whether a range takes no part of what is no text, such as a field. */
   isWhole: (from: number, to: number) => boolean
 }
@@ -38,15 +40,16 @@ export function liveText(paragraph: Node, wordsOf: (piece: Node) => string = () 
     const start = startOf(letter)
     return start ? start.place + (start.isPiece ? 0 : letter - start.letter) : 0
   }
-  const cutsPiece = (letter: number): boolean => {
-    const start = letter < text.length ? startOf(letter) : undefined
-    return start !== undefined && start.isPiece && start.letter < letter
+  const leftOf = (from: number, to: number): [string, string] => {
+    const [first, last] = [startOf(from), startOf(to - 1)]
+    const next = starts.find(({ letter }) => letter >= to)
+    return [first?.isPiece ? text.slice(first.letter, from) : '', last?.isPiece ? text.slice(to, next?.letter) : '']
   }
   const rangeOf = (from: number, to: number): { from: number; to: number } => {
     const start = 1 + (from < text.length ? placeOf(from) : paragraph.content.size)
     return { from: start, to: to > from ? 2 + placeOf(to - 1) : start }
   }
-  return { text, placeOf, rangeOf, isWhole: (from, to) => !cutsPiece(from) && !cutsPiece(to) }
+  return { text, placeOf, rangeOf, leftOf, isWhole: (from, to) => leftOf(from, to).join('') === '' }
 }
 
 /** With the words of fields, but without the numbers of notes, which would read as part of the word before them. */
