@@ -238,6 +238,19 @@ test('a new line looks like the text before it, also when the cursor comes back 
   expect(formats(after(small, remove, type))).toEqual([['x', { sizeHalfPoints: 18, italic: true }]])
 })
 
+test('text goes on in its language, also behind a heading', () => {
+  const english: Command = ({ tr, schema }, dispatch) => {
+    const format = { rawRPr: '<w:rPr><w:b/><w:lang w:val="en-GB"/></w:rPr>' }
+    dispatch!(tr.addMark(1, 6, schema.mark('format', { format })))
+    return true
+  }
+  const type: Command = ({ tr }, dispatch) => (dispatch!(tr.insertText('x')), true)
+  for (const style of ['Heading1', null]) {
+    const text = after(state('Title|', [listsPlugin(lists)]), english, setStyle(style), newParagraph, type)
+    expect(formats(text).at(-1)).toEqual(['x', { rawRPr: '<w:rPr><w:lang w:val="en-GB"/></w:rPr>' }])
+  }
+})
+
 test('a table takes the place of an empty line, and there is always a line to write on below it', () => {
   const kinds = (now: EditorState): string[] => now.doc.children.map(({ type, textContent }) => textContent || type.name)
   for (const [text, expected] of [

@@ -9,7 +9,13 @@ import type { ParagraphChange } from './paragraph-format'
 /** What a new line takes over from the text before it. */
 export function lineFormat(marks: readonly Mark[]): CharacterFormat {
   const { rPrChange: _, rawRPr: __, vertAlign: ___, ...format } = formatOf(marks)
-  return format
+  return { ...format, ...spellingFormat(marks) }
+}
+
+/** The language, in which text goes on whatever it looks like. */
+export function spellingFormat(marks: readonly Mark[]): CharacterFormat {
+  const [language] = /<w:lang\s[^>]*\/>/.exec(formatOf(marks).rawRPr ?? '') ?? []
+  return language ? { rawRPr: `<w:rPr>${language}</w:rPr>` } : {}
 }
 
 /** As much of it as the paragraph can say itself, for when the cursor comes back. */

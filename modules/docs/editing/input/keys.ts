@@ -16,7 +16,7 @@ import type { ParagraphAttrs } from '../../look/paragraph-look'
 import { NO_BOOKMARKS } from '../../records/bookmarks'
 import { isDeleted } from '../../model/live-text'
 import { partAt } from '../../model/stories'
-import { lineFormat, markOf } from '../empty-lines'
+import { lineFormat, markOf, spellingFormat } from '../empty-lines'
 import { changeLevel, listsOf, outOfList } from '../lists'
 import { changeParagraphs, withChange, withoutIndents } from '../paragraph-format'
 import { addRow } from '../tables'
@@ -33,7 +33,7 @@ export const newParagraph: Command = (state, dispatch, view) => {
   if (empty && parent.attrs.list && parent.content.size === 0) return chainCommands(lowerLevel, outOfList)(state, dispatch, view)
   const isAtEnd = $to.parentOffset === $to.parent.content.size
   const other = isAtEnd ? listsOf(state)?.following(parent.attrs as ParagraphAttrs) : undefined
-  const format = other ? {} : lineFormat(state.storedMarks ?? $from.marks())
+  const format = (other ? spellingFormat : lineFormat)(state.storedMarks ?? $from.marks())
   return splitBlockAs(({ type, attrs }) => {
     const same = { ...attrs, format: withChange(attrs.format, { pageBreakBefore: undefined, ...(isAtEnd && markOf(format)) }) }
     // Nobody has changed the look of a new one, and whoever rejects the old one as an insertion keeps it. A deleted end is the old one's.
