@@ -733,8 +733,9 @@ test('the last clause is copied as a whole, too, but not the words of a line or 
     false,
     false,
   ])
-  const cell = after(state('|'), insertTable(1, 1, 9000))
-  expect(threeClicks(cell, cell.selection.from)).toBe(cell)
+  const cell = after(state('|'), insertTable(1, 1, 9000), ({ tr }, dispatch) => (dispatch!(tr.insertText('Rent')), true))
+  const { selection } = threeClicks(cell, cell.selection.from)
+  expect([cell.doc.textBetween(selection.from, selection.to), isOfWholeParagraphs(selection)]).toEqual(['Rent', false])
 })
 
 test('links take addresses as people write them', () => {

@@ -15,6 +15,8 @@ export function editTables(): Plugin {
     // Where nothing has changed it puts only the selection right.
     props: {
       ...plugin.props,
+      // It would select the whole cell, and what is written next would take the place of all its paragraphs (`wholeParagraphs`).
+      handleTripleClick: undefined,
       handleKeyDown(view, event) {
         return extendOverRows(view, event) || plugin.props.handleKeyDown!.call(plugin, view, event) === true
       },

@@ -16,11 +16,10 @@ export function wholeParagraphs(): Plugin {
         const $at = state.doc.resolve(at)
         if (!$at.parent.isTextblock) return false
         const isFollowed = state.doc.resolve($at.after()).nodeAfter?.isTextblock === true
-        // What is copied from a cell are its words.
-        if (!isFollowed && cellAround($at)) return false
         const end = isFollowed ? $at.after() + 1 : $at.end()
         view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, $at.start(), end)).setMeta('pointer', true))
-        if (!isFollowed) withLastEnd.add(view.state.selection)
+        // What is copied from a cell are its words.
+        if (!isFollowed && !cellAround($at)) withLastEnd.add(view.state.selection)
         return true
       },
       handleTextInput({ state, dispatch }, from, _, text) {
