@@ -14,6 +14,8 @@ import { documentSchema } from '../../modules/docs/model/schema'
 import { savedDocument } from '../../modules/docs/model/write-document'
 import { Lists, listsPlugin } from '../../modules/docs/editing/lists'
 import { noteMoves } from '../../modules/docs/editing/moved-places'
+import { followFormulas } from '../../modules/docs/editing/formulas/follow'
+import { followCaptions } from '../../modules/docs/editing/references/captions'
 import { followReferences } from '../../modules/docs/editing/references/follow'
 import { keepBookmarks } from '../../modules/docs/editing/references/keep-bookmarks'
 
@@ -42,7 +44,15 @@ export async function openFile(bytes: Uint8Array, plugins: Plugin[] = []): Promi
   const clauses = new ClauseNumbers(new ListNumbers(shown.numbering), shown.numbering)
   let state = EditorState.create({
     doc,
-    plugins: [keepBookmarks(), followReferences(clauses, () => LOST_REFERENCE), noteMoves(), listsPlugin(new Lists(shown)), ...plugins],
+    plugins: [
+      keepBookmarks(),
+      followCaptions(),
+      followFormulas(),
+      followReferences(clauses, () => LOST_REFERENCE),
+      noteMoves(),
+      listsPlugin(new Lists(shown)),
+      ...plugins,
+    ],
   })
   const lists = { ofStyle: () => undefined, editsFor: () => undefined }
   const save = (): Promise<Uint8Array> => {

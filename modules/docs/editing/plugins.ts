@@ -40,6 +40,8 @@ import { listsPlugin, type Lists } from './lists'
 import { noteCopies } from './notes'
 import { readingPlace } from './reading-place'
 import { keepBookmarks } from './references/keep-bookmarks'
+import { followFormulas } from './formulas/follow'
+import { followCaptions } from './references/captions'
 import { followReferences } from './references/follow'
 import { sectionEnds } from './sections'
 import { editTables } from './table-repairs'
@@ -109,6 +111,9 @@ export function editorPlugins(parts: PluginParts): readonly Plugin[] {
     sectionEnds(),
     // A reference is lost only when its bookmark has found no place.
     keepBookmarks(),
+    // References say the numbers that captions have by then.
+    followCaptions(),
+    followFormulas(),
     followReferences(parts.clauses, parts.lostReference),
     // The stories of boxes get what has become of the text by then.
     liveBoxes(lists),

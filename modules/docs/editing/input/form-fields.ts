@@ -7,7 +7,6 @@ import type { EditorView } from 'prosemirror-view'
 import {
   editFirst,
   element,
-  findElements,
   firstElement,
   firstTag,
   firstTagAttr,
@@ -18,7 +17,7 @@ import {
   startTags,
   withoutElements,
 } from '../../../../main/office-graphics/markup'
-import { escapeXmlText } from '../../../../main/office-graphics/xml'
+import { withResult } from '../../records/field-xml'
 import type { PieceFields } from '../../records/runs'
 
 export interface FormField {
@@ -120,18 +119,4 @@ function withChoice(fieldXml: string, index: number): string {
     const start = startTagOf(list)
     return start + chosen + withoutElements(list, 'w:result').slice(start.length)
   })
-}
-
-/** In the look of the old one. */
-function withResult(fieldXml: string, text: string): string {
-  const runs = findElements(fieldXml, 'w:r').map(({ from, to }) => ({ from, to, xml: fieldXml.slice(from, to) }))
-  const markOf = (type: string) => runs.findLast(({ xml }) => firstTagAttr(xml, 'w:fldChar', 'w:fldCharType') === type)
-  const [separate, end] = [markOf('separate'), markOf('end')!]
-  const old = runs.find(({ from }) => from >= (separate ?? end).to && from < end.from)
-  const look = (old && firstElement(old.xml, 'w:rPr')) ?? ''
-  const result = element('w:r', {}, look + element('w:t', { 'xml:space': 'preserve' }, escapeXmlText(text)))
-  const head = separate
-    ? fieldXml.slice(0, separate.to)
-    : fieldXml.slice(0, end.from) + element('w:r', {}, element('w:fldChar', { 'w:fldCharType': 'separate' }))
-  return head + result + fieldXml.slice(end.from)
 }

@@ -35,7 +35,8 @@ export function referenceText(doc: Node, { at, fields }: Reference, clauses: Cla
   if (/\\p/.test(instruction)) return undefined
   if (/^\s*NOTEREF/.test(instruction)) return noteNumber(doc, place)
   const [, kind] = /\\([rnw])/.exec(instruction) ?? []
-  if (!kind) return markedWords(place)
+  // Some programs refer to a note in this way, too.
+  if (!kind) return markedWords(place) ?? noteNumber(doc, place)
   // Other programs say so, too.
   if (!place.paragraph.attrs.list) return NO_NUMBER
   const number = clauses.at(doc, place.at + 1)

@@ -1,0 +1,115 @@
+// The formulas of a table follow its numbers. One whose result is not what the page reckons from the same numbers is left alone.
+
+import type { Node } from 'prosemirror-model'
+import { Plugin } from 'prosemirror-state'
+import { changedRange } from '../../layout/touched-range'
+import { liveLines } from '../../model/live-text'
+import { inAllBlocks, oncePerNode } from '../../model/once-per-node'
+import { instructionOf, withResult } from '../../records/field-xml'
+import type { PieceFields } from '../../records/runs'
+import { valueOf, type Decimal, type Numbers } from './expression'
+import { numberIn, writtenLike } from './written-number'
+
+interface Formula {
+  at: number
+  fields: PieceFields
+  /** Without its first sign and its picture. */
+  says: string
+  picture: string | undefined
+}
+
+const FORMULA = /^=([^\\]*)(?:\\#\s*(?:"([^"]*)"|(\S+)))?\s*(?:\\\*\s*MERGEFORMAT\s*)?$/i
+const DECIMALS = [',', '.'] as const
+/** Two formulas may be made of each other. */
+const MOST_ROUNDS = 10
+
+const allFormulas = inAllBlocks(block => {
+  const found: Formula[] = []
+  if (block.type.name !== 'table') return found
+  block.descendants((piece, at) => {
+    const fields = piece.attrs.fields as PieceFields | undefined
+    const [, says, quoted, plain] = (fields?.fieldXml?.includes('=') && FORMULA.exec(instructionOf(fields))) || []
+    if (fields && says) found.push({ at: at + 1, fields, says, picture: quoted ?? plain })
+  })
+  return found
+})
+
+export function followFormulas(): Plugin {
+  return new Plugin({
+    appendTransaction(transactions, { doc: before }, { doc, tr }) {
+      const formulas = transactions.some(({ docChanged }) => docChanged) ? allFormulas(doc) : []
+      const changed = formulas.length > 0 ? changedRange(before, doc) : undefined
+      if (!changed) return null
+      const old = new Map(
+        allFormulas(before).map(formula => [transactions.reduce((place, { mapping }) => mapping.map(place), formula.at), formula]),
+      )
+      const followed = formulas.flatMap(formula => {
+        const table = placeOf(doc, formula.at)
+        const known = old.get(formula.at)
+        if (!known || known.says !== formula.says || table.to < changed.from || table.from > changed.to) return []
+        const decimal = decimalOf(before, known)
+        return decimal ? { ...formula, decimal } : []
+      })
+      for (const { at, fields, text } of withResults(doc, followed)) {
+        if (text === fields.text) continue
+        tr.setNodeAttribute(at, 'fields', { ...fields, text, fieldXml: withResult(fields.fieldXml!, text) } satisfies PieceFields)
+      }
+      return tr.docChanged ? tr : null
+    },
+  })
+}
+
+/** Round by round, as long as one of them changes what others are made of. */
+function withResults(
+  doc: Node,
+  followed: readonly (Formula & { decimal: Decimal })[],
+): { at: number; fields: PieceFields; text: string }[] {
+  const numbers = new Map<number, (number | undefined)[][]>()
+  const found = followed.map(formula => ({ ...formula, ...placeOf(doc, formula.at), text: formula.fields.text }))
+  for (let round = 0, isDone = false; !isDone && round < MOST_ROUNDS; round++) {
+    isDone = true
+    for (const formula of found) {
+      const { table, from, row, column, fields, says, picture, decimal } = formula
+      const rows = numbers.get(from) ?? shownNumbers(table)[decimal].rows.map(cells => [...cells])
+      numbers.set(from, rows)
+      const value = valueOf(says, { row, column, rows }, decimal)
+      const text = value === undefined ? fields.text : writtenLike(value, fields.text, decimal, picture)
+      if (text === formula.text) continue
+      isDone = false
+      formula.text = text
+      rows[row]![column] = numberIn(text, decimal)
+    }
+  }
+  return found
+}
+
+/** With which the formula gives what it shows; of both, that in which more of the table are numbers. */
+function decimalOf(doc: Node, { at, fields, says, picture }: Formula): Decimal | undefined {
+  const { table, row, column } = placeOf(doc, at)
+  const fitting = DECIMALS.flatMap(decimal => {
+    const { rows, count } = shownNumbers(table)[decimal]
+    const value = valueOf(says, { row, column, rows }, decimal)
+    return value !== undefined && writtenLike(value, fields.text, decimal, picture) === fields.text ? { decimal, count } : []
+  })
+  return fitting.toSorted((one, other) => other.count - one.count)[0]?.decimal
+}
+
+const shownNumbers = oncePerNode((table: Node) => {
+  const read = (decimal: Decimal) => {
+    const rows = numbersIn(table, decimal)
+    return { rows, count: rows.flat().filter(one => one !== undefined).length }
+  }
+  return { ',': read(','), '.': read('.') }
+})
+
+function numbersIn(table: Node, decimal: Decimal): Numbers {
+  return table.children.map(row => row.children.map(cell => numberIn(liveLines(cell).join(' '), decimal)))
+}
+
+/** In the innermost table. */
+function placeOf(doc: Node, at: number): { table: Node; from: number; to: number; row: number; column: number } {
+  const $at = doc.resolve(at)
+  let { depth } = $at
+  while ($at.node(depth).type.name !== 'table') depth--
+  return { table: $at.node(depth), from: $at.before(depth), to: $at.after(depth), row: $at.index(depth), column: $at.index(depth + 1) }
+}
