@@ -97,6 +97,17 @@ test('a note is found by its words', async () => {
   expect(target(file, 'annex')).toMatchObject({ kind: 'footnote', number: '1', words: 'Annex 2 applies' })
 })
 
+test('a reference to the mark of a note, as some programs write it, follows the number', async () => {
+  const mark = '<w:bookmarkStart w:id="1" w:name="_RefF1"/><w:r><w:footnoteReference w:id="2"/></w:r><w:bookmarkEnd w:id="1"/>'
+  const sign = (type: string): string => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const field = `${sign('begin')}<w:r><w:instrText> REF _RefF1 \\h </w:instrText></w:r>${sign('separate')}${words('1')}${sign('end')}`
+  const note = '<w:footnote w:id="2"><w:p><w:r><w:t>Varela</w:t></w:r></w:p></w:footnote>'
+  const body = `<w:p>${words('Opinion')}</w:p><w:p>${words('As held')}${mark}${words(', see note ')}${field}</w:p>`
+  const file = await openFile(await docxBytes(body, { 'word/footnotes.xml': `<w:footnotes ${W}>${note}</w:footnotes>` }))
+  file.run(behind('Opinion'), insertNote('footnote', file.editor.shown))
+  expect(references(file.state)).toEqual(['2'])
+})
+
 test('a reference goes on naming its clause when a line is begun above that, or when the clause joins another', async () => {
   const start: Command = ({ doc, selection, tr }, dispatch) => {
     dispatch?.(tr.setSelection(TextSelection.create(doc, selection.$from.start())))
