@@ -16,7 +16,7 @@ import { changeKept, markedLook, type Kept } from './kept-words'
 import { notesIn, outcomeOf, placeForUser, placesWith, type MadeChange } from './outcomes'
 import { plain } from './plain-words'
 import { reword } from './reworded'
-import { addRows, endsWithRow, findRow, isToldRow, rowAround, tableAround } from './told-rows'
+import { addRows, endsWithRow, findRow, isToldRow, rowAround, standingRows, tableAround } from './told-rows'
 import { toldClause, type ToldDocument } from './told-text'
 import { renamedIn, rowFor, withLines, withParagraphs, wordsFor, type NamedWords, type OtherChanges } from './wanted-words'
 
@@ -214,7 +214,7 @@ function wordsOf(editor: EditedDocument, versions: readonly ToldDocument[], writ
   const { old, clause, follow, html, isEmptied } = writing
   // But a whole table is not repeated to add another one.
   const rows = isEmptied && html && endsWithRow(old) ? wordsFor(editor, versions, { old, now: '', clause }, call) : []
-  const isReplaced = rows.length > 0 && tableAround(editor, rows[0]!.at).node.childCount === rows.length
+  const isReplaced = rows.length > 0 && standingRows(tableAround(editor, rows[0]!.at).node) === rows.length
   const own = follow.map(one => ({ ...one, text: plain(one.text, old) }))
   if (isReplaced) return { found: rows, added: own, isReplaced }
   const all = wordsFor(editor, versions, writing, call)

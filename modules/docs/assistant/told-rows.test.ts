@@ -90,6 +90,17 @@ test('a table that is given anew takes the place of the old one, and of no table
   expect(agreedText(other.editor).split('\n').slice(3, 9)).toEqual([...rows, '', ...rows, 'Signed'])
 })
 
+test('a table with struck-out and added rows makes way for a new one too', async () => {
+  const file = await openFile(await lease())
+  await suggestIn(file, [
+    { old: LAST_ROW, add_after: '| 2027 | 3 % |' },
+    { old: LAST_ROW, new: '' },
+  ])
+  await suggestIn(file, { old: '| Year | Rise |\n| 2027 | 3 % |', new: '', html: '<table>' })
+  file.run(settleChanges(true, true))
+  expect(file.state.doc.children.filter(({ type }) => type.name === 'table')).toHaveLength(1)
+})
+
 test('lines of a cell are found without the rest of it', async () => {
   const lines = ['Drinks:', '☐ Tea', '☒ Coffee', '☐ Milk'].map(line => `<w:p>${textRun(line)}</w:p>`).join('')
   const file = await openFile(await docxBytes(`<w:tbl><w:tblGrid><w:gridCol/></w:tblGrid><w:tr><w:tc>${lines}</w:tc></w:tr></w:tbl><w:p/>`))

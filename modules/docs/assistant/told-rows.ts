@@ -205,6 +205,11 @@ export function tableAround({ view }: ToldDocument, row: number): { node: Node; 
   return { node: $row.parent, at: $row.before() }
 }
 
+/** Those that are struck out are not told, and nobody names them. */
+export function standingRows(table: Node): number {
+  return table.children.filter(row => !isDeletedRow(row)).length
+}
+
 /** How words look, without what was said of them and what they refer to. */
 export function lookOf(words: Node | null | undefined): Node['marks'] {
   return words?.marks.filter(({ type }) => type.name === 'format') ?? []
