@@ -80,7 +80,7 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
   await assisted.ask(page, 'Add the rates')
   await page.getByText('All is there.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
-  expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed", "Clients", "Cases". This is "Fees"')
+  expect(messages[0]!.content).toMatch(/Sheets: "Fees" \(A1:\w+\), "Rates" \(.*"Clients" \(A1:B2\), "Cases" \(A1:A4\)\. This is "Fees"/)
   expect(messages[0]!.content).toContain(':\n,A,B\n1,8,1600\n')
   const [written, formatted, wrong, closed, read] = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
   const total = { formula: '=SUM(C2,Fees!B1)', result: '1601.5' }

@@ -6,7 +6,7 @@ import { joinLines } from '../content/wrap-text'
 import { keepText, rewritten, textNow } from '../in-place/edit-text'
 import { coversOthers, giveRoom, shownTexts, type ShownText } from '../in-place/shown-texts'
 import { PDF_STRINGS, type PdfKey } from '../strings'
-import { findQuoted } from './found-words'
+import { findInRow, findQuoted } from './found-words'
 import { PAGE, type ToolContext } from './tool-context'
 
 const LOOK_AGAIN_MS = 200
@@ -39,11 +39,13 @@ export function changeWordsTool({ answer, desk, t }: ToolContext): AssistantTool
       // What he is writing would come back over it.
       if (isWriting()) await running.waitForUser(untilNot(() => isWriting() && !running.stopped.aborted))
       const shown = shownTexts(index, await blocks.read(index), marking.changes.texts)
-      const { text, start, end } = findQuoted(shown.all, wordsNow, String(old), `on page ${String(page)}`)
+      const [quoted, wanted] = [String(old), String(next)]
+      const { text, start, end, ...found } =
+        findInRow(shown.all, wordsNow, quoted, wanted) ?? findQuoted(shown.all, wordsNow, quoted, `on page ${String(page)}`)
       const before = await textNow(desk, index, shown.text, text.block)
       if ('reason' in before) return refuse(before.reason)
       const words = wordsNow(text)
-      const change = rewritten(desk, before, words.slice(0, start) + String(next) + words.slice(end))
+      const change = rewritten(desk, before, words.slice(0, start) + ('next' in found ? found.next : wanted) + words.slice(end))
       const refused = (await api.checkTextEdits(textEditsOf(change))).find(({ reason }) => reason !== null)
       if (refused) refuse(reasonText(refused, change.newText))
       await answer.change([index], async () => {

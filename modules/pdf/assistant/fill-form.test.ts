@@ -46,6 +46,7 @@ test('fields are found as they are told, and two of one name are told apart', ()
   expect(['form.p1', 'City[0]', 'form.city[0] (beside "City")'].map(nameOf)).toEqual(['form.p1', 'form.city[0]', 'form.city[0]'])
   expect(() => nameOf('name')).toThrow('Name them as "form.p1", "form.p2"')
   expect(() => nameOf('Street')).toThrow('There are: Name:, Name, form.city[0]')
+  expect(fieldCalled(fields, 'Your town:', new Map([[fields[2]!, 'Your town']]))).toEqual([fields[2]])
 })
 
 test('a field is called by what is printed above it, before it or behind a box', () => {

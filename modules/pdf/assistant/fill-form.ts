@@ -14,6 +14,8 @@ const TICKED: Readonly<Record<string, boolean>> = {
 }
 const MOST_NAMED = 30
 
+class NotFilled extends Error {}
+
 export function fillFormTool({ answer, desk, t }: ToolContext): AssistantTool {
   return {
     name: 'fill_form',
@@ -41,39 +43,55 @@ export function fillFormTool({ answer, desk, t }: ToolContext): AssistantTool {
       const fields = pages.flatMap(page => page.fields)
       if (fields.length === 0) throw new Error('This document has no fields that can be filled. The user can write on its pages')
       const limits = fields.some(({ isShared }) => isShared) ? await desk.api.listFieldLimits() : {}
-      const values = await Promise.all(
-        (wanted as { field?: string; value?: string }[]).map(async ({ field, value }) => {
-          if (field === undefined || value === undefined) throw new Error('Nothing was filled: "fields" is a list of {"field", "value"}')
-          const called = fieldCalled(fields, field)
-          return filled(called, String(value), limits, called.length > 1 ? await wordsFor(desk, called, pages) : [])
-        }),
-      )
+      const printed = await readPrinted(desk, pages)
+      const refused: string[] = []
+      const fill = ({ field, value }: { field?: string; value?: string }): PdfFormValue | [] => {
+        if (field === undefined || value === undefined) throw new Error('Nothing was filled: "fields" is a list of {"field", "value"}')
+        try {
+          const called = fieldCalled(fields, field, printed)
+          const beside = called.length > 1 ? called.flatMap(one => one.options.map(() => printed.get(one) ?? '')) : []
+          return filled(called, String(value), limits, beside)
+        } catch (error) {
+          if (!(error instanceof NotFilled)) throw error
+          refused.push(error.message)
+          return []
+        }
+      }
+      const values = (wanted as object[]).flatMap(fill)
+      if (values.length === 0) throw new Error(`Nothing was filled: ${refused.join('; ')}`)
       const names = new Set(values.map(({ name }) => name))
       const changed = pages.flatMap(({ page, fields: own }) => (own.some(({ name }) => names.has(name)) ? page : []))
       await answer.change(changed, async () => {
         for (const value of values) await fillIn(desk, value)
       })
-      return `Filled: ${[...names].map(name => fields.find(field => field.name === name)!.label).join(', ')}`
+      const told = `Filled: ${[...names].map(name => fields.find(field => field.name === name)!.label).join(', ')}`
+      return refused.length > 0 ? `${told}\nNot filled: ${refused.join('; ')}` : told
     },
   }
 }
 
-/** All boxes or buttons of that name. It may be given with the words that are told beside it, or without the forms that it belongs to. */
-export function fieldCalled(fields: readonly FormField[], wanted: string): FormField[] {
+/**
+ * All boxes or buttons of that name. It may be given with the words that are told beside it, without the forms that it belongs to, or by the
+ * words alone.
+ */
+export function fieldCalled(fields: readonly FormField[], wanted: string, printed?: ReadonlyMap<FormField, string>): FormField[] {
   const alike = (text: string): string =>
     searchedText(text)
       .replaceAll(/[\s:*]+/g, ' ')
       .trim()
   const asked = alike(wanted.replace(/ \(beside ".*"\)$/, ''))
-  const ways: ((field: FormField) => string)[] = [({ name }) => name, ({ label }) => label, ({ name }) => name.replace(/^.*\./, '')]
+  const ways: ((field: FormField) => string)[] = [
+    ({ name }) => name,
+    ({ label }) => label,
+    ({ name }) => name.replace(/^.*\./, ''),
+    field => printed?.get(field) ?? '',
+  ]
   const called = ways.map(read => [...new Set(fields.flatMap(field => (alike(read(field)) === asked ? field.name : [])))])
   const [name, ...others] = called.find(names => names.length > 0) ?? []
   const known = [...new Set(fields.map(({ label }) => label))].slice(0, MOST_NAMED).join(', ')
-  if (name === undefined) throw new Error(`Nothing was filled: there is no field "${wanted}". There are: ${known}`)
+  if (name === undefined) throw new NotFilled(`there is no field "${wanted}". There are: ${known}`)
   if (others.length === 0) return fields.filter(field => field.name === name)
-  throw new Error(
-    `Nothing was filled: several fields are called "${wanted}". Name them as ${[name, ...others].map(one => `"${one}"`).join(', ')}`,
-  )
+  throw new NotFilled(`several fields are called "${wanted}". Name them as ${[name, ...others].map(one => `"${one}"`).join(', ')}`)
 }
 
 /** Refuses what the user could not fill in himself. `printed`: what stands beside each box or button. */
@@ -84,7 +102,7 @@ export function filled(
   printed: readonly string[] = [],
 ): PdfFormValue {
   const { name, label, kind, isReadOnly, chosen, takesOthers, maxLength = limits[name] } = field!
-  const refusal = (why: string): Error => new Error(`Nothing was filled: "${label}" ${why}`)
+  const refusal = (why: string): Error => new NotFilled(`"${label}" ${why}`)
   if (kind === 'signature') throw refusal('is a signature, and only the user signs')
   if (isReadOnly) throw refusal('cannot be filled: the form fills it itself')
   if (kind === 'text') {
@@ -124,9 +142,11 @@ function readPages(desk: PdfDesk): Promise<FormPage[]> {
   return Promise.all(arrangedPages(desk).map(read))
 }
 
-/** A group may offer nothing but numbers. */
-async function wordsFor({ texts }: PdfDesk, group: readonly FormField[], pages: readonly FormPage[]): Promise<string[]> {
-  const { page, fields } = pages.find(one => one.fields.includes(group[0]!))!
-  const runs = printedRuns(await texts.read(page))
-  return group.flatMap(field => field.options.map(() => wordsBeside(field, runs, fields)))
+/** What stands beside each field. A group may offer nothing but numbers, and names may say nothing. */
+async function readPrinted({ texts }: PdfDesk, pages: readonly FormPage[]): Promise<Map<FormField, string>> {
+  const read = async ({ page, fields }: FormPage): Promise<[FormField, string][]> => {
+    const runs = fields.length > 0 ? printedRuns(await texts.read(page)) : []
+    return fields.map(field => [field, wordsBeside(field, runs, fields)])
+  }
+  return new Map((await Promise.all(pages.map(read))).flat())
 }

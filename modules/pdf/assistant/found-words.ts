@@ -1,6 +1,7 @@
 // Words that a model quotes of a page.
 
 import { findInText } from '../engine/find-in-text'
+import type { Box } from '../engine/messages'
 
 /** `texts` are those in which they may stand. Refuses words that stand nowhere, or several times. */
 export function findQuoted<Text>(
@@ -18,5 +19,51 @@ export function findQuoted<Text>(
   if (!found)
     throw new Error(`"${quoted}" does not stand ${where}, and nothing was done. Quote words of one paragraph, as the document has them`)
   if (others.length === 0) return found
-  throw new Error(`"${quoted}" stands ${others.length + 1} times ${where}, and nothing was done. Quote more of the words around it`)
+  throw new Error(
+    `"${quoted}" stands ${others.length + 1} times ${where}, and nothing was done. Quote more of the words around it, as those of its row in a table`,
+  )
+}
+
+/**
+ * Words that are quoted with those of other cells in their row, as a model must where several rows say the same. Only what differs is found,
+ * with what is to stand there. Undefined when that are several cells, or the row stands nowhere or twice.
+ */
+export function findInRow<Text extends { box: Box }>(
+  texts: readonly Text[],
+  wordsOf: (text: Text) => string,
+  quoted: string,
+  next: string,
+): { text: Text; start: number; end: number; next: string } | undefined {
+  const isIn = (text: Text): boolean => findInText(wordsOf(text), { text: quoted, matchCase: false, wholeWords: false }).length > 0
+  if (texts.some(isIn)) return undefined
+  const [olds, news] = [quoted, next].map(wordsIn) as [string[], string[]]
+  const isSame = (at: number): boolean => olds.at(at) === news.at(at)
+  let before = 0
+  while (before < olds.length - 1 && isSame(before)) before++
+  let behind = 0
+  while (behind < Math.min(olds.length, news.length) - before - 1 && isSame(-1 - behind)) behind++
+  const differing = olds.slice(before, olds.length - behind).join(' ')
+  const found = texts.flatMap(text => {
+    const row = rowOf(texts, text)
+    const [left, right] = [row.slice(0, row.indexOf(text)), row.slice(row.indexOf(text) + 1)].map(cells => cells.map(wordsOf).join(' '))
+    const words = wordsOf(text)
+    return findInText(words, { text: differing, matchCase: true, wholeWords: false }).flatMap(([start, end]) => {
+      const [head, tail] = [`${left} ${words.slice(0, start)}`, `${words.slice(end)} ${right}`].map(wordsIn) as [string[], string[]]
+      const isMeant =
+        head.slice(head.length - before).join(' ') === olds.slice(0, before).join(' ') &&
+        tail.slice(0, behind).join(' ') === olds.slice(olds.length - behind).join(' ')
+      return isMeant ? { text, start, end, next: news.slice(before, news.length - behind).join(' ') } : []
+    })
+  })
+  return found.length === 1 ? found[0] : undefined
+}
+
+function rowOf<Text extends { box: Box }>(texts: readonly Text[], { box: [, top, , bottom] }: Text): Text[] {
+  return texts
+    .filter(({ box: [, high, , low] }) => (high + low) / 2 >= top && (high + low) / 2 <= bottom)
+    .toSorted((one, other) => one.box[0] - other.box[0])
+}
+
+function wordsIn(text: string): string[] {
+  return text.split(/\s+/).filter(Boolean)
 }

@@ -19,7 +19,7 @@ const field = (name: string, kind: FormField['kind'], more: Partial<FormField> =
 
 test('the assistant knows what a form holds, with what is filled in and not saved yet', () => {
   const fields = [
-    field('Tenant', 'text', { value: 'Ana' }),
+    field('Tenant', 'text', { value: 'Ana', maxLength: 30 }),
     field('Rent', 'text', { value: '900' }),
     field('Use', 'radio', { options: ['home'], isChecked: true }),
     field('Use', 'radio', { options: ['office'] }),
@@ -33,11 +33,11 @@ test('the assistant knows what a form holds, with what is filled in and not save
     Pets: { kind: 'checkbox', name: 'Pets', checked: false, value: 'Yes' },
   }
   expect(toldFields(fields, { fields: filled, drawings: [], notes: {} })).toEqual([
-    'Tenant: Ana',
+    'Tenant: Ana (30 letters at most)',
     'Rent: 950 €',
     'Use: office (of home, office)',
     'Pets: not ticked',
-    'Term: 1 year',
+    'Term: 1 year (of 1 year, 5 years)',
     'Landlord: not signed',
   ])
 })

@@ -21,6 +21,9 @@ const t = textsOf(PDF_STRINGS)
 
 const MOST_SELECTED = 8_000
 
+/** Of a list; a refusal names all. */
+const MOST_OFFERED = 20
+
 /** Each takes seconds, and somebody waits for the answer. */
 const MOST_SCANS = 20
 
@@ -97,8 +100,12 @@ export function toldFields(
         const ticked = same.find(one => isTicked(one, entry))
         return `${ticked ? ticked.options.join() : 'nothing'} (of ${offered})`
       }
-      if (field.chosen) return chosenIn(field, entry).join(', ') || 'empty'
-      return (field.kind === 'text' ? shownIn(field, entry) : valueIn(field, entry)) || 'empty'
+      if (field.kind === 'text') {
+        const most = field.maxLength === undefined ? '' : ` (${field.maxLength} letters at most)`
+        return (shownIn(field, entry) || 'empty') + most
+      }
+      const value = (field.chosen ? chosenIn(field, entry).join(', ') : valueIn(field, entry)) || 'empty'
+      return field.options.length > MOST_OFFERED ? value : `${value} (of ${field.options.join(', ')})`
     }
     const isGroup = same.length > 1 && (field.kind === 'checkbox' || field.kind === 'radio')
     return `${field.label}${field.label === field.name && !isGroup ? beside(field, field.label) : ''}: ${told()}`

@@ -55,6 +55,20 @@ test('what formulas elsewhere count on is not deleted', async () => {
   editor.close()
 })
 
+test('formulas elsewhere that a change harms are told', async () => {
+  const rates = '<row r="1"><c r="A1"><v>7</v></c><c r="B1"><v>1</v></c><c r="C1"><v>90</v></c></row>'
+  const fees = '<row r="1"><c r="A1"><f>VLOOKUP(7,Rates!A1:C1,3,FALSE)</f></c></row>'
+  const editor = await openSheetsEditor(desk, desk.file('rates.xlsx', await buildXlsx({ sheets: { Rates: rates, Fees: fees } })))
+  const { call } = assistedWorkbook(editor)
+  const lost =
+    'More cells show an error now. Mend their formulas, or tell the user. "Fees": 1, the first in Fees!A1, =VLOOKUP(7,Rates!A1:B1,3,FALSE)'
+  expect((await call('delete_lines', { lines: 'B' })).output).toContain(lost)
+  expect((await call('write_cells', { cells: 'Fees!A1', rows: [['=VLOOKUP(7,Rates!A1:B1,2,FALSE)']] })).output).not.toContain('error')
+  expect((await call('insert_lines', { lines: 'Rates!B:B' })).output).toContain('Formulas on "Fees" show other results than before')
+  expect((await call('insert_lines', { lines: 'Rates!D:D' })).output).not.toContain('other results')
+  editor.close()
+})
+
 test('a column that is added beside a list looks like the others of it', async () => {
   const styles =
     '<fonts><font/><font><b/></font></fonts><fills><fill/><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFDDEEFF"/></patternFill></fill></fills><borders><border/></borders>' +

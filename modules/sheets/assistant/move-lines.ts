@@ -11,6 +11,7 @@ import type { SheetCells } from '../formula/cell-ranges'
 import { isWholeColumns } from '../model/selection'
 import { changeCells, refuseUnwritable } from './change-cells'
 import { findCells, reference } from './find-cells'
+import { otherResults, resultsOf } from './harmed-results'
 import { hiddenRows, readCells } from './told-sheet'
 import type { ToolContext } from './tool-context'
 
@@ -38,6 +39,7 @@ export function insertLinesTool(context: ToolContext): AssistantTool {
       const { place, kind, from, to } = findLines(context, lines)
       const { sheetId, area } = place
       places.refuseMoved(place, true)
+      const before = await resultsOf(editor)
       await refuseUnwritable(desk, workbook => insertLines(workbook, sheetId, kind, from, to - from + 1))
       await changeCells(desk, place, running, () => asPart(async () => insertSelected(editor), place), sheetRefusal)
       places.noteInserted(place)
@@ -47,7 +49,9 @@ export function insertLinesTool(context: ToolContext): AssistantTool {
           ? { ...area, startColumn: Math.max(0, area.startColumn - 1), endColumn: Math.min(LAST_COLUMN, area.endColumn + 1) }
           : { ...area, startRow: Math.max(0, area.startRow - 1), endRow: Math.min(LAST_ROW, area.endRow + 1) }
       const told = await readCells(desk, { sheetId, area: around })
-      return `${reference(editor.book, place)} is empty now, or has formulas. With its neighbours: ${told}`
+      // New rows may have formulas already.
+      const others = await otherResults(editor, before, id => kind === 'rows' && id === sheetId)
+      return [`${reference(editor.book, place)} is empty now, or has formulas. With its neighbours: ${told}`, ...others].join('\n')
     },
   }
 }
@@ -73,11 +77,14 @@ export function deleteLinesTool(context: ToolContext): AssistantTool {
       const isMeant = !!isHidden && shownRowsFrom(from, isHidden)(0) > to
       const { remove, orphans } = await deletionOf(editor, place.sheetId, kind, [[from, to]], isMeant)
       await refuseOrphans(desk, orphans)
+      const before = await resultsOf(editor)
       await refuseUnwritable(desk, remove)
       await changeCells(desk, place, running, () => asPart(async () => editor.edit(remove), place), sheetRefusal)
       const left =
         hidden.length > 0 && !isMeant ? `, but for the hidden rows ${hidden.join(', ')}, which are deleted when they are named alone` : ''
-      return `${reference(editor.book, place)} is deleted${left}. It held ${told}`
+      // Sums by client are to follow when his rows go.
+      const others = kind === 'columns' ? await otherResults(editor, before, id => id === place.sheetId) : []
+      return [`${reference(editor.book, place)} is deleted${left}. It held ${told}`, ...others].join('\n')
     },
   }
 }

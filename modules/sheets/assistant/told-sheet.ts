@@ -25,7 +25,10 @@ const MOST_HIDDEN = 200
 /** The whole sheet, at the start of a question. */
 export async function toldSheet(editor: SheetsEditor): Promise<string> {
   const { book, sheet, format } = editor
-  const names = book.workbook.sheets.map(({ name, isHidden }) => `${JSON.stringify(name)}${isHidden ? ' (hidden)' : ''}`)
+  // Whoever reads the first rows of a list has to know how far it goes.
+  const names = book.workbook.sheets.map(
+    one => `${JSON.stringify(one.name)} (${one.isHidden ? 'hidden, ' : ''}${referenceText(book.usedArea(one))})`,
+  )
   const rows = withNames(readRows(editor, sheet), book.usedArea(sheet).endColumn + 1)
   const text = await csvText(rows, { ...format, separators: undefined }, toldCell)
   const notes = Object.entries(toldNotes(book, sheet)).map(([cell, note]) => `${cell}: ${note}\n`)

@@ -13,6 +13,7 @@ import { addPivotTableTool } from './add-pivot-table'
 import { changeCells, untilEntered } from './change-cells'
 import { filterRowsTool } from './filter-rows'
 import { CELLS, findCells } from './find-cells'
+import { tellingErrors } from './harmed-results'
 import { deleteLinesTool, insertLinesTool } from './move-lines'
 import { sortRowsTool } from './sort-rows'
 import { hiddenRows, MOST_CELLS, readCells } from './told-sheet'
@@ -31,17 +32,14 @@ const NAME_FAULTS: Record<SheetNameFault, string> = {
 }
 
 export function assistantTools(context: ToolContext): AssistantTool[] {
+  const changing = [writeCellsTool, insertLinesTool, deleteLinesTool, sortRowsTool, renameSheetTool]
   return [
     readCellsTool(context),
-    writeCellsTool(context),
-    insertLinesTool(context),
-    deleteLinesTool(context),
-    sortRowsTool(context),
+    ...changing.map(tool => tellingErrors(context, tool(context))),
     filterRowsTool(context),
     addChartTool(context),
     addPivotTableTool(context),
     addSheetTool(context),
-    renameSheetTool(context),
     formatCellsTool(context),
     insertPictureTool(context),
   ]

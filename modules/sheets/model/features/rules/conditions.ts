@@ -106,7 +106,7 @@ function textHolds(ruleType: string, value: CellScalar, text: string): boolean {
   return inCell.includes(wanted) === (ruleType === 'containsText')
 }
 
-function isError(value: CellScalar): boolean {
+export function isError(value: CellScalar): boolean {
   return typeof value === 'string' && /^#(?:N\/A|[A-Z0-9/]+[!?])$/.test(value)
 }
 
