@@ -16,7 +16,7 @@ import {
 } from '../../../office-graphics/markup'
 import type { GroupElement, OpenedDeck, PassthroughElement, Slide } from '../../model'
 import { addRelationship, buildGrpSpXml, deleteElement, insertRawElements, nextCNvPrId } from '../../writer'
-import { diagramTexts, ownDrawing } from './diagrams'
+import { diagramTexts, partsOf } from './diagrams'
 import { ungroupElement } from './groups'
 import { withNamespaces } from './namespaces'
 
@@ -41,7 +41,7 @@ export function freeDiagramShapes(opened: OpenedDeck, slideIndex: number, diagra
 
 /** As a slide would hold them, still in the space of the diagram. */
 function shapesOf({ archive }: OpenedDeck, slide: Slide, diagram: PassthroughElement): string[] {
-  const path = ownDrawing(archive, slide.path, diagram.anchor.originalXml)
+  const path = partsOf(archive, slide, diagram)?.drawing
   if (path === undefined) return []
   const ids = new Map(
     Array.from(archive.readRels(path), ([id, { type: kind, target, external }]) => [

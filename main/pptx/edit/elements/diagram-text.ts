@@ -20,7 +20,7 @@ import {
 import { applySplices } from '../../../office-graphics/xml'
 import type { OpenedDeck, PassthroughElement, ShapeElement, TextBody } from '../../model'
 import { patchTextElementXml } from '../../writer'
-import { ownData, ownDrawing } from './diagrams'
+import { ownParts } from './diagrams'
 import { refreshElement, type ElementPlace } from './edit-element'
 
 export interface DiagramPlace extends Omit<ElementPlace, 'group'> {
@@ -42,24 +42,25 @@ export function writeDiagramText(opened: OpenedDeck, place: DiagramPlace, shape:
     return withoutElements(written, 'a:hlinkClick', link => !xml.includes(attributeText('r:id', rawAttr(link, 'r:id') ?? '')))
   })
   if (!change) return false
-  const data = ownData(opened.archive, slide.path, diagram.anchor.originalXml)
+  const { archive } = opened
   const sources = text.paragraphs.map(({ source }) => source?.index)
-  if (data !== undefined) opened.archive.writeText(data, withPointTexts(opened.archive.readText(data)!, { ...change, sources }))
+  archive.writeText(change.data, withPointTexts(archive.readText(change.data)!, { ...change, sources }))
   refreshElement(opened, slide, diagram.id)
   return true
 }
 
-function editDrawing({ archive }: OpenedDeck, { slide, el, diagram }: DiagramPlace, edit: (xml: string) => string | undefined) {
-  const drawing = ownDrawing(archive, slide.path, diagram.anchor.originalXml)
-  const xml = drawing === undefined ? '' : archive.readText(drawing)!
+function editDrawing(opened: OpenedDeck, { slide, el, diagram }: DiagramPlace, edit: (xml: string) => string | undefined) {
+  const { archive } = opened
+  const { data = '', drawing = '' } = ownParts(opened, slide, diagram) ?? {}
+  const xml = archive.readText(drawing) ?? ''
   const modelId = /-(.*)/.exec(el.nvId ?? '')?.[1]
   const place = findElements(xml, 'dsp:sp').find(({ from, contentFrom }) => rawAttr(xml.slice(from, contentFrom), 'modelId') === modelId)
   if (!place || modelId === undefined) return undefined
   const old = xml.slice(place.from, place.to).replaceAll(/(<\/?)dsp:/g, '$1p:')
   const changed = edit(old)
   if (changed === undefined) return undefined
-  archive.writeText(drawing!, applySplices(xml, [{ ...place, insert: changed.replaceAll(/(<\/?)p:/g, '$1dsp:') }]))
-  return { modelId, old, changed }
+  archive.writeText(drawing, applySplices(xml, [{ ...place, insert: changed.replaceAll(/(<\/?)p:/g, '$1dsp:') }]))
+  return { data, modelId, old, changed }
 }
 
 interface ShapeChange {

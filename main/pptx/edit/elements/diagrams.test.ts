@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { editDeck, type EditedDeck } from '../../../../test/fakes/edited-deck'
-import type { TestDeck } from '../../../../test/fakes/pptx'
+import type { TestDeck, TestSlide } from '../../../../test/fakes/pptx'
 
 const DIAGRAM = 'http://schemas.openxmlformats.org/drawingml/2006/diagram'
 const [DATA, DRAWING] = ['ppt/diagrams/data1.xml', 'ppt/diagrams/drawing1.xml']
@@ -79,6 +79,22 @@ test('a text of a diagram changes in its drawing and in its data', async () => {
     { srcPara: 1, runs: runs('two') },
   ]
   expect((await editDeck(deckWith(''), { op: 'setText', ...text, paragraphs: same })).refusal).toContain('links')
+})
+
+test('a copy beside the diagram keeps its texts and its size', async () => {
+  const deck = deckWith('')
+  const slides = deck.slides!.map(slide => ({ ...(slide as TestSlide), shapes: FRAME + FRAME.replace('id="2"', 'id="3"') }))
+  const paragraphs = [{ srcPara: 0, runs: [{ srcRun: 0, text: 'new' }] }]
+  const { opened } = await editDeck(
+    { ...deck, slides },
+    { op: 'setText', target: { slide: 0, el: 'e_3-s' }, group: 'e_3', paragraphs },
+    { op: 'setTransform', target: { slide: 0, el: 'e_2' }, box: { x: 0, y: 0, cx: 90_000, cy: 90_000 } },
+  )
+  const shapes = opened.deck.slides[0]!.elements.map(el => (el.type === 'passthrough' ? el.previewShapes!.at(-1) : undefined))
+  expect(shapes).toMatchObject([
+    { transform: { offset: { cx: 30_000 } }, text: { paragraphs: [{ runs: [{ text: 'one' }] }, {}] } },
+    { transform: { offset: { cx: 300_000 } }, text: { paragraphs: [{ runs: [{ text: 'new' }] }] } },
+  ])
 })
 
 test('a diagram that is ungrouped leaves its shapes with their pictures', async () => {

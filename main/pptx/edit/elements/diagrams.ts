@@ -1,18 +1,21 @@
 // The drawing that a file keeps beside a diagram. Other programs show it as it is, however large the diagram's frame is.
 
-import { editFirst, findElements, firstTag, firstTagAttr, intAttr, setAttrs, startTagOf } from '../../../office-graphics/markup'
+import {
+  attributeText,
+  editFirst,
+  findElements,
+  firstTag,
+  firstTagAttr,
+  intAttr,
+  setAttrs,
+  startTagOf,
+} from '../../../office-graphics/markup'
 import { relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
 import { rotToDeg, stretchedBox } from '../../../office-graphics/geometry'
 import { applySplices } from '../../../office-graphics/xml'
 import type { OpenedDeck, PackageArchive, ShapeElement, Slide, SlideElement } from '../../model'
-import {
-  addNumberedPart,
-  addRelationship,
-  dropRelationships,
-  matchesElementRef,
-  packageRelationshipGraph,
-  withScaledLetters,
-} from '../../writer'
+import { addNumberedPart, addRelationship, matchesElementRef, packageRelationshipGraph, withScaledLetters } from '../../writer'
+import { editElement } from './edit-element'
 
 const PART_TYPES = {
   data: 'application/vnd.openxmlformats-officedocument.drawingml.diagramData+xml',
@@ -36,46 +39,62 @@ export function diagramText(element: SlideElement, ref: unknown): ShapeElement |
 }
 
 /** Stretches the drawing of a diagram with its frame. All other elements stay. */
-export function stretchDiagram({ archive }: OpenedDeck, slide: Slide, el: SlideElement, { cx, cy }: Size): void {
+export function stretchDiagram(opened: OpenedDeck, slide: Slide, el: SlideElement, { cx, cy }: Size): void {
   const { offset: old } = el.transform
   if (el.type !== 'passthrough' || el.kind !== 'smartart' || !old.cx || !old.cy || (old.cx === cx && old.cy === cy)) return
-  const path = ownDrawing(archive, slide.path, el.anchor.originalXml)
-  if (path === undefined) return
+  const parts = ownParts(opened, slide, el)
+  if (!parts) return
+  const { archive } = opened
   const scale = { x: cx / old.cx, y: cy / old.cy }
-  archive.writeText(path, withScaledLetters(withStretchedBoxes(archive.readText(path)!, scale), Math.min(scale.x, scale.y)))
+  const drawing = archive.readText(parts.drawing)!
+  archive.writeText(parts.drawing, withScaledLetters(withStretchedBoxes(drawing, scale), Math.min(scale.x, scale.y)))
 }
 
-export function ownDrawing(archive: PackageArchive, slidePath: string, frameXml: string): string | undefined {
-  const data = diagramData(archive, slidePath, frameXml)
-  const id = data && firstTagAttr(archive.readText(data.path) ?? '', 'dsp:dataModelExt', 'relId')
-  return id === undefined ? undefined : ownPart(archive, slidePath, id, 'drawing')
+export interface DiagramParts {
+  /** What the diagram says, from which other programs draw it anew. */
+  data: string
+  drawing: string
 }
 
-/** What the diagram says, from which other programs draw it anew. */
-export function ownData(archive: PackageArchive, slidePath: string, frameXml: string): string | undefined {
-  const data = diagramData(archive, slidePath, frameXml)
-  return data && ownPart(archive, slidePath, data.id, 'data')
+/** Copies share them until one of them needs others. Nothing without a drawing. */
+export function ownParts(opened: OpenedDeck, slide: Slide, diagram: SlideElement): DiagramParts | undefined {
+  const { archive } = opened
+  const parts = partsOf(archive, slide, diagram)
+  if (!parts) return undefined
+  const { incoming } = packageRelationshipGraph(archive)
+  const isNamed = ({ id, anchor }: SlideElement): boolean =>
+    id !== diagram.id && anchor.originalXml.includes(attributeText('r:dm', parts.dataId))
+  const isShared = [parts.data, parts.drawing].some(path => incoming.get(path)!.size > 1) || slide.elements.some(isNamed)
+  if (!isShared) return parts
+  const drawing = copyOf(archive, slide, 'drawing', parts.drawing, parts.drawingId)
+  const data = copyOf(archive, slide, 'data', parts.data, parts.dataId)
+  archive.writeText(
+    data.path,
+    editFirst(archive.readText(data.path)!, 'dsp:dataModelExt', tag => setAttrs(tag, { relId: drawing.id })),
+  )
+  editElement(opened, { slide, el: diagram }, xml => editFirst(xml, 'dgm:relIds', tag => setAttrs(tag, { 'r:dm': data.id })))
+  return { data: data.path, drawing: drawing.path }
 }
 
-function diagramData(archive: PackageArchive, slidePath: string, frameXml: string): { id: string; path: string } | undefined {
-  const id = firstTagAttr(frameXml, 'dgm:relIds', 'r:dm') ?? ''
-  const data = archive.readRels(slidePath).get(id)
-  return data && { id, path: resolveRelTarget(slidePath, data.target) }
+export function partsOf(archive: PackageArchive, slide: Slide, diagram: SlideElement) {
+  const now = slide.elements.find(({ id }) => id === diagram.id) ?? diagram
+  const rels = archive.readRels(slide.path)
+  const pathOf = (id: string): string => resolveRelTarget(slide.path, rels.get(id)?.target ?? '')
+  const dataId = firstTagAttr(now.anchor.originalXml, 'dgm:relIds', 'r:dm') ?? ''
+  const data = pathOf(dataId)
+  const drawingId = firstTagAttr(archive.readText(data) ?? '', 'dsp:dataModelExt', 'relId') ?? ''
+  const drawing = pathOf(drawingId)
+  return rels.has(drawingId) && archive.has(drawing) ? { data, dataId, drawing, drawingId } : undefined
 }
 
-/** Copied slides share it until one of them needs another. */
-function ownPart(archive: PackageArchive, slidePath: string, id: string, kind: keyof typeof PART_TYPES): string | undefined {
-  const relationship = archive.readRels(slidePath).get(id)
-  const path = relationship && resolveRelTarget(slidePath, relationship.target)
-  if (!path || !archive.has(path)) return undefined
-  if ((packageRelationshipGraph(archive).incoming.get(path)?.size ?? 0) < 2) return path
-  const copy = addNumberedPart(archive, `ppt/diagrams/${kind}`, '.xml', archive.readText(path)!, PART_TYPES[kind])
+/** With all that the part relates to, and related to the slide as the part is. */
+function copyOf(archive: PackageArchive, { path: slidePath }: Slide, part: keyof typeof PART_TYPES, path: string, id: string) {
+  const copy = addNumberedPart(archive, `ppt/diagrams/${part}`, '.xml', archive.readText(path)!, PART_TYPES[part])
   for (const [own, { type: kind, target, external }] of archive.readRels(path)) {
     addRelationship(archive, copy, external ? { id: own, kind, target, isExternal: true } : { id: own, kind, target })
   }
-  dropRelationships(archive, slidePath, new Set([id]))
-  addRelationship(archive, slidePath, { id, kind: relationship.type, target: relativeTarget(slidePath, copy) })
-  return copy
+  const kind = archive.readRels(slidePath).get(id)!.type
+  return { path: copy, id: addRelationship(archive, slidePath, { kind, target: relativeTarget(slidePath, copy) }) }
 }
 
 function withStretchedBoxes(xml: string, scale: { x: number; y: number }): string {
