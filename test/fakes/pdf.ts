@@ -65,6 +65,29 @@ export function taggedPages(texts: readonly (readonly [element: string, content:
   return [pages, { objects, catalog: `/MarkInfo<</Marked true>>/StructTreeRoot ${root} 0 R` }]
 }
 
+/** A page of a tagged document that holds a table. Cells are what the page draws in them; empty ones have no content. */
+export function taggedTable(rows: readonly (readonly string[])[]): [pages: PdfPage[], parts: PdfParts] {
+  const cells = rows.flatMap((row, at) => row.map(content => ({ content, at })))
+  const [root, table, firstRow] = [FIRST_FREE, FIRST_FREE + 1, FIRST_FREE + 2]
+  const firstCell = firstRow + rows.length
+  const page = firstCell + cells.length
+  const numbers = (first: number, own: readonly unknown[]): string => own.map((_, at) => `${first + at} 0 R`).join(' ')
+  const objects = [
+    `<</Type/StructTreeRoot/K ${table} 0 R/ParentTree<</Nums[0[${numbers(firstCell, cells)}]]>>>>`,
+    `<</Type/StructElem/S/Table/P ${root} 0 R/K[${numbers(firstRow, rows)}]>>`,
+    ...rows.map((row, at) => {
+      const before = cells.filter(cell => cell.at < at).length
+      return `<</Type/StructElem/S/TR/P ${table} 0 R/K[${numbers(firstCell + before, row)}]>>`
+    }),
+    ...cells.map(({ content, at }, index) => {
+      const kids = content && `<</Type/MCR/Pg ${page} 0 R/MCID ${index}>>`
+      return `<</Type/StructElem/S/TD/P ${firstRow + at} 0 R/K[${kids}]>>`
+    }),
+  ]
+  const content = cells.map((cell, index) => cell.content && `/TD<</MCID ${index}>>BDC ${cell.content}EMC\n`).join('')
+  return [[{ content, entries: '/StructParents 0' }], { objects, catalog: `/MarkInfo<</Marked true>>/StructTreeRoot ${root} 0 R` }]
+}
+
 function writeObjects(objects: readonly string[]): Uint8Array {
   let file = '%PDF-1.7\n'
   const places = objects.map((object, index) => {

@@ -24,8 +24,11 @@ const VERSE_ORPHAN_PITCH_EMS = 1.9
  * takes their room, unless `areCells`: rows of a workbook are sorted, which merged cells prevent.
  */
 export function buildTable(candidate: Candidate, fills: readonly ShapeFill[], confidence: number, areCells = false): IrTable {
-  const { box } = candidate
-  const { rows, entries } = withWholeCells(candidate)
+  return tableOfRows({ ...candidate, ...withWholeCells(candidate) }, fills, confidence, areCells)
+}
+
+export function tableOfRows(candidate: Candidate, fills: readonly ShapeFill[], confidence: number, areCells = false): IrTable {
+  const { box, rows, entries } = candidate
   const xs = columnBoundaries(candidate)
   const ys = [box.y1, ...rows.slice(1).map((row, index) => (rows[index]!.box.y0 + row.box.y1) / 2), box.y0]
   const cells = entries.map((row, index) => {

@@ -36,6 +36,7 @@ import {
   takeParallelTexts,
   takeRuledTables,
   takeSignatures,
+  takeTaggedTables,
   takeZones,
 } from './tables'
 
@@ -63,6 +64,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   takeContentsRows,
   takeSignatures,
   takeZones,
+  takeTaggedTables,
   // The most generous of all, so it gets what nobody else wanted.
   takeAlignedTables,
   takeParallelTexts,

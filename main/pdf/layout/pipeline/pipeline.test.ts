@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { area, lines, pdfStream, rule, text } from '../../../../test/fakes/pdf'
+import { area, lines, pdfStream, rule, taggedTable, text } from '../../../../test/fakes/pdf'
 import { analysed, shown, shownPage } from '../../../../test/fakes/pdf-layout'
 import type { IrBlock } from '../records'
 
@@ -488,6 +488,19 @@ test('a date that stands no more than a space behind an amount has a cell of its
     return text(50, y, name!) + text(row === 0 ? 270 : 300 - widthOf(amount!), y, amount!) + text(302.5, y, end!)
   })
   expect(await shownPage(drawn.join(''))).toEqual([`table: ${rows.map(row => row.join(' | ')).join('; ')}`])
+})
+
+test('a printed web page tells its table, whose cells stand as near to each other as words', async () => {
+  const rows = [
+    ['Date', 'Act', 'State'],
+    ['02/01/2026', 'Claim', ''],
+    ['09/01/2026', 'Letter that came back', 'Open'],
+    ['21/01/2026', 'Defence', 'Paid'],
+  ]
+  const drawn = rows.map((row, at) => row.map((cell, column) => cell && text([50, 103, 201][column]!, 700 - 14 * at, cell)))
+  const [pages, parts] = taggedTable(drawn)
+  const [table, ...others] = (await analysed(pages, parts)).irPages[0]!.blocks.map(shown)
+  expect([table, others]).toEqual([`table: ${rows.map(row => row.join(' | ')).join('; ')}`, []])
 })
 
 test('the cells of a bill whose works take several lines stay apart, however near its columns stand to each other', async () => {

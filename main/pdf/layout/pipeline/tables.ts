@@ -2,7 +2,7 @@
 
 import { holdsCenterOf, intersectArea, rectCenterY, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
 import type { ExtractedChar, IrImageBlock, IrTable, ShapeFill, ShapeStroke, TextUnit } from '../records'
-import { detectStreamTables } from '../aligned-tables'
+import { detectStreamTables, detectTaggedTables } from '../aligned-tables'
 import { codeInFrame } from '../code'
 import { detectTocRows } from '../contents'
 import { detectFormTables } from '../forms'
@@ -84,6 +84,22 @@ export function takeZones(work: PageWork): void {
   for (const stroke of found.consumedStrokes) work.consumedStrokes.add(stroke)
 }
 
+/** The cells of a workbook are told by their places alone. */
+export function takeTaggedTables(work: PageWork): void {
+  if (work.extracted.cellData) return
+  const { tables, remainingUnits } = detectTaggedTables(work.units, work.shapes.fills, boxesOfTables(work))
+  work.units = remainingUnits
+  addAlignedTables(tables, work)
+}
+
+function addAlignedTables(tables: readonly IrTable[], work: PageWork): void {
+  work.tables.aligned.push(...tables)
+  for (const table of tables) {
+    const drawn = [...takeRowRules(table, work), ...edgesOfFills(table, work), ...takeCellColours(table, work)]
+    if (drawn.length > 0) placeRows(table, new Map(drawn), work.shapes.strokes)
+  }
+}
+
 /** Tables without rules. */
 export function takeAlignedTables(work: PageWork): void {
   const options = { relaxKeyValue: work.extracted.cellData === true, slideRegions: work.isLandscape }
@@ -96,12 +112,10 @@ export function takeAlignedTables(work: PageWork): void {
   work.proseColumns = columns
   const found = [rest!, ...columns].map(units => detectStreamTables(units, work.shapes, boxesOfTables(work), options))
   const left = new Set(found.flatMap(({ remainingUnits }) => remainingUnits))
-  const tables = found.flatMap(one => one.tables)
-  work.tables.aligned.push(...tables)
-  for (const table of tables) {
-    const drawn = [...takeRowRules(table, work), ...edgesOfFills(table, work), ...takeCellColours(table, work)]
-    if (drawn.length > 0) placeRows(table, new Map(drawn), work.shapes.strokes)
-  }
+  addAlignedTables(
+    found.flatMap(one => one.tables),
+    work,
+  )
   work.units = work.units.filter(unit => left.has(unit))
 }
 

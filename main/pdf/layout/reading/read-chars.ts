@@ -59,7 +59,7 @@ interface FontInfo {
 /** What all characters of one text object share. */
 type TextObject = Pick<
   ExtractedChar,
-  'textObjId' | 'fontFamily' | 'italic' | 'fontWeight' | 'fontSize' | 'hscale' | 'angle' | 'color' | 'invisible' | 'tag'
+  'textObjId' | 'fontFamily' | 'italic' | 'fontWeight' | 'fontSize' | 'hscale' | 'angle' | 'color' | 'invisible' | 'tag' | 'cell'
 > & {
   /** How far its letters lean for their height. */
   lean: number
@@ -143,8 +143,9 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
       lastFont = fonts.get(font) ?? lastFont
       if (!fontKinds.has(lastFont.family)) fontKinds.set(lastFont.family, lastFont.kind)
       object = readTextObject(pdfium, textPage, index, handle, objects.size, lastFont)
-      const tag = tags?.get(handle)
+      const { tag, cell } = tags?.get(handle) ?? {}
       if (tag) object.tag = tag
+      if (cell) object.cell = cell
       objects.set(handle, object)
     }
     const { HEAPF64, HEAPF32 } = memory
@@ -185,6 +186,7 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
     }
     if (object.invisible) char.invisible = true
     if (object.tag) char.tag = object.tag
+    if (object.cell) char.cell = object.cell
     chars.push(char)
   }
   takeBackGuesses(chars, [...objects.values()])

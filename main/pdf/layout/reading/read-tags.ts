@@ -1,11 +1,12 @@
-// What a tagged document itself says of its text: which letters are one paragraph, a heading or an item of a list.
+// What a tagged document itself says of its text: which letters are one paragraph, a heading, an item of a list or a cell of a table.
 
 import { FPDF_PAGEOBJ_TEXT, readUtf16, topObjects, type Pdfium } from '../../pdfium'
-import type { TextTag } from '../records'
+import type { CellTag, TableTag, TextTag } from '../records'
 import type { OpenPage } from './open-pages'
 
 /** A paragraph each. Of other elements, such as a division, nobody knows how many paragraphs they hold. */
 const PARAGRAPHS = /^(?:P|H[1-6]?|Title|LI|LBody|Caption|TOCI|BlockQuote|Note|FENote|T[DH])$/
+const CELL = /^T[DH]$/
 const HEADING = /^H([1-6])$/
 /** Parts of a paragraph. */
 const INLINE = /^(?:Span|Link|Quote|Reference|BibEntry|Code|Annot|NonStruct|Em|Strong|Sub)$/
@@ -14,8 +15,21 @@ const MOST_PAGES = 1000
 /** Spans within spans. */
 const MOST_DEPTH = 8
 
+export interface Tags {
+  tag?: TextTag
+  cell?: CellTag
+}
+
+/** What holds an element. */
+interface Around extends Tags {
+  isInItem?: boolean
+  table?: TableTag
+  /** The element's place among its siblings. */
+  at: number
+}
+
 /** By PDFium's handles of the page's text objects. Nothing of a document without tags. */
-export function readTags({ pdfium, doc, page }: OpenPage): ReadonlyMap<number, TextTag> {
+export function readTags({ pdfium, doc, page }: OpenPage): ReadonlyMap<number, Tags> {
   const tree = pdfium.FPDF_GetPageCount(doc) > MOST_PAGES ? 0 : pdfium.FPDF_StructTree_GetForPage(page)
   if (tree === 0) return new Map()
   try {
@@ -34,25 +48,37 @@ export function readTags({ pdfium, doc, page }: OpenPage): ReadonlyMap<number, T
 }
 
 /** By the numbers that the page gives to pieces of its content. */
-function tagsByContent(pdfium: Pdfium, tree: number): Map<number, TextTag> {
-  const tags = new Map<number, TextTag>()
+function tagsByContent(pdfium: Pdfium, tree: number): Map<number, Tags> {
+  const tags = new Map<number, Tags>()
   // In a damaged file elements may hold each other.
   const seen = new Set<number>()
-  const visit = (element: number, around?: TextTag, isInItem = false): void => {
+  const visit = (element: number, around: Around): void => {
     if (element === 0 || seen.has(element)) return
     seen.add(element)
     const type = typeOf(pdfium, element)
-    const isItem = isInItem || type === 'LI'
-    const tag = INLINE.test(type) ? around : tagOf(pdfium, element, type, isItem)
+    const isInItem = around.isInItem || type === 'LI'
+    const tag = INLINE.test(type) ? around.tag : tagOf(pdfium, element, type, isInItem)
+    const { table, cell } = placeOf(pdfium, element, type, around)
     for (let at = 0; at < pdfium.FPDF_StructElement_CountChildren(element); at++) {
       const child = pdfium.FPDF_StructElement_GetChildAtIndex(element, at)
-      const content = child === 0 && tag ? pdfium.FPDF_StructElement_GetChildMarkedContentID(element, at) : -1
-      if (tag && content >= 0) tags.set(content, tag)
-      visit(child, tag, isItem)
+      const content = child === 0 && (tag || cell) ? pdfium.FPDF_StructElement_GetChildMarkedContentID(element, at) : -1
+      if (content >= 0) tags.set(content, { tag, cell })
+      visit(child, { tag, isInItem, table, cell, at })
     }
   }
-  for (let at = 0; at < pdfium.FPDF_StructTree_CountChildren(tree); at++) visit(pdfium.FPDF_StructTree_GetChildAtIndex(tree, at))
+  for (let at = 0; at < pdfium.FPDF_StructTree_CountChildren(tree); at++) visit(pdfium.FPDF_StructTree_GetChildAtIndex(tree, at), { at })
   return tags
+}
+
+/** PDFium gives nothing for cells without text, so they are told by the places of the others. */
+function placeOf(pdfium: Pdfium, element: number, type: string, { table, cell, at }: Around): Pick<Around, 'table' | 'cell'> {
+  if (type === 'Table') {
+    if (table) table.holdsTables = true
+    return { table: { cellCounts: [] } }
+  }
+  if (type === 'TR') table?.cellCounts.push(pdfium.FPDF_StructElement_CountChildren(element))
+  const isCell = table !== undefined && table.cellCounts.length > 0 && CELL.test(type)
+  return isCell ? { table, cell: { table, row: table.cellCounts.length - 1, column: at } } : { table, cell }
 }
 
 function typeOf(pdfium: Pdfium, element: number): string {

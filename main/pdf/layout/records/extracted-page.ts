@@ -58,6 +58,21 @@ export interface TextTag {
   isContinued?: true
 }
 
+/** Where a tagged document says that a text stands in a table. Letters with the same record are one cell. */
+export interface CellTag {
+  table: TableTag
+  row: number
+  column: number
+}
+
+/** Tables of the page, each with a record of its own. */
+export interface TableTag {
+  /** How many cells each row has, with or without text. */
+  cellCounts: number[]
+  /** Such tables arrange pages. */
+  holdsTables?: true
+}
+
 export interface ExtractedChar {
   /** Unicode code point; 0 when the font tells none. */
   code: number
@@ -88,6 +103,7 @@ export interface ExtractedChar {
   pdfCharIndex?: number
   textObjId?: number
   tag?: TextTag
+  cell?: CellTag
   /** The colour of a fill behind it. */
   highlight?: string
   underline?: true

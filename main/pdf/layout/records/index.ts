@@ -1,5 +1,5 @@
 export { isInFlow } from './in-flow'
-export type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender, TextTag } from './extracted-page'
+export type { CellTag, ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender, TableTag, TextTag } from './extracted-page'
 export type {
   DegradedReason,
   Direction,
