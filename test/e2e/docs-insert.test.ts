@@ -240,3 +240,41 @@ test('answers in the fields of a form stay, however the user goes on', async () 
   await program.save()
   await expect.poll(async () => (await loadDocxZip(readFileSync(form))).text('word/document.xml')).toContain('>Rui<')
 })
+
+test('a list of figures names its captions and no headings, beside contents that a program left to others to make', async () => {
+  const run = (content: string): string => `<w:r>${content}</w:r>`
+  const mark = (type: string): string => run(`<w:fldChar w:fldCharType="${type}"/>`)
+  const begun = (instruction: string): string => `${mark('begin')}${run(`<w:instrText>${instruction}</w:instrText>`)}${mark('separate')}`
+  const words = (text: string): string => run(`<w:t xml:space="preserve">${text}</w:t>`)
+  const caption = (name: string, text: string): string =>
+    `<w:p>${words(`${name} `)}${begun(`SEQ ${name}`)}${words('1')}${mark('end')}${words(text)}</w:p>`
+  const figures = `<w:p><w:pPr><w:pStyle w:val="TableofFigures"/></w:pPr>${begun('TOC \\h \\z \\c "Figure"')}${words('Figure 1, old')}${mark('end')}</w:p>`
+  const contents = `<w:p>${begun('TOC \\o "1-3"')}${words('Right-click to update.')}${mark('end')}</w:p>`
+  const heading = `<w:p><w:pPr><w:pStyle w:val="Heading1"/></w:pPr>${words('Facts')}</w:p>`
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles'
+  const report = join(userData, 'report.docx')
+  writeFileSync(
+    report,
+    await docxBytes(contents + figures + heading + caption('Figure', ': Plan') + caption('Table', ': Prices'), {
+      'word/styles.xml':
+        '<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/></w:style></w:styles>',
+      'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="styles.xml"/></Relationships>`,
+    }),
+  )
+  chmodSync(report, 0o666)
+  page = await program.open(report)
+  const lines = page.locator('.text .toc-line')
+  for (const [old, made] of [
+    ['Right-click to update.', 'Facts'],
+    ['Figure 1, old', 'Figure 1: Plan'],
+  ] as const) {
+    await inText(page, old).click()
+    await page.getByRole('button', { name: 'Update' }).click()
+    await lines.getByText(made).waitFor()
+  }
+  expect(await lines.allTextContents()).toEqual(['Facts1', 'Figure 1: Plan1'])
+  await program.save()
+  const xml = await (await loadDocxZip(readFileSync(report))).text('word/document.xml')
+  // Two fields, each with its own end.
+  expect(xml).toMatch(/ TOC \\o "1-3".*PAGEREF.*"end".*"end".* TOC \\h \\z \\c "Figure".*PAGEREF.*"end".*"end"/s)
+})

@@ -55,8 +55,8 @@ export function savedMade({ attrs }: Node, place: ResolvedPos): Exclude<SavedBlo
 function savedLine(line: ContentsLine, place: ResolvedPos): Exclude<SavedBlock, { kind: 'kept' }> {
   const { styleId, format, number, words, page, bookmark, instruction } = line
   const next = place.parent.maybeChild(place.index() + 1)
-  const isFirst = !isLine(place.nodeBefore) && !FIELD_START.test(labelOf(place.nodeBefore))
-  const isLast = !isLine(next) && !FIELD_END.test(labelOf(next))
+  const isFirst = !isLineOf(instruction, place.nodeBefore) && !FIELD_START.test(labelOf(place.nodeBefore))
+  const isLast = !isLineOf(instruction, next) && !FIELD_END.test(labelOf(next))
   const link = { href: `#${bookmark}`, isInside: true } as const
   const runs: DocRun[] = [
     ...(isFirst ? [{ text: '', rangeMarkXml: fieldStart(instruction) }] : []),
@@ -67,8 +67,10 @@ function savedLine(line: ContentsLine, place: ResolvedPos): Exclude<SavedBlock, 
   return { kind: 'paragraph', edit: { styleId, format }, runs }
 }
 
-function isLine(node: Node | null | undefined): boolean {
-  return (node?.attrs.made as MadeBlock | null | undefined)?.kind === 'contents-line'
+/** A list of figures may follow right behind a table of contents. */
+function isLineOf(instruction: string, node: Node | null | undefined): boolean {
+  const made = node?.attrs.made as MadeBlock | null | undefined
+  return made?.kind === 'contents-line' && made.instruction === instruction
 }
 
 function labelOf(node: Node | null | undefined): string {

@@ -8,6 +8,8 @@ import { positive } from '../formats/property-values'
 import { elementContents } from '../text/element-text'
 
 const LINE_RULES = ['auto', 'atLeast', 'exact']
+/** As one program or another calls the style of its lines. */
+const LIST_OF_FIGURES = /^(?:table of figures|(?:figure|illustration|table|object) index 1)$/i
 /** A first part that is longer is no number but the beginning of the title. */
 const MAX_NUMBER_CHARS = 15
 
@@ -16,7 +18,7 @@ export function tocLevelOf(styleId: string, styles: StyleMap | undefined): numbe
   const name = styles?.get(styleId)?.name ?? ''
   const digit = (/^TOC ?([1-9])$/i.exec(styleId) ?? /^toc ?([1-9])$/i.exec(name))?.[1]
   if (digit !== undefined) return Number(digit)
-  return /^TableofFigures$/i.test(styleId) || /^table of figures$/i.test(name) ? 1 : undefined
+  return /^TableofFigures$/i.test(styleId) || LIST_OF_FIGURES.test(name) ? 1 : undefined
 }
 
 /** The style that the first `w:pStyle` names. */

@@ -16,6 +16,7 @@ import type { ContentsLine } from '../../records/made-blocks'
 import { bodyOf } from '../../model/stories'
 import type { ShownDocument } from '../../records/messages'
 import { styleNamed } from '../../records/styles'
+import { numberedCaptions } from '../references/captions'
 import { freeName } from '../references/targets'
 import { instructionOf, levelsIn, type Levels } from './instruction'
 import { lineOf, type ContentsPlace } from '../input/select-contents'
@@ -30,9 +31,11 @@ const NUMBER_TWIPS = 480
 /** At the cursor, or in the place of an old one. False when there is no heading to name. */
 export async function putContents(editor: DocsEditor, old?: ContentsPlace): Promise<boolean> {
   const field = old && lineOf(editor.view.state.doc.nodeAt(old.from)!)?.instruction
+  const caption = captionIn(field)
   const levels = (old && levelsOf(editor, old, field)) ?? headingLevels(editor.view.state.doc, editor.shown.styles)
+  const entriesOf = (doc: Node): Entry[] => (caption ? captionsOf(doc, caption) : headingsOf(doc, levels))
   await editor.paged.whole()
-  const isPut = editor.run(replaceContents(editor, levels, field ?? instructionOf(levels, editor.shown.styles), old))
+  const isPut = editor.run(replaceContents(editor, entriesOf, field ?? instructionOf(levels, editor.shown.styles), old))
   if (!isPut) return false
   // The table of contents has moved the pages that it names.
   await editor.paged.whole()
@@ -40,10 +43,15 @@ export async function putContents(editor: DocsEditor, old?: ContentsPlace): Prom
   return true
 }
 
-function replaceContents(editor: DocsEditor, levels: Levels, instruction: string, old: ContentsPlace | undefined): Command {
+function replaceContents(
+  editor: DocsEditor,
+  entriesOf: (doc: Node) => Entry[],
+  instruction: string,
+  old: ContentsPlace | undefined,
+): Command {
   return (state, dispatch) => {
     const { doc, schema } = state
-    const headings = headingsOf(doc, levels)
+    const headings = entriesOf(doc)
     if (headings.length === 0) return false
     const taken = new Set<string>()
     const named = headings.map(heading => {
@@ -55,7 +63,8 @@ function replaceContents(editor: DocsEditor, levels: Levels, instruction: string
     const lines = named.map(({ node, at, level, bookmark }) => {
       const number = node.attrs.list ? (editor.blocks.markers(doc, doc.resolve(at).index(0))[0]?.trim() ?? '') : ''
       const page = editor.paged.pageNumberAt(at + 1)
-      const styleId = styleNamed(editor.shown.styles, `toc ${level}`)?.styleId ?? `TOC${level}`
+      const styleOf = (name: string): string | undefined => styleNamed(editor.shown.styles, name)?.styleId
+      const styleId = (captionIn(instruction) && styleOf('table of figures')) ?? styleOf(`toc ${level}`) ?? `TOC${level}`
       return lineNode(schema, {
         kind: 'contents-line',
         styleId,
@@ -136,8 +145,29 @@ function lineNode(schema: Node['type']['schema'], made: ContentsLine): Node {
   return schema.node('kept', { block, made })
 }
 
-function headingsOf(doc: Node, levels: Levels): { node: Node; at: number; level: number }[] {
-  const found: { node: Node; at: number; level: number }[] = []
+/** A paragraph that contents name. */
+interface Entry {
+  node: Node
+  at: number
+  level: number
+}
+
+/** What a list of figures counts, or of tables. */
+function captionIn(instruction = ''): string | undefined {
+  const [, quoted, plain] = /\\c\s*(?:"([^"]+)"|([^\s\\]+))/.exec(instruction) ?? []
+  return (quoted ?? plain)?.toLowerCase()
+}
+
+function captionsOf(doc: Node, caption: string): Entry[] {
+  const { size } = bodyOf(doc).content
+  return numberedCaptions(doc).flatMap(({ name, at }) => {
+    const $at = doc.resolve(at)
+    return name === caption && at < size ? { node: $at.parent, at: $at.before(), level: 1 } : []
+  })
+}
+
+function headingsOf(doc: Node, levels: Levels): Entry[] {
+  const found: Entry[] = []
   bodyOf(doc).forEach((node, at) => {
     const level = levels.get(node.attrs.styleId ?? '')
     if (node.isTextblock && level !== undefined && liveWords(node).trim()) found.push({ node, at, level })

@@ -4,6 +4,8 @@
 import type { Node } from 'prosemirror-model'
 import { NodeSelection, Plugin, Selection, type Command, type EditorState } from 'prosemirror-state'
 import type { PassthroughBlock } from '../../../../main/docx'
+import { instructionOf } from '../../records/field-xml'
+import type { PieceFields } from '../../records/runs'
 
 export interface ContentsPlace {
   from: number
@@ -24,7 +26,7 @@ export function selectContents(): Plugin {
     },
     appendTransaction(_, __, state) {
       const place = contentsAt(state)
-      if (!place || place.from === state.selection.from) return null
+      if (!place || place.from === state.selection.from || (state.selection as NodeSelection).node.isInline) return null
       return state.tr.setSelection(NodeSelection.create(state.doc, place.from))
     },
   })
@@ -37,24 +39,43 @@ export function removeContents({ from, to }: ContentsPlace): Command {
   }
 }
 
-/** The one that is selected. */
+/** The one that is selected. A list of figures may follow right behind it. */
 export function contentsAt({ doc, selection }: EditorState): ContentsPlace | undefined {
-  if (!(selection instanceof NodeSelection) || !lineOf(selection.node)) return undefined
-  const parent = selection.$from.parent
-  let first = selection.$from.index()
-  let last = first
-  while (first > 0 && lineOf(parent.child(first - 1))) first--
-  while (last + 1 < parent.childCount && lineOf(parent.child(last + 1))) last++
-  const from = selection.$from.posAtIndex(first)
-  return { from, to: doc.resolve(from).posAtIndex(last + 1) }
+  if (!(selection instanceof NodeSelection)) return undefined
+  const { node, $from } = selection
+  const $line = node.isInline && lineOf($from.parent) ? doc.resolve($from.before()) : $from
+  if (!$line.nodeAfter || !lineOf($line.nodeAfter)) return undefined
+  const { parent } = $line
+  const lineAt = (index: number) => (index < parent.childCount ? lineOf(parent.child(index)) : undefined)
+  let first = $line.index()
+  while (first > 0 && lineAt(first - 1)) first--
+  let instruction = lineAt(first)!.instruction
+  for (let index = first + 1; ; index++) {
+    const line = lineAt(index)
+    // Lines of the file say it only where the field begins.
+    const isOther = line?.instruction !== undefined && line.instruction !== instruction
+    if (line && !isOther) continue
+    if (index > $line.index()) return { from: $line.posAtIndex(first), to: $line.posAtIndex(index) }
+    first = index
+    instruction = line!.instruction
+  }
 }
 
 /** The style of the first line of the selected table of contents. */
 export function contentsStyle(state: EditorState): string | undefined {
-  return contentsAt(state) && (state.selection as NodeSelection).node.attrs.block.styleId
+  const place = contentsAt(state)
+  const { block, styleId } = (place && state.doc.nodeAt(place.from)?.attrs) ?? {}
+  return (block as PassthroughBlock | undefined)?.styleId ?? styleId
 }
 
-export function lineOf({ attrs }: Node): { level: number; anchor?: string; instruction?: string } | undefined {
-  const display = (attrs.block as PassthroughBlock | null | undefined)?.fieldDisplay
-  return display?.kind === 'tocLine' ? display : undefined
+export function lineOf(node: Node): { level: number; anchor?: string; instruction?: string } | undefined {
+  const display = (node.attrs.block as PassthroughBlock | null | undefined)?.fieldDisplay
+  return display?.kind === 'tocLine' ? display : unmadeContents(node)
+}
+
+/** Whoever makes documents by a program leaves it to others to list the headings: the field says "Right-click to update" until then. */
+function unmadeContents(node: Node): { level: number; instruction: string } | undefined {
+  const piece = node.isTextblock && node.childCount === 1 ? node.firstChild! : undefined
+  const instruction = piece?.type.name === 'piece' ? instructionOf(piece.attrs.fields as PieceFields) : ''
+  return /^TOC\b/.test(instruction) ? { level: 1, instruction } : undefined
 }
