@@ -4,7 +4,7 @@ import { useContext, useEffect, useState } from 'react'
 import { BUILD_BRAND } from '../../common'
 import type { TabInfo } from '../../main/shell/channels'
 import { LocaleContext } from '../strings'
-import { MessageBox, Opening, applyTheme } from '../ui'
+import { DialogsInFront, MessageBox, Opening, applyTheme } from '../ui'
 import { AccountProvider } from './account/account'
 import { SavePrompts } from './cloud'
 import { DropOverlay } from './home/DropOverlay'
@@ -29,27 +29,29 @@ export function AppFrame({ isNewUser = false }: { isNewUser?: boolean }) {
   const active = tabs.find(tab => tab.active)
   const isHomeActive = (active?.kind ?? 'home') === 'home'
   return (
-    <AccountProvider>
-      <TabBar tabs={tabs} />
-      {/* It stays in place behind an editor, so that it is as the user left it. */}
-      <main className="frame-page" data-hidden={isHomeActive ? undefined : ''} inert={!isHomeActive}>
-        <Home />
-      </main>
-      {/* Seen until the editor's page has something to show; below that nobody should hear of it. */}
-      {!isHomeActive && (
-        <div className="frame-opening" key={active!.id} aria-hidden>
-          <Opening />
-        </div>
-      )}
-      {isHomeActive && <DropOverlay />}
-      {/* Not before it is clear that the program has not been started with a document, whose user writes there. */}
-      {active && isHomeActive && isIntroducing && <Onboarding onDone={finishOnboarding} />}
-      {isHomeActive && !isIntroducing && starPrompt && <StarPromptCard docOpens={starPrompt.docOpens} onClose={endStarPrompt} />}
-      <SavePrompts isVisible={isHomeActive && !isIntroducing} />
-      <Toasts isVisible={isHomeActive} />
-      <NoticesDialog isVisible={isHomeActive && !isIntroducing} />
-      <MessageBox />
-    </AccountProvider>
+    <DialogsInFront value={isHomeActive}>
+      <AccountProvider>
+        <TabBar tabs={tabs} />
+        {/* It stays in place behind an editor, so that it is as the user left it. */}
+        <main className="frame-page" data-hidden={isHomeActive ? undefined : ''} inert={!isHomeActive}>
+          <Home />
+        </main>
+        {/* Seen until the editor's page has something to show; below that nobody should hear of it. */}
+        {!isHomeActive && (
+          <div className="frame-opening" key={active!.id} aria-hidden>
+            <Opening />
+          </div>
+        )}
+        {isHomeActive && <DropOverlay />}
+        {/* Not before it is clear that the program has not been started with a document, whose user writes there. */}
+        {active && isHomeActive && isIntroducing && <Onboarding onDone={finishOnboarding} />}
+        {isHomeActive && !isIntroducing && starPrompt && <StarPromptCard docOpens={starPrompt.docOpens} onClose={endStarPrompt} />}
+        <SavePrompts isVisible={isHomeActive && !isIntroducing} />
+        <Toasts isVisible={isHomeActive} />
+        <NoticesDialog isVisible={!isIntroducing} />
+        <MessageBox />
+      </AccountProvider>
+    </DialogsInFront>
   )
 }
 

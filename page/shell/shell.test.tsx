@@ -67,6 +67,18 @@ test('a file that could not go to the trash is named and stays on the list', asy
   expect(names()).toContain('Power of attorney.docx')
 })
 
+test('behind a document the dialogs of the home screen leave the tabs alone, and come back as they were left', async () => {
+  await openShell(1)
+  fireEvent.click(screen.getByRole('button', { name: /Settings$/ }))
+  fireEvent.click(within(await screen.findByRole('dialog')).getByRole('button', { name: 'Documents' }))
+  fireEvent.change(await screen.findByLabelText('Font family'), { target: { value: 'Georgia' } })
+  await act(() => ruVadazeTabs.showNewMenu(0, 0))
+  expect(screen.queryByRole('dialog')).toBe(null)
+  await act(() => ruVadazeTabs.activate('home'))
+  await screen.findByRole('dialog')
+  expect(screen.getByLabelText<HTMLInputElement>('Font family').value).toBe('Georgia')
+})
+
 test('a double click on a card begins one document', async () => {
   await openShell(1)
   const begun = vi.spyOn(ruVadaze, 'newMarkdown').mockImplementation(async () => undefined as never)

@@ -1,10 +1,23 @@
 // Modal dialogs, shown while rendered: a general one, one that asks before something is done, and one with fields to fill in.
 
 import { Dialog as Parts } from '@base-ui/react/dialog'
-import { useEffect, useId, useRef, type FormEvent, type KeyboardEvent, type ReactNode, type RefObject } from 'react'
+import {
+  createContext,
+  useContext,
+  useEffect,
+  useId,
+  useRef,
+  type FormEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+} from 'react'
 import { Button } from './Button'
 import { focusAtOnce } from './walking'
 import './dialog.css'
+
+/** Whether the page is in front. Behind another one its dialogs are put away, and come back with it as they were left. */
+export const DialogsInFront = createContext(true)
 
 export interface DialogProps {
   title: string
@@ -27,7 +40,7 @@ export interface DialogProps {
 export function Dialog(props: DialogProps) {
   const { title, onClose, actions, size = 'normal', initialFocus, isChanged, isBusy, children } = props
   const { isMessage = typeof children === 'string' } = props
-  usePageOutOfReach()
+  const isInFront = usePageOutOfReach()
   const box = useRef<HTMLDivElement>(null)
   const body = (
     <div ref={scrollByKeys} className="ui-dialog-body">
@@ -35,8 +48,8 @@ export function Dialog(props: DialogProps) {
     </div>
   )
   return (
-    <Parts.Root open onOpenChange={isOpen => !isOpen && !isBusy && onClose()} disablePointerDismissal={isChanged}>
-      <Parts.Portal>
+    <Parts.Root open={isInFront} onOpenChange={isOpen => !isOpen && !isBusy && onClose()} disablePointerDismissal={isChanged}>
+      <Parts.Portal keepMounted>
         <Parts.Backdrop className="ui-backdrop" />
         <Parts.Popup
           ref={box}
@@ -75,11 +88,11 @@ export interface ModalBoxProps {
 
 /** A dialog whose content, title included, is all its own. */
 export function ModalBox({ label, className, onClose, initialFocus, children }: ModalBoxProps) {
-  usePageOutOfReach()
+  const isInFront = usePageOutOfReach()
   const box = useRef<HTMLDivElement>(null)
   return (
-    <Parts.Root open onOpenChange={isOpen => !isOpen && onClose()} disablePointerDismissal>
-      <Parts.Portal>
+    <Parts.Root open={isInFront} onOpenChange={isOpen => !isOpen && onClose()} disablePointerDismissal>
+      <Parts.Portal keepMounted>
         <Parts.Backdrop className="ui-backdrop" />
         <Parts.Popup ref={box} className={`ui-dialog ${className}`} aria-label={label} initialFocus={() => focusAtOnce(box, initialFocus)}>
           {children}
@@ -91,9 +104,14 @@ export function ModalBox({ label, className, onClose, initialFocus, children }: 
 
 let openDialogs = 0
 
-/** At the end of a dialog, Tab leads back to its beginning one picture later. Pressed again before that, it would go on behind it. */
-function usePageOutOfReach(): void {
+/**
+ * At the end of a dialog, Tab leads back to its beginning one picture later. Pressed again before that, it would go on behind it.
+ * Answers whether the dialog is to be seen.
+ */
+function usePageOutOfReach(): boolean {
+  const isInFront = useContext(DialogsInFront)
   useEffect(() => {
+    if (!isInFront) return undefined
     const page = document.getElementById('root')
     openDialogs++
     page?.toggleAttribute('inert', true)
@@ -101,7 +119,8 @@ function usePageOutOfReach(): void {
       openDialogs--
       page?.toggleAttribute('inert', openDialogs > 0)
     }
-  }, [])
+  }, [isInFront])
+  return isInFront
 }
 
 export interface ConfirmDialogProps {
