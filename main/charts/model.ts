@@ -4,7 +4,27 @@
 import type { Fill } from '../office-graphics/paints'
 import type { ChartKind } from './kinds'
 
-export interface ChartModel {
+/** What labels show, and how. */
+export interface ChartLabels {
+  /** Slices show their shares instead of their values. */
+  dataLabelsPct?: true
+  /** Slices show both. */
+  dataLabelAddsPct?: true
+  dataLabelSerName?: true
+  dataLabelCatName?: true
+  dataLabelNoValue?: true
+  /** Where the labels of bars and slices stand, when the chart says so. */
+  dataLabelPlace?: LabelPlace
+  /** The place of the labels at lines and points; to the right where nothing is said. */
+  pointLabelPlace?: PointLabelPlace
+  dataLabelPt?: number
+  dataLabelBold?: true
+  dataLabelColor?: string
+  /** Of the boxes behind them. */
+  dataLabelFill?: string
+}
+
+export interface ChartModel extends ChartLabels {
   kind: ChartKind
   categories: string[]
   series: ChartSeriesModel[]
@@ -79,21 +99,7 @@ export interface ChartModel {
   titleColor?: string
 
   dataLabels?: true
-  /** Slices show their shares instead of their values. */
-  dataLabelsPct?: true
-  /** Slices show both. */
-  dataLabelAddsPct?: true
-  dataLabelSerName?: true
-  dataLabelCatName?: true
-  dataLabelNoValue?: true
   dataLabelFmt?: string
-  /** Where the labels of bars and slices stand, when the chart says so. */
-  dataLabelPlace?: LabelPlace
-  /** The place of the labels at lines and points; to the right where nothing is said. */
-  pointLabelPlace?: PointLabelPlace
-  dataLabelPt?: number
-  dataLabelBold?: true
-  dataLabelColor?: string
 
   catAxis?: ChartAxisModel
   valAxis?: ChartAxisModel
@@ -159,6 +165,8 @@ export interface ChartSeriesModel {
   smooth?: true
   /** Where a point's label is another than those of its series. */
   pointLabels?: (PointLabel | null)[]
+  /** Where its labels are others than the chart's. */
+  ownLabels?: ChartLabels
   /** The format of the numbers in its labels, where that is another than the chart's. */
   labelFormat?: string
   dash?: string

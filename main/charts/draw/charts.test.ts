@@ -52,6 +52,18 @@ test('words are drawn in the face that they were measured in', () => {
   expect([chart!.fontFamily, ...asked]).toEqual(['stand-in of Own', 'Own'])
 })
 
+test('labels of a series may have their own colour, place and words, and a box', () => {
+  const [first, second] = series([5], [4]) as ChartModel['series']
+  const ownLabels = { dataLabelColor: '#112233', dataLabelFill: '#FFFFFF', dataLabelSerName: true, dataLabelNoValue: true } as const
+  const labels = { dataLabels: true, dataLabelColor: '#FFFFFF', dataLabelPlace: 'inEnd' } as const
+  const chart = draw({ categories: ['a'], series: [first!, { ...second!, ownLabels }], ...labels })
+  const [white, dark] = ['5', 's1'].map(text => chart.labels.findLast(label => label.text === text)!)
+  expect([white!.color, dark!.color]).toEqual(['#FFFFFF', '#112233'])
+  expect([white!.y > chart.bars[0]!.y, dark!.y < chart.bars[1]!.y]).toEqual([true, true])
+  const box = chart.swatches.find(({ color }) => color === '#FFFFFF')!
+  expect(box.x < dark!.x && box.y <= dark!.y && box.h > dark!.fontSizePx).toBe(true)
+})
+
 test('numbers in files decide nothing about memory', () => {
   // Beside so high a number, a step as small as the values ask for changes nothing.
   expect(ppTicks({ from: 1e16, to: 5, isFromFixed: true }).ticks.length).toBeLessThanOrEqual(1000)

@@ -1,7 +1,7 @@
 // Numbers as charts write them.
 
 import { numberSeparators } from '../../../common'
-import type { ChartModel, ChartSeriesModel, LabelField } from '../model'
+import type { ChartLabels, ChartModel, ChartSeriesModel, LabelField } from '../model'
 import { shownInFormat } from '../parts'
 import { round12 } from './ticks'
 
@@ -34,6 +34,11 @@ function local(number: string): string {
   return number.replaceAll(/[.,]/g, sign => (sign === '.' ? decimal : group))
 }
 
+/** Series may have labels of their own. */
+export function labelsOf(model: ChartModel, index: number): ChartLabels {
+  return model.series[index]!.ownLabels ?? model
+}
+
 /**
  * What stands at a point: its value, with the names of the series and the category where the chart shows them, or what somebody has
  * written there. Empty where it has no label. Slices may show something else than their values.
@@ -46,10 +51,11 @@ export function labelAt(model: ChartModel, index: number, category: number, show
   if (value === null || label === false) return ''
   if (label !== true)
     return label.map(piece => (typeof piece === 'string' ? piece : filledIn(model, series, category, piece.field))).join('')
+  const { dataLabelSerName, dataLabelCatName, dataLabelNoValue } = labelsOf(model, index)
   const parts = [
-    model.dataLabelSerName && name,
-    model.dataLabelCatName && model.categories[category],
-    !model.dataLabelNoValue && (shown?.(value, format) ?? fmtDataLabel(value, format)),
+    dataLabelSerName && name,
+    dataLabelCatName && model.categories[category],
+    !dataLabelNoValue && (shown?.(value, format) ?? fmtDataLabel(value, format)),
   ]
   return parts.filter(part => part).join(', ')
 }

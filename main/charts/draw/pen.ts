@@ -36,8 +36,12 @@ export interface LabelLook {
   /** Which point of the text `x` is. */
   align?: 'left' | 'center' | 'right'
   rotationDeg?: number
+  /** Of a box behind it. */
+  fill?: string
 }
 
+/** How far its box reaches beyond a text, in sizes of the letters. */
+const BESIDE_TEXT = 0.15
 const DEFAULT_FONT = 'Calibri'
 const DEFAULT_TEXT_PT = 10
 const THINNEST_BORDER = 0.5
@@ -115,13 +119,17 @@ export class ChartPen {
   }
 
   /** `y` is the upper edge of the text. */
-  label(text: string, x: number, y: number, { size, color, bold, italic, align = 'left', rotationDeg }: LabelLook): void {
+  label(text: string, x: number, y: number, { size, color, bold, italic, align = 'left', rotationDeg, fill }: LabelLook): void {
     if (text === '') return
     const width = align === 'left' ? 0 : this.width(text, size, { bold, italic })
     const label: ChartLabel = { text, x: align === 'center' ? x - width / 2 : x - width, y, fontSizePx: size, color }
     if (bold) label.bold = true
     if (italic) label.italic = true
     if (rotationDeg) label.rotationDeg = rotationDeg
+    if (fill) {
+      const [w, beside] = [this.width(text, size, { bold, italic }), size * BESIDE_TEXT]
+      this.node.swatches.push({ x: label.x - beside, y: y - size * 0.05, w: w + 2 * beside, h: size * 1.25, color: fill })
+    }
     this.node.labels.push(label)
   }
 

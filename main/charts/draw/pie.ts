@@ -1,11 +1,11 @@
 // Pies, flat or tilted, and doughnuts.
 
-import type { ChartModel } from '../model'
+import type { ChartLabels, ChartModel } from '../model'
 import { emuToPx } from '../../office-graphics/geometry'
 import type { ChartOutline, DrawnChart, ChartPath, ChartWedge } from './channels'
 import { legendOf, type Legend } from './legend'
 import { paletteColor, readableOn, shade } from './looks'
-import { fmtDataLabel, labelAt } from './numbers'
+import { fmtDataLabel, labelAt, labelsOf } from './numbers'
 import { ChartPen, wrapToWidth, type ChartInput, type LabelLook, type Rect } from './pen'
 import { most } from './ticks'
 
@@ -120,8 +120,9 @@ function slicesOf(model: ChartModel, { series, values, total, explosions }: Ring
 
 /** Labels stand where the chart says, else in their slices, and beside the pie where these are too small for them. */
 function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readonly Slice[], disc: Disc): void {
-  const { dataLabelPlace: place } = model
-  const size = labelSizeOf(pen, model)
+  const own = labelsOf(model, ring.series)
+  const { dataLabelPlace: place, dataLabelColor, dataLabelBold: bold, dataLabelFill: fill } = own
+  const size = labelSizeOf(pen, own)
   const isRing = disc.innerR > 0
   const labels: PieLabel[] = []
   for (const slice of slices) {
@@ -136,8 +137,9 @@ function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readon
     const below = isOutside && isLower ? disc.depth : 0
     const look: LabelLook = {
       size,
-      color: model.dataLabelColor ?? (isOutside ? (model.textColor ?? '#404040') : readableOn(slice.color)),
-      bold: model.dataLabelBold,
+      color: dataLabelColor ?? (isOutside ? (model.textColor ?? '#404040') : readableOn(fill ?? slice.color)),
+      bold,
+      fill,
       align: !isOutside || Math.abs(aside) < ASIDE ? 'center' : aside > 0 ? 'left' : 'right',
     }
     const lines = isOutside ? linesBeside(pen, text, size) : [text]
@@ -185,7 +187,7 @@ function linesBeside(pen: ChartPen, text: string, size: number): string[] {
 }
 
 function labelText(model: ChartModel, { series, total }: Ring, { index, value }: Pick<Slice, 'index' | 'value'>): string {
-  const { dataLabelsPct, dataLabelAddsPct } = model
+  const { dataLabelsPct, dataLabelAddsPct } = labelsOf(model, series)
   const share = (code?: string): string => fmtDataLabel(value / total, code?.includes('%') ? code : '0%')
   return labelAt(model, series, index, (own, format) => {
     const number = dataLabelsPct ? share(format) : fmtDataLabel(own, format)
@@ -193,7 +195,7 @@ function labelText(model: ChartModel, { series, total }: Ring, { index, value }:
   })
 }
 
-function labelSizeOf(pen: ChartPen, { dataLabelPt }: ChartModel): number {
+function labelSizeOf(pen: ChartPen, { dataLabelPt }: ChartLabels): number {
   return dataLabelPt === undefined ? pen.textSize * 0.9 : pen.px(dataLabelPt)
 }
 
@@ -211,9 +213,11 @@ function fits({ startDeg, sweepDeg }: Slice, { rx, ry }: Disc, width: number, he
 
 /** Smaller where labels need room beside it. */
 function withRoom(disc: Disc, pen: ChartPen, model: ChartModel, [ring]: readonly Ring[], { w, h }: Rect): Disc {
-  const { dataLabelPlace: place, plotLayout } = model
-  if (!ring || disc.innerR > 0 || plotLayout || (place && place !== 'outEnd')) return disc
-  const size = labelSizeOf(pen, model)
+  if (!ring || disc.innerR > 0 || model.plotLayout) return disc
+  const own = labelsOf(model, ring.series)
+  const { dataLabelPlace: place } = own
+  if (place && place !== 'outEnd') return disc
+  const size = labelSizeOf(pen, own)
   const slices = slicesOf(model, ring, disc)
   const texts = slices.map(slice => labelText(model, ring, slice))
   if (texts.every(text => text === '')) return disc

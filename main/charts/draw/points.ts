@@ -4,7 +4,7 @@ import type { ChartModel, ChartSeriesModel } from '../model'
 import { drawAddedLines } from './added-lines'
 import { addMarker, besidePoint, hasMarkers } from './markers'
 import { seriesColor, seriesLine } from './looks'
-import { labelAt } from './numbers'
+import { labelAt, labelsOf } from './numbers'
 import { piecesOf } from './pieces'
 import type { ChartPen, Rect } from './pen'
 import type { Point } from './trends'
@@ -34,13 +34,14 @@ export function drawPoints(
   const { scatterStyle = 'lineMarker' } = model
   const isSmooth = scatterStyle.startsWith('smooth')
   const color = seriesColor(model, at)
-  const look = { size: size * 0.9, color: model.dataLabelColor ?? model.textColor ?? '#404040' }
+  const { dataLabelColor, dataLabelFill: fill, pointLabelPlace } = labelsOf(model, at)
+  const look = { size: size * 0.9, fill, color: dataLabelColor ?? model.textColor ?? '#404040' }
   const seen = points.filter(point => pen.isInside(...placeOf(point), plot))
   for (const point of seen) {
     const [x, y] = placeOf(point)
     const radius = radiusOf?.(point)
     if (radius) node.markers.push({ x, y, r: radius, color, ...pen.look({ border: own.border }) })
-    const label = besidePoint(model.pointLabelPlace, [x, y], radius || Math.max(2, pen.px(3)), size)
+    const label = besidePoint(pointLabelPlace, [x, y], radius || Math.max(2, pen.px(3)), size)
     pen.label(labelAt(model, at, point.index), label.x, label.y, { ...look, align: label.align })
   }
   const hasLines = !own.bubbleSizes && !own.lineHidden && (isSmooth || scatterStyle.startsWith('line'))

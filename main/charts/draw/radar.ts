@@ -5,7 +5,7 @@ import { showsLabels } from './cartesian/frame'
 import { addMarker, besidePoint, hasMarkers } from './markers'
 import { DEFAULT_GRID, majorGridColor, seriesColor, seriesLine } from './looks'
 import { legendOf } from './legend'
-import { fmtNum, labelAt } from './numbers'
+import { fmtNum, labelAt, labelsOf } from './numbers'
 import { ChartPen, type ChartInput } from './pen'
 import { ppTicks, shareOf } from './ticks'
 import { ValueTable } from './value-table'
@@ -63,10 +63,11 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
     pen.label(text, x, y - above, { size, color: catAxis?.labelColor ?? pen.labelColor, align })
   }
 
-  const labelSize = model.dataLabelPt === undefined ? size * 0.9 : pen.px(model.dataLabelPt)
   for (const [index, one] of series.entries()) {
     const { values: own, lineHidden } = one
     const color = seriesColor(model, index)
+    const { dataLabelPt, dataLabelColor, dataLabelBold: bold, dataLabelFill: fill } = labelsOf(model, index)
+    const labelSize = dataLabelPt === undefined ? size * 0.9 : pen.px(dataLabelPt)
     const points = own.flatMap((value, spoke) => (value === null ? [] : [onSpoke(spoke, radiusOf(value))]))
     if (points.length > 2 && (!lineHidden || radarStyle === 'filled')) {
       const fill = radarStyle === 'filled' ? { fill: color } : {}
@@ -75,7 +76,7 @@ export function buildRadarNode(chart: ChartInput): DrawnChart | undefined {
     for (const [x, y] of hasMarkers(model, one) ? points : []) addMarker(pen, model, index, x, y)
     for (const [spoke, value] of own.entries()) {
       if (value === null) continue
-      const look = { size: labelSize, color: model.dataLabelColor ?? model.textColor ?? '#404040', bold: model.dataLabelBold }
+      const look = { size: labelSize, color: dataLabelColor ?? model.textColor ?? '#404040', bold, fill }
       const { x, y, align } = besidePoint('t', onSpoke(spoke, radiusOf(value)), 0, labelSize)
       pen.label(labelAt(model, index, spoke), x, y, { ...look, align })
     }

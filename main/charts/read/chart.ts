@@ -78,8 +78,13 @@ export function parseChartXml(
   const plots = hasSeveralPlots ? cartesian : [main]
   const secondary = hasSeveralPlots ? secondaryAxisOf(plotArea, main.node) : undefined
   const secondaryAxisId = secondary && valOf(secondary, 'c:axId')
+  const dataLabels = readLabels(
+    plots.map(({ node }) => node),
+    theme,
+  )
   const { series, ...labels } = readSeries(plots, {
     theme,
+    dataLabels,
     room: new PositionRoom(),
     secondaryAxisId,
     hasSeveralPlots,
@@ -92,10 +97,6 @@ export function parseChartXml(
 
   const palette = themePalette(theme)
   const text = chartText(chartSpace, theme)
-  const dataLabels = readLabels(
-    plots.map(({ node }) => node),
-    theme,
-  )
   const axes = readAxes(plotArea, main, secondary, theme)
   const valuesFormat = formatOf(at(main.node, 'c:ser', main.kind === 'scatter' ? 'c:yVal' : 'c:val'))
   const dataLabelFmt = dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && valuesFormat)

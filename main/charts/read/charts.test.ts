@@ -314,6 +314,19 @@ test('what somebody has drawn onto a chart is read with its place and its look',
   ])
 })
 
+test('the labels of each series look as it says', () => {
+  const look = (color: string): string =>
+    `<c:txPr><a:p><a:pPr><a:defRPr sz="1200"><a:solidFill><a:srgbClr val="${color}"/></a:solidFill></a:defRPr></a:pPr></a:p></c:txPr>`
+  const box = '<c:spPr><a:solidFill><a:srgbClr val="FFFF00"/></a:solidFill></c:spPr>'
+  const labels = (content: string): string => `<c:dLbls>${content}${val('showVal', 1)}</c:dLbls>`
+  const [bars, line] = [labels(look('FFFFFF') + val('dLblPos', 'inEnd')), labels(box + look('112233') + val('dLblPos', 't'))]
+  const model = read(`<c:barChart>${series(bars)}</c:barChart><c:lineChart>${series(line)}</c:lineChart>`)!
+  expect(model).toMatchObject({ dataLabelColor: '#FFFFFF', dataLabelPlace: 'inEnd' })
+  const own = { dataLabelColor: '#112233', dataLabelFill: '#FFFF00', dataLabelPt: 12, pointLabelPlace: 't' }
+  expect(model.series[1]!.ownLabels).toEqual(own)
+  expect(read(`<c:barChart>${series(bars).repeat(2)}</c:barChart>`)!.series[1]).not.toHaveProperty('ownLabels')
+})
+
 test('a switch without a value is on, and an empty title or legend is one', () => {
   const labels = '<c:dLbls><c:showVal/></c:dLbls>'
   const plot = (content: string): string =>

@@ -1,8 +1,9 @@
 // The labels at the points of a chart.
 
 import { at, attr, findChildren, flagAttr, has, isSet, stated, valOf, type XNode } from '../../office-graphics/xml'
-import type { ChartModel, LabelPlace, PointLabelPlace } from '../model'
-import { type ChartTheme } from './colors'
+import { present } from '../../../common'
+import type { ChartLabels, ChartModel, LabelPlace, PointLabelPlace } from '../model'
+import { fillColorIn, type ChartTheme } from './colors'
 import { pointCount } from './points'
 import { defaultRunProperties, pointSize, textColor } from './texts'
 
@@ -34,26 +35,46 @@ export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefine
   const labels = owners.flatMap(owner => labelsOf(owner, theme) ?? [])
   const first = labels.find(({ isShown }) => isShown)
   if (!first) return {}
-  const { showsValue, showsPercent, showsSeries, showsCategory } = first
   return {
     dataLabels: true,
+    ...lookOf(first),
+    dataLabelFmt: first.format ?? labels.find(({ format }) => format)?.format,
+    dataLabelPt: first.sizePt ?? labels.find(({ sizePt }) => sizePt)?.sizePt,
+    dataLabelBold: labels.some(({ isBold }) => isBold) || undefined,
+    pointLabelPlace: labels.find(({ isShown, pointPlace }) => isShown && pointPlace)?.pointPlace,
+  }
+}
+
+/** Nothing where they are like those of the chart. */
+export function ownLabels(labels: XNode, chart: ChartLabels, theme: ChartTheme | undefined): ChartLabels | undefined {
+  const own = lookOf(settingsOf(labels, theme))
+  const isOther = Object.entries(own).some(([field, value]) => chart[field as keyof ChartLabels] !== value)
+  return isOther ? present(own) : undefined
+}
+
+function lookOf(labels: ReturnType<typeof settingsOf>): ChartLabels {
+  const { showsValue, showsPercent, showsSeries, showsCategory } = labels
+  return {
     dataLabelsPct: (showsPercent && !showsValue) || undefined,
     dataLabelAddsPct: (showsPercent && showsValue) || undefined,
     dataLabelSerName: showsSeries || undefined,
     dataLabelCatName: showsCategory || undefined,
     dataLabelNoValue: (!showsValue && !showsPercent) || undefined,
-    dataLabelFmt: first.format ?? labels.find(({ format }) => format)?.format,
-    dataLabelPt: first.sizePt ?? labels.find(({ sizePt }) => sizePt)?.sizePt,
-    dataLabelBold: labels.some(({ isBold }) => isBold) || undefined,
-    dataLabelColor: first.color,
-    dataLabelPlace: first.place,
-    pointLabelPlace: labels.find(({ isShown, pointPlace }) => isShown && pointPlace)?.pointPlace,
+    dataLabelPt: labels.sizePt,
+    dataLabelBold: labels.isBold || undefined,
+    dataLabelColor: labels.color,
+    dataLabelFill: labels.fill,
+    dataLabelPlace: labels.place,
+    pointLabelPlace: labels.pointPlace,
   }
 }
 
 function labelsOf(owner: XNode, theme: ChartTheme | undefined) {
   const labels = seenLabels(owner)
-  if (!labels || isSet(labels, 'c:delete')) return undefined
+  return labels && !isSet(labels, 'c:delete') ? settingsOf(labels, theme) : undefined
+}
+
+function settingsOf(labels: XNode, theme: ChartTheme | undefined) {
   const format = attr(at(labels, 'c:numFmt'), 'formatCode')
   const text = defaultRunProperties(labels)
   const shown = {
@@ -71,5 +92,6 @@ function labelsOf(owner: XNode, theme: ChartTheme | undefined) {
     pointPlace: POINT_PLACES.find(place => place === valOf(labels, 'c:dLblPos')),
     isBold: flagAttr(text, 'b') ?? false,
     color: textColor(text, theme),
+    fill: fillColorIn(at(labels, 'c:spPr'), theme),
   }
 }

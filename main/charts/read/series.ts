@@ -18,16 +18,18 @@ import {
   valOf,
   type XNode,
 } from '../../office-graphics/xml'
-import type { ChartSeriesModel, ChartModel, LabelField, MarkerShape, PointLabel } from '../model'
+import type { ChartLabels, ChartSeriesModel, ChartModel, LabelField, MarkerShape, PointLabel } from '../model'
 import { readDash, readFill, type Fill } from '../../office-graphics/paints'
 import { readErrorBars, readTrendLines } from './added-lines'
 import { CLEAR, borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, type Plot } from './axes'
-import { saysWhatItShows, seenLabels, showsLabels } from './labels'
+import { ownLabels, saysWhatItShows, seenLabels, showsLabels } from './labels'
 import { formatOf, placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
 
 export interface SeriesReading {
   theme: ChartTheme | undefined
+  /** Those of the chart. */
+  dataLabels: ChartLabels
   room: PositionRoom
   /** By its id, where the chart has several plots. */
   secondaryAxisId: string | undefined
@@ -85,7 +87,7 @@ function labelsOf(series: XNode): XNode {
 function readOneSeries(
   node: XNode,
   plot: Plot,
-  { theme, room, secondaryAxisId, hasSeveralPlots, withCells, areLinesCurved }: SeriesReading,
+  { theme, dataLabels, room, secondaryAxisId, hasSeveralPlots, withCells, areLinesCurved }: SeriesReading,
 ): ChartSeriesModel | undefined {
   const { kind } = plot
   const source = at(node, kind === 'scatter' ? 'c:yVal' : 'c:val')
@@ -135,6 +137,7 @@ function readOneSeries(
     markerColor: fillColorIn(at(node, 'c:marker', 'c:spPr'), theme),
     smooth: (has(node, 'c:smooth') ? isSet(node, 'c:smooth') : areLinesCurved && kind === 'line') || undefined,
     pointLabels: points,
+    ownLabels: areLabelled ? ownLabels(labels, dataLabels, theme) : undefined,
     labelFormat: areLabelled || points?.some(Boolean) ? (labelFormat(labels) ?? formatOf(source) ?? '') : undefined,
     dash: dash === 'solid' ? undefined : dash,
     lineWidthPt: width && width / EMU_PER_PT,

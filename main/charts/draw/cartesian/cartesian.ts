@@ -1,7 +1,7 @@
 // Charts of categories and values: columns and lines from left to right, or bars that lie.
 
 import type { ChartModel } from '../../model'
-import { labelAt } from '../numbers'
+import { labelAt, labelsOf } from '../numbers'
 import type { DrawnChart } from '../channels'
 import { legendOf } from '../legend'
 import { ChartPen, type ChartInput } from '../pen'
@@ -73,10 +73,11 @@ function xValuesOf({ series }: ChartModel): number[] {
 
 /** What stands behind the bars must not run into what is beside the plot. */
 function widthWithLabels({ model }: ChartInput, pen: ChartPen, { first }: Scales, whole: number): number {
-  const { grouping = '', dataLabelPlace = 'outEnd', series } = model
-  if (/stacked/i.test(grouping) || dataLabelPlace !== 'outEnd') return whole
+  const { grouping = '', series } = model
+  if (/stacked/i.test(grouping)) return whole
   let width = whole
   for (const [index, { values }] of series.entries()) {
+    if ((labelsOf(model, index).dataLabelPlace ?? 'outEnd') !== 'outEnd') continue
     for (const [category, value] of values.entries()) {
       const share = value === null ? 0 : first.shareOf(value)
       const text = share > 0 ? labelAt(model, index, category) : ''

@@ -4,7 +4,7 @@ import type { ChartModel } from '../../model'
 import { drawAddedLines } from '../added-lines'
 import { addMarker, besidePoint } from '../markers'
 import { DEFAULT_GAP_PCT, seriesLine, pointColor, readableOn, seriesColor } from '../looks'
-import { labelAt } from '../numbers'
+import { labelAt, labelsOf } from '../numbers'
 import { piecesOf } from '../pieces'
 import type { ChartPen, LabelLook, Rect } from '../pen'
 import { drawPoints, pointsOf } from '../points'
@@ -25,7 +25,6 @@ export const LABEL_GAP = 4
 const THINNEST = 0.5
 
 export class Plots {
-  readonly #labelSize: number
   readonly #count: number
   readonly #gap: number
 
@@ -36,7 +35,6 @@ export class Plots {
     private readonly scales: Scales,
     private readonly series: PlottedSeries,
   ) {
-    this.#labelSize = model.dataLabelPt === undefined ? pen.labelSize * 0.9 : pen.px(model.dataLabelPt)
     this.#count = Math.max(model.categories.length, 1)
     this.#gap = (model.gapWidthPct ?? DEFAULT_GAP_PCT) / 100
   }
@@ -99,7 +97,7 @@ export class Plots {
     const { fill, border, pointBorders, pointColors } = this.model.series[index]!
     const look = { fill: pointColors?.[category] ? undefined : fill, border: pointBorders?.[category] ?? border }
     this.pen.node.bars.push({ ...bar, color: pointColor(this.model, index, category), ...this.pen.look(look) })
-    const { dataLabelPlace = place } = this.model
+    const { dataLabelPlace = place } = labelsOf(this.model, index)
     const isAhead = scale.shareOf(to) >= scale.shareOf(from)
     this.#barLabel(index, category, bar, isAhead, dataLabelPlace === 'outEnd' ? place : dataLabelPlace)
   }
@@ -112,7 +110,7 @@ export class Plots {
     isAhead: boolean,
     place: NonNullable<ChartModel['dataLabelPlace']>,
   ): void {
-    const size = this.#labelSize
+    const size = this.#labelSize(index)
     const isInside = place !== 'outEnd'
     if (this.scales.isSideways) {
       const isRight = (place === 'inBase') !== isAhead
@@ -142,7 +140,7 @@ export class Plots {
     for (const [category] of this.#values(index)) {
       const { lower, upper } = edges[category]!
       if (this.pen.isInside(...upper, this.plot))
-        this.#label(index, category, upper[0], (lower[1] + upper[1]) / 2 - this.#labelSize * 0.55, true)
+        this.#label(index, category, upper[0], (lower[1] + upper[1]) / 2 - this.#labelSize(index) * 0.55, true)
     }
     this.#area(index, [...edges.flatMap(({ upper }) => upper), ...edges.toReversed().flatMap(({ lower }) => lower)])
   }
@@ -158,7 +156,7 @@ export class Plots {
       const below = before.reduce((sum, other) => sum + (stack!.valueAt(other, category) ?? 0), 0)
       const [x, y] = this.#point(index, category, below + (stack ? (stack.valueAt(index, category) ?? 0) : value))
       const isSeen = pen.isInside(x, y, this.plot)
-      const label = besidePoint(isLine ? model.pointLabelPlace : 't', [x, y], 0, this.#labelSize)
+      const label = besidePoint(isLine ? labelsOf(model, index).pointLabelPlace : 't', [x, y], 0, this.#labelSize(index))
       if (isSeen) this.#label(index, category, label.x, label.y, false, label.align)
       return { category, x, y, isSeen }
     })
@@ -251,11 +249,16 @@ export class Plots {
 
   #label(index: number, category: number, x: number, y: number, isInside: boolean, align: LabelLook['align'] = 'center'): void {
     const { model, pen } = this
-    const bold = model.dataLabelBold
+    const { dataLabelBold: bold, dataLabelColor, dataLabelFill: fill } = labelsOf(model, index)
     const color =
-      model.dataLabelColor ??
-      (isInside ? readableOn(pointColor(model, index, category)) : (model.textColor ?? (bold ? '#000000' : '#404040')))
-    pen.label(labelAt(model, index, category), x, y, { size: this.#labelSize, color, bold, align })
+      dataLabelColor ??
+      (isInside ? readableOn(fill ?? pointColor(model, index, category)) : (model.textColor ?? (bold ? '#000000' : '#404040')))
+    pen.label(labelAt(model, index, category), x, y, { size: this.#labelSize(index), color, bold, align, fill })
+  }
+
+  #labelSize(index: number): number {
+    const { dataLabelPt } = labelsOf(this.model, index)
+    return dataLabelPt === undefined ? this.pen.labelSize * 0.9 : this.pen.px(dataLabelPt)
   }
 
   /** Those that are there, with their categories. */

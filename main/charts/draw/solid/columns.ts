@@ -3,7 +3,7 @@
 import type { DrawnChart, ChartPath } from '../channels'
 import { legendOf } from '../legend'
 import { DEFAULT_GAP_PCT, pointColor, readableOn, shade } from '../looks'
-import { labelAt } from '../numbers'
+import { labelAt, labelsOf } from '../numbers'
 import { ChartPen, type ChartInput } from '../pen'
 import { ppTicks } from '../ticks'
 import { ValueTable, type StackedSegment } from '../value-table'
@@ -61,16 +61,17 @@ export function buildBar3DNode(chart: ChartInput): DrawnChart | undefined {
     ]
   })
 
-  const size = model.dataLabelPt === undefined ? pen.labelSize * 0.9 : pen.px(model.dataLabelPt)
   for (const column of columns) {
     const { series: index, category } = column
     const { left, near, far, top, bottom } = placeOf(column)
     const text = labelAt(model, index, category)
+    const { dataLabelPt, dataLabelColor, dataLabelBold: bold, dataLabelFill: fill } = labelsOf(model, index)
+    const size = dataLabelPt === undefined ? pen.labelSize * 0.9 : pen.px(dataLabelPt)
     const [x, y] = values.isStacked
       ? room.project(left + width / 2, (top + bottom) / 2, near)
       : room.project(left + width / 2, top, (near + far) / 2)
-    const own = values.isStacked ? readableOn(pointColor(model, index, category)) : (model.textColor ?? '#404040')
-    const look = { size, color: model.dataLabelColor ?? own, bold: model.dataLabelBold, align: 'center' as const }
+    const own = values.isStacked ? readableOn(fill ?? pointColor(model, index, category)) : (model.textColor ?? '#404040')
+    const look = { size, color: dataLabelColor ?? own, bold, fill, align: 'center' as const }
     pen.label(text, x, y - size * (values.isStacked ? 0.6 : 1.3), look)
   }
 
