@@ -11,12 +11,16 @@ const FOLLOWING = ['mousedown', 'pointerup', 'mouseup', 'click', 'dblclick'] as 
 /** Nobody waits longer for a button to be released. */
 const PATIENCE_MS = 1_000
 
+/** With its release it may be a drag. Where another page may take the place of this one before that, it is told at once. */
+export type ToldWith = 'mousedown' | 'mouseup'
+
 /**
- * To be called before anybody else listens. `at` is the time of the press, counted from the document's start. Answers whether a button is
- * still down, and its click to be told.
+ * To be called before anybody else listens. `keep` is asked at each press, and answers nothing for those that are not kept. `at` is the time
+ * of the press, counted from the document's start. Answers whether a button is still down, and its click to be told.
  */
-export function catchClicks(isKept: () => boolean, tell: (click: Click, at: number) => void): () => boolean {
+export function catchClicks(keep: () => ToldWith | undefined, tell: (click: Click, at: number) => void): () => boolean {
   let begun: PointerEvent | undefined
+  let toldWith: ToldWith | undefined
   let isDown = false
   addEventListener(
     'pointerdown',
@@ -24,12 +28,12 @@ export function catchClicks(isKept: () => boolean, tell: (click: Click, at: numb
       if (!event.isTrusted) return
       begun = undefined
       isDown = false
-      if (isPressedByProgram(event) || event.button !== LEFT_BUTTON || !isKept()) return
+      if (isPressedByProgram(event) || event.button !== LEFT_BUTTON) return
+      toldWith = keep()
+      if (!toldWith) return
       event.stopImmediatePropagation()
       begun = event
       isDown = true
-      // He is here now, as after any click.
-      focus()
     },
     true,
   )
@@ -40,7 +44,7 @@ export function catchClicks(isKept: () => boolean, tell: (click: Click, at: numb
         if (!begun || !event.isTrusted || isPressedByProgram(event)) return
         event.preventDefault()
         event.stopImmediatePropagation()
-        if (name !== 'mouseup') return
+        if (name !== toldWith) return
         isDown = false
         tell({ click: { from: pointOf(begun), to: pointOf(event), count: event.detail, modifiers: modifiersOf(begun) } }, begun.timeStamp)
       },

@@ -85,6 +85,16 @@ function tellUncounted(message: AboutPresses): void {
 
 for (const name of ['pointerdown', 'mousedown'] as const)
   addEventListener(name, event => event.isTrusted && !isPressedByProgram(event) && tellPress(''), { capture: true, passive: true })
+const isButtonDown = catchClicks(
+  () => {
+    if (hearing.hears === 'pressed' && performance.now() < keysComeUntil) return 'mouseup'
+    // By a key he has gone on to another document, or is just coming back. Only the main process knows where he means to click by now.
+    if (hearing.hears === 'none' && opensDocument === true && heard instanceof KeyboardEvent) return 'mousedown'
+    return undefined
+  },
+  (click, at) => tell({ kind: 'kept', key: click, at }),
+)
+
 addEventListener(
   'pointerdown',
   event => {
@@ -151,10 +161,6 @@ function writeAccented(event: KeyboardEvent): void {
 }
 
 catchKeys(areKeysKept, (key, at) => tell({ kind: 'kept', key, at }))
-const isButtonDown = catchClicks(
-  () => hearing.hears === 'pressed' && performance.now() < keysComeUntil,
-  (click, at) => tell({ kind: 'kept', key: click, at }),
-)
 
 addEventListener(
   'compositionupdate',

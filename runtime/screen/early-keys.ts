@@ -2,7 +2,7 @@
 // what is typed, and presses that again where it belongs.
 
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { isWhole, learnKeyboard, nextKey } from '../keyboard/next-key'
+import { halfOf, isWhole, learnKeyboard, nextKey } from '../keyboard/next-key'
 import { PressClock } from '../keyboard/press-clock'
 import { isText, pressKey } from '../keyboard/press-key'
 import {
@@ -24,7 +24,7 @@ import type { EarlyKey } from '../presses/press'
 import { ignoreGone } from '../protocol'
 import { readClock, wait } from './clock'
 import type { OpenFrameLink } from './frame-link'
-import { Handover, type KeyDesk, PATIENCE_MS, isMeantFor } from './hand-over'
+import { Handover, type KeyDesk, PATIENCE_MS, inWindow } from './hand-over'
 import type { LivePage, PageKeys, PageWindow } from './page'
 
 export interface KeysWindow extends PageWindow {
@@ -39,6 +39,9 @@ export interface KeysWindow extends PageWindow {
 
 /** An accent waits for its letter. */
 const LETTER_CHECK_MS = 20
+
+/** Nobody answers sooner to what he sees. */
+const UNSEEN_MS = 200
 
 /** Whoever carries out a command in a page waits so long for what comes of it, and then writes on in the page. */
 const CARRYING_OUT_MS = 10_000
@@ -179,13 +182,21 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   }
 
   kept(page: LivePage, key: EarlyKey, at?: number): void {
-    if (at !== undefined) return this.#keep({ key, at, heardBy: page.keyboard.clock })
+    if (at !== undefined) return this.#keep({ key: this.#placed(page, key, at), at, heardBy: page.keyboard.clock })
     const { hasAsked, page: called } = this.#place
     if (hasAsked && !called) {
       // It was for a dialog, from which the page has taken the keyboard by script.
       this.#keyboard = { ...this.#keyboard, keys: [...this.#pressedInFrame, ...this.#keyboard.keys] }
       this.#hear({ kind: 'changes' })
     } else this.#handoverTo(page).cameBack++
+  }
+
+  /** A click comes where the user is going if he cannot have seen that he is still here, and else where he has clicked. */
+  #placed(page: LivePage, key: EarlyKey, at: number): EarlyKey {
+    if (!('click' in key)) return key
+    const { from, since } = this.#place
+    if (from !== page || timeOf({ at, heardBy: page.keyboard.clock }) - timeOf(since) > UNSEEN_MS) this.came(page, at)
+    return inWindow(page, key)
   }
 
   came(page: LivePage, at: number): void {
@@ -381,7 +392,8 @@ export class EarlyKeys implements PageKeys, KeyDesk {
         this.drop(next.from)
         this.#pressedInFrame = next.from
         // The browser never answers for a key whose end comes to a page that goes.
-        if (isMeantFor(this.#frame, next)) await Promise.race([pressKey(frame.session, next.key), wait(PATIENCE_MS)])
+        if (!('click' in next.key) && halfOf(next.key) === undefined)
+          await Promise.race([pressKey(frame.session, next.key), wait(PATIENCE_MS)])
         // It has told by then that the key has come to it.
         await Promise.race([this.window.lastPage.answerSign().catch(ignoreGone), wait(patienceEnds - performance.now())])
       } else if (isHeard && waiting().length === 0) await frame.ask('letKeysGo', this.#frame.told)

@@ -2,7 +2,8 @@
 
 import { type NextKey, halfOf, nextKey, nextLetters } from '../keyboard/next-key'
 import { isText, isVisible } from '../keyboard/press-key'
-import type { KeptKey, Press } from '../keyboard/state'
+import { type KeptKey, type Press, timeOf } from '../keyboard/state'
+import type { Click, EarlyKey, Point } from '../presses/press'
 import type { FrameLink } from '../frame/link'
 import { ignoreGone } from '../protocol'
 import { wait } from './clock'
@@ -126,14 +127,28 @@ export class Handover {
     const { page, desk } = this
     this.pressed = next.flatMap(({ from }) => from)
     this.cameBack = 0
-    await Promise.all(next.filter(one => isMeantFor(page.keyboard.clock, one)).map(({ key }) => page.keyboard.pressAgain(key)))
+    await Promise.all(next.filter(one => isMeantFor(page, one)).map(({ key }) => page.keyboard.pressAgain(inPage(page, key))))
     // It has told by then what they have opened, and which of them it gives back.
     await page.answerSign()
     desk.drop(next.slice(0, next.length - this.cameBack).flatMap(({ from }) => from))
   }
 }
 
-/** Who has clicked meant what he saw there. */
-export function isMeantFor(document: Press['heardBy'], { key, from }: NextKey): boolean {
-  return 'click' in key ? from[0]?.heardBy === document : halfOf(key) === undefined
+/** Who has clicked meant a document that was there. */
+function isMeantFor({ keyboard }: LivePage, { key, from }: NextKey): boolean {
+  return 'click' in key ? timeOf(from[0]!) > keyboard.clock.startMs : halfOf(key) === undefined
+}
+
+/** A click is kept with its place in the window: the page that was there when it was made may have gone out of sight. */
+export function inWindow({ place: { bounds, zoom } }: LivePage, { click }: Click): Click {
+  return moved(click, ({ x, y }) => ({ x: x * zoom + (bounds?.x ?? 0), y: y * zoom + (bounds?.y ?? 0) }))
+}
+
+function inPage({ place: { bounds, zoom } }: LivePage, key: EarlyKey): EarlyKey {
+  if (!('click' in key)) return key
+  return moved(key.click, ({ x, y }) => ({ x: (x - (bounds?.x ?? 0)) / zoom, y: (y - (bounds?.y ?? 0)) / zoom }))
+}
+
+function moved(click: Click['click'], move: (point: Point) => Point): Click {
+  return { click: { ...click, from: move(click.from), to: move(click.to) } }
 }

@@ -397,3 +397,42 @@ test.each([
   await expect.poll(() => own.locator('input').last().inputValue()).toBe('Madam')
   expect(await textOf(own)).toBe(written)
 })
+
+test('a click right behind the key that leads to another document is for that one, and comes after the letters', async () => {
+  running.screen.setShortcuts({ 'Control+Tab': true })
+  const documents = ['left', 'opened'].map(kind => window.addView(testPage({ kind, opensDocument: true })))
+  opened = documents[1]!
+  const frames: Frame[] = []
+  for (const view of documents) {
+    view.setBounds({ x: 0, y: 300, width: 900, height: 300 })
+    view.show()
+    view.focus()
+    const frame = await running.frameOf(view.kind)
+    frames.push(frame)
+    await frame.evaluate(() => addEventListener('focus', () => globalThis.document.querySelector('textarea')!.focus(), { once: true }))
+    await beBusyBeside(frame)
+    await say(frame, TAKES_KEYS)
+    await expect.poll(() => frame.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+    view.hide()
+  }
+  const [before, next] = documents as [View, View]
+  const go = (from: View, to: View): void => (from.hide(), to.show(), to.focus())
+  go(next, before)
+  await expect.poll(() => frames[0]!.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+  const lead = async (): Promise<void> => {
+    await new Promise(resolve => setTimeout(resolve, 100))
+    go(before, next)
+  }
+  const stopListening = running.screen.shortcutPressed.listen(({ page }) => void running.screen.lead(window, lead, page))
+  const { x, y } = await boxOf(frames[0]!.locator('input').last())
+  await document.keyboard.press('Control+Tab')
+  await document.keyboard.type('Dear')
+  await document.mouse.click(x + 50, y + 50)
+  await document.keyboard.type('Madam')
+  const textsOf = (frame: Frame) => Promise.all([textOf(frame), frame.locator('input').last().inputValue()])
+  await expect.poll(() => textsOf(frames[1]!)).toEqual(['DearSome text', 'Madam'])
+  expect(await textsOf(frames[0]!)).toEqual(['Some text', ''])
+  running.screen.setShortcuts({})
+  stopListening()
+  before.close()
+})
