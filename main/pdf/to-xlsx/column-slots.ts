@@ -39,24 +39,48 @@ export function boundsOfTables(pages: readonly IrPage[]): TableBounds {
 }
 
 /**
- * What begins nearly at one place shares a column, but for the edges of one table: no two of its cells may have one place. Texts above a table
- * and below it take its columns: cells that are merged because of a title can neither be sorted nor filtered.
+ * What begins nearly at one place shares a column, but for the edges of one table: no two of its cells may have one place. What stands above a
+ * table and below it takes its columns, texts as well as single rows: cells that are merged because of a title can neither be sorted nor
+ * filtered.
  */
 export function planColumnSlots(pages: readonly IrPage[], bounds: TableBounds): ColumnSlots {
-  const all = pages.flatMap(({ blocks, footnotes = [] }) => [
-    // Rules have no lines.
-    ...blocks.filter(block => block.kind === 'text').filter(({ lines }) => lines.length > 0),
-    ...footnotes.flatMap(note => note.blocks),
-  ])
-  const texts = all.flatMap(partedText)
-  const tables = [...bounds.values()]
-  const [left, end] = [Math.min(...tables.map(({ edges }) => edges[0]!)) - BESIDE_PT, Math.max(...tables.map(({ edges }) => edges.at(-1)!))]
-  const besideTables = texts.map(({ box }) => box.x0).filter(x => x < left || x >= end)
+  const texts = pages
+    .flatMap(({ blocks, footnotes = [] }) => [
+      // Rules have no lines.
+      ...blocks.filter(block => block.kind === 'text').filter(({ lines }) => lines.length > 0),
+      ...footnotes.flatMap(note => note.blocks),
+    ])
+    .flatMap(partedText)
+    .map(({ box }) => box)
+  const tables = [...new Set([...bounds.values()].map(({ edges }) => edges))]
+  const long = [...new Set([...bounds].flatMap(([{ rows }, { edges }]) => (rows.length > 1 ? [edges] : [])))]
+  const longStarts = startsOf(slotsOf(texts, long))
+  const fits = (edges: readonly number[]): boolean => new Set(edges.map(x => slotAt(x, longStarts))).size === edges.length
+  const slots = slotsOf(
+    texts,
+    tables.filter(edges => long.includes(edges) || !fits(edges)),
+  )
+  const starts = startsOf(slots)
+  for (const x of [...tables.flat(), ...texts.map(({ x0 }) => x0)]) if (!slots.has(x)) slots.set(x, slotAt(x, starts))
+  return slots
+}
+
+function slotAt(x: number, starts: readonly number[]): number {
+  return Math.max(
+    0,
+    starts.findLastIndex(start => start <= x + SAME_PT),
+  )
+}
+
+/** Of tables, and of texts beside them. */
+function slotsOf(texts: readonly Rect[], tables: readonly (readonly number[])[]): Map<number, number> {
+  const [left, end] = [Math.min(...tables.map(edges => edges[0]!)) - BESIDE_PT, Math.max(...tables.map(edges => edges.at(-1)!))]
+  const besideTables = texts.map(({ x0 }) => x0).filter(x => x < left || x >= end)
   // Long texts end with the page's content, so that is where a column ends as well.
-  const right = Math.max(...texts.map(({ box }) => box.x1))
+  const right = Math.max(...texts.map(({ x1 }) => x1))
   const positions = [
     ...[...besideTables, ...(texts.length > 0 && right > end + BESIDE_PT ? [right] : [])].map(x => ({ x, edges: undefined })),
-    ...tables.flatMap(({ edges }) => edges.map(x => ({ x, edges }))),
+    ...tables.flatMap(edges => edges.map(x => ({ x, edges }))),
   ].toSorted((a, b) => a.x - b.x)
   const slots = new Map<number, number>()
   let column = -1
@@ -72,17 +96,6 @@ export function planColumnSlots(pages: readonly IrPage[], bounds: TableBounds): 
       slots.set(x, column)
     }
     if (edges) found.add(edges)
-  }
-  const starts = startsOf(slots)
-  for (const { box } of texts) {
-    if (!slots.has(box.x0))
-      slots.set(
-        box.x0,
-        Math.max(
-          0,
-          starts.findLastIndex(start => start <= box.x0 + SAME_PT),
-        ),
-      )
   }
   return slots
 }

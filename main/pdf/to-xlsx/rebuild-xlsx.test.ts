@@ -302,11 +302,13 @@ test('long texts wrap within the width of their page, and sheets are printed as 
   expect(xml).toMatch(/<pageSetUpPr fitToPage="1"\/>.*<mergeCell ref="A1:C1"\/>.*<pageSetup [^>]*fitToHeight="0"/)
 })
 
-test('texts above a table stand in its columns, so that it can be sorted and filtered', async () => {
-  const page = text(200, 770, 'Payments', 16) + text(45, 730, 'For the flat on the second floor')
+test('what stands above a table stands in its columns, so that it can be sorted and filtered', async () => {
+  const head = [50, 190, 320].map(x => rule(x, 780, x, 800)).concat([780, 800].map(y => rule(50, y, 320, y)))
+  const cells = text(55, 786, 'Tenant') + text(195, 786, 'Ana')
+  const page = head.join('') + cells + text(200, 760, 'Payments', 16) + text(45, 730, 'For the flat on the second floor')
   const { sheets, archive } = await sheetsOf([page + table(['Month', 'Rent', 'Paid'], ['May', '900', '900'])])
   expect(Object.values(sheets)).toEqual([
-    [[null, 'Payments'], ['For the flat on the second floor'], ['Month', 'Rent', 'Paid'], ['May', 900, 900]],
+    [['Tenant', 'Ana'], [null, 'Payments'], ['For the flat on the second floor'], ['Month', 'Rent', 'Paid'], ['May', 900, 900]],
   ])
   expect(await archive.text('xl/worksheets/sheet1.xml')).not.toContain('mergeCell')
 })
