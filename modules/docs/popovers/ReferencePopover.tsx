@@ -27,7 +27,7 @@ export function ReferencePopover({ editor, actions, onClose }: DocsDesk & { onCl
           <>
             {number && <strong>{number}</strong>}
             <span dir="auto">{words}</span>
-            {kind !== 'clause' && <small>{t(kind === 'heading' ? 'headingTarget' : kind)}</small>}
+            {kind !== 'clause' && kind !== 'caption' && <small>{t(kind === 'heading' ? 'headingTarget' : kind)}</small>}
           </>
         )}
       </SearchList>

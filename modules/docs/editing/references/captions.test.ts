@@ -1,8 +1,9 @@
-import type { Command } from 'prosemirror-state'
+import { Selection, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../../test/fakes/docs-file'
 import { liveLines } from '../../model/live-text'
+import { findTargets, insertReference, referenceTargets } from './targets'
 
 const run = (content: string): string => `<w:r>${content}</w:r>`
 const words = (text: string): string => run(`<w:t xml:space="preserve">${text}</w:t>`)
@@ -32,6 +33,18 @@ test('captions are counted on when one goes or comes, each kind by itself, and r
   expect(lines(file)).toEqual(['Table I – Plan', 'Figure 1 – Plan', 'See Figure 1'])
   file.run(repeatFirst)
   expect(lines(await file.reopened())).toEqual(['Table I – Plan', 'Table II – Plan', 'Figure 1 – Plan', 'See Figure 1'])
+})
+
+test('a reference can name a caption, by its number or its words, and follows it', async () => {
+  const file = await opened(caption('1'), caption('2'), `<w:p>${words('See ')}</w:p>`)
+  const atEnd: Command = ({ doc, tr }, dispatch) => (dispatch!(tr.setSelection(Selection.atEnd(doc))), true)
+  const found = findTargets(referenceTargets(file.editor), 'figure 2')
+  expect(found.map(({ number, words }) => [number, words])).toEqual([['Figure 2', '– Plan']])
+  file.run(atEnd, insertReference(found[0]!))
+  expect(lines(file).at(-1)).toBe('See Figure 2')
+  const again = await file.reopened()
+  again.run(dropFirst)
+  expect(lines(again).at(-1)).toBe('See Figure 1')
 })
 
 test('numbers that are not those of their places stay, such as those of a chapter that counts on from another file', async () => {

@@ -8,13 +8,14 @@ import type { ClauseNumbers } from '../../layout/numbers/clause-numbers'
 import { numberedNotes } from '../../layout/numbers/note-numbers'
 import { bookmarkPlaces } from '../../model/bookmarks'
 import { unitText, type Bookmark } from '../../records/bookmarks'
+import { numberedCaptions } from './captions'
 import { markedWords } from './reference-text'
 import { liveLines, liveWords } from '../../model/live-text'
 import { bodyOf, storyKind, storyOf } from '../../model/stories'
 import { runsOf, type PieceFields } from '../../records/runs'
 
 export interface Target {
-  kind: 'clause' | 'heading' | 'footnote' | 'endnote' | 'bookmark'
+  kind: 'clause' | 'heading' | 'caption' | 'footnote' | 'endnote' | 'bookmark'
   /** The place of the paragraph that gets a bookmark, or has one. */
   at: number
   number: string
@@ -23,6 +24,8 @@ export interface Target {
   words: string
   /** In the text: the number of the note. */
   noteAt?: number
+  /** In the paragraph: where the number of a caption ends, with the word before it. */
+  numberEnd?: number
   bookmark?: string
 }
 
@@ -61,6 +64,14 @@ export function referenceTargets({ view, clauses, shown }: OpenDocument): Target
     if ($at.parent.isTextblock && note && (kind === 'footnote' || kind === 'endnote'))
       targets.push({ kind, at: $at.before(), noteAt: at, number, words: wordsOf(note.node) })
   }
+  for (const { at, number } of numberedCaptions(doc)) {
+    const $at = doc.resolve(at)
+    const { parent, parentOffset } = $at
+    if (number === undefined || at >= body.content.size || parent.attrs.isLocked) continue
+    const numberEnd = parentOffset + 1
+    const [label, words] = [parent.cut(0, numberEnd), parent.cut(numberEnd)].map(wordsOf)
+    targets.push({ kind: 'caption', at: $at.before(), number: label!, numberEnd, words: words! })
+  }
   for (const [name, place] of bookmarkPlaces(doc)) {
     const words = (markedWords(place) ?? '').trim().slice(0, MOST_LETTERS)
     if (!name.startsWith('_')) targets.push({ kind: 'bookmark', at: place.at, number: name, words, bookmark: name })
@@ -89,12 +100,13 @@ export function findTargets(targets: readonly Target[], text: string): Target[] 
 }
 
 /** What a reference to it holds. The target gets a bookmark if it has none. */
-export function referenceTo({ kind, at, number, ownNumber, noteAt, bookmark }: Target, tr: Transaction): PieceFields {
+export function referenceTo({ kind, at, number, ownNumber, noteAt, numberEnd, bookmark }: Target, tr: Transaction): PieceFields {
   const { doc } = tr
   const paragraph = doc.nodeAt(at)!
-  const name = bookmark ?? markedName(doc, paragraph, noteAt === undefined ? undefined : noteAt - at - 1)
+  const marked = numberEnd === undefined ? undefined : pieceAt(paragraph, 0, numberEnd)
+  const piece = noteAt === undefined ? marked : pieceAt(paragraph, noteAt - at - 1)
+  const name = bookmark ?? markedName(doc, paragraph, piece === undefined)
   const known = (paragraph.attrs.bookmarks as readonly Bookmark[]).find(one => one.name === name)
-  const piece = noteAt === undefined ? undefined : pieceAt(paragraph, noteAt - at - 1)
   const mark: Bookmark = known ?? { name, ...(piece && { piece }) }
   if (!known) tr.setNodeAttribute(at, 'bookmarks', [...paragraph.attrs.bookmarks, mark])
   const isNote = noteAt !== undefined
@@ -118,9 +130,9 @@ export function insertReference(target: Target): Command {
 }
 
 /** The bookmark that references already use, or a new one. */
-function markedName(doc: Node, { attrs }: Node, offset: number | undefined): string {
+function markedName(doc: Node, { attrs }: Node, isWhole: boolean): string {
   const known = (attrs.bookmarks as readonly Bookmark[]).find(({ name, piece }) => name.startsWith('_Ref') && !piece)
-  if (known && offset === undefined) return known.name
+  if (known && isWhole) return known.name
   return freeName(doc, '_Ref')
 }
 
