@@ -17,6 +17,7 @@ import { drawnPageNumber, drawnParagraph, drawnRun } from '../look/drawn-text'
 import type { DocumentLook } from '../look/document-look'
 import { loadMathFont } from '../look/shipped-fonts'
 import { strings } from '../look/words'
+import { markRunningHead } from './running-heads'
 
 /** Between a picture and the text beside it. */
 const SIDE_DISTANCE = 12 * EMU_PER_PX
@@ -80,6 +81,7 @@ function drawnPiece(fields: PieceFields, look: () => DocumentLook): HTMLElement 
   } else {
     span.classList.add('field')
     if (asksForText(fields)) span.dataset.asks = ''
+    markRunningHead(span, fields)
     // Some programs write nothing into an empty one, others blanks.
     span.textContent = text || BLANKS
   }

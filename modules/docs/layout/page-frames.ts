@@ -16,6 +16,7 @@ import { columnOf, nextFrame, type PageFrame } from './next-frame'
 import type { Notes, PageNotes } from './notes'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { beginsPage, isInCells, type PagePlace } from './page-places'
+import { fillRunningHeads, headsIn, runningHead } from './running-heads'
 import type { Sections } from './sections'
 import type { Stories } from './stories'
 import { cellsIn, type RowCell } from './tables/table-rows'
@@ -156,11 +157,24 @@ export class PageFrames {
     if (watermark) page.append(drawnWatermark(watermark))
     if (pageColor) page.style.backgroundColor = `#${pageColor}`
     const numbers = { number: frame.number, page: pageNumber(section, frame.number), pages: String(pages) }
-    if (header !== undefined) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
-    if (footer !== undefined) place(this.#headerElement(footer, box, numbers, true), `bottom:${box.footer}px`)
+    const headerOf = (key: StoryKey, isFooter: boolean): HTMLElement => {
+      const element = this.#headerElement(key, box, numbers, isFooter)
+      fillRunningHeads(element, instruction => runningHead(doc, this.#shown.styles, instruction, { from: from.at, to: to.at }))
+      return element
+    }
+    if (header !== undefined) place(headerOf(header, false), `top:${box.header}px`)
+    if (footer !== undefined) place(headerOf(footer, true), `bottom:${box.footer}px`)
     if (isInCells(doc, from)) place(tableEdge(doc, from.at), `top:${edges.top}px`)
     if (to.cells && !notes) place(tableEdge(doc, to.at), `top:${edges.bottom}px`)
     return page
+  }
+
+  /** What the headers of a page say of its text. */
+  runningHeads(doc: Node, frame: PageFrame, from: number, to: number): (string | undefined)[] {
+    return this.headers(frame).flatMap(key => {
+      const instructions = key ? headsIn(this.#stories.node(key)) : []
+      return instructions.map(instruction => runningHead(doc, this.#shown.styles, instruction, { from, to }))
+    })
   }
 
   /** Tabs and boxes can only be laid out once the element is in the page. */

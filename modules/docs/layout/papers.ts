@@ -88,6 +88,7 @@ export class Papers {
       foot.belowPx,
       ...foot.notes.flatMap(note => [note.number, this.#stories.node(note.key)]),
       ...frames.headers(frame).flatMap(key => [key, key && this.#stories.node(key)]),
+      ...frames.runningHeads(doc, frame, start.at, next.at),
       heading,
     ]
     const old = this.#papers.get(page)
