@@ -6,6 +6,7 @@ export {
   listSlideLayouts,
   numberOnLayout,
   ownPlace,
+  placeOnMaster,
   parseLayoutPlaceholders,
   placeByLayout,
   placeholderHint,

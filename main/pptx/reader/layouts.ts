@@ -4,7 +4,7 @@ import { present } from '../../../common'
 import { firstTag, readAttr } from '../../office-graphics/markup'
 import { relationshipKind, resolveRelTarget } from '../../office-graphics/package'
 import { at, attr, findChild, findChildren, rootOf } from '../../office-graphics/xml'
-import { LAYOUTS_FOLDER, MASTERS_FOLDER, type ElementTransform, type Offset, type PackageArchive } from '../model'
+import { LAYOUTS_FOLDER, MASTERS_FOLDER, type ElementTransform, type LevelStyle, type Offset, type PackageArchive } from '../model'
 import {
   ownPlaceholder,
   parsePlaceholderMap,
@@ -13,6 +13,7 @@ import {
   type PlaceholderLayers,
   type PlaceholderRef,
 } from './text/placeholders'
+import { parseMasterTextStyles } from './text/text-style'
 import { parseXfrm } from './transform'
 
 export interface MasterPartEntry {
@@ -94,6 +95,21 @@ export function ownPlace(archive: PackageArchive, layoutPath: string, placeholde
   const layers = layersOf(archive, layoutPath)
   const own = layers.layoutPlaceholders && ownPlaceholder(layers.layoutPlaceholders, placeholder)
   return own && resolvePlaceholderTransform(layers, own)
+}
+
+/** Where the master has the placeholder, and how its words look there: for slides whose layout has none for it. */
+export function placeOnMaster(
+  archive: PackageArchive,
+  layoutPath: string,
+  placeholder: PlaceholderRef,
+): (Pick<LevelStyle, 'align' | 'fontSize' | 'color'> & { place: ElementTransform }) | undefined {
+  const { masterPath = '' } = archive.resolveSlideChain(layoutPath)
+  const { masterPlaceholders } = layersOf(archive, layoutPath)
+  const { transform: place, textStyle } = (masterPlaceholders && ownPlaceholder(masterPlaceholders, placeholder)) ?? {}
+  if (!place) return undefined
+  const { other } = parseMasterTextStyles(archive.readText(masterPath) ?? '')
+  const { align, fontSize, color } = { ...other?.levels[0], ...textStyle?.levels[0] }
+  return { place, ...present({ align, fontSize, color }) }
 }
 
 /** The number of the layout's placeholder, by which that of a slide follows it; nothing where the layout has none for it. */

@@ -2,7 +2,7 @@
 
 import { editFirst, element, setAttrs } from '../../office-graphics/markup'
 import type { Offset, OpenedDeck, ShapeElement, Slide, SlideElement, TextAlign, TextRun } from '../model'
-import { DEFAULT_BODY_INSETS, numberOnLayout, ownPlace, uid } from '../reader'
+import { DEFAULT_BODY_INSETS, numberOnLayout, ownPlace, placeOnMaster, uid } from '../reader'
 import { pruneTimingForSpids } from './animations/animations'
 import { appendRawElements, materializeSlide } from './materialize'
 import { cNvPrIdsInXml } from './new-elements/delete-element'
@@ -140,7 +140,7 @@ function withText(shape: ShapeElement, text: Text): ShapeElement {
 }
 
 /**
- * Where the layout of the slide has it, and as it looks there. The place is stated all the same: some programs show a footer that says
+ * Where the layout of the slide has it, or else the master, and as it looks there. The place is stated all the same: some programs show a footer that says
  * nothing of itself in letters of their own.
  */
 function addPlaceholder({ archive, deck }: OpenedDeck, slide: Slide, type: Kind, text: Text): void {
@@ -150,20 +150,24 @@ function addPlaceholder({ archive, deck }: OpenedDeck, slide: Slide, type: Kind,
   const { cx, cy } = deck.size
   const usual: Offset = { x: Math.round(left * cx), y: Math.round(0.93 * cy), cx: Math.round(width * cx), cy: Math.round(0.045 * cy) }
   const own = ownPlace(archive, layoutPath, { type })
-  const place = own ?? placedAt(usual)
+  const onMaster = own ? undefined : placeOnMaster(archive, layoutPath, { type })
+  const known = own ?? onMaster?.place
   const number = own ? numberOnLayout(archive, layoutPath, { type }) || undefined : idx
   const nonVisual =
     element('p:cNvPr', { id, name: `${name} ${id}` }) +
     '<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>' +
     element('p:nvPr', {}, element('p:ph', { type, sz, idx: number }))
-  const bodyPr = element('a:bodyPr', own ? {} : { vert: 'horz', lIns: 0, tIns: 0, rIns: 0, bIns: 0, rtlCol: 0, anchor: 'ctr' })
-  const paragraph = generateParagraphXml(own ? { runs: [text] } : { align, runs: [{ ...text, ...LOOK }] })
+  const bodyPr = element('a:bodyPr', known ? {} : { vert: 'horz', lIns: 0, tIns: 0, rIns: 0, bIns: 0, rtlCol: 0, anchor: 'ctr' })
+  const { place: _, align: alignThere, ...lookThere } = onMaster ?? {}
+  const paragraph = generateParagraphXml(
+    known ? { ...(alignThere && { align: alignThere }), runs: [{ ...text, ...lookThere }] } : { align, runs: [{ ...text, ...LOOK }] },
+  )
   const originalXml = element(
     'p:sp',
     {},
     element('p:nvSpPr', {}, nonVisual) +
-      element('p:spPr', {}, own ? xfrmXml(own) : rectangleXml(usual)) +
+      element('p:spPr', {}, known ? xfrmXml(known) : rectangleXml(usual)) +
       element('p:txBody', {}, `${bodyPr}<a:lstStyle/>${paragraph}`),
   )
-  pushElement(slide, { id: uid('hfnew'), type: 'text', anchor: { originalXml }, transform: place })
+  pushElement(slide, { id: uid('hfnew'), type: 'text', anchor: { originalXml }, transform: known ?? placedAt(usual) })
 }

@@ -85,6 +85,22 @@ test('footers, dates and slide numbers stand on all slides, and go on looking as
   expect(opened.deck.slides.map(({ elements }) => elements.length)).toEqual([0, 1])
 })
 
+test('on a slide whose layout has no footer it stands where the master has it, and looks alike', async () => {
+  const spPr = '<a:xfrm><a:off x="10" y="20"/><a:ext cx="30" cy="40"/></a:xfrm>'
+  const master = {
+    shapes: shapeXml({
+      placeholder: 'type="ftr" idx="3"',
+      spPr,
+      text: '<a:lstStyle><a:lvl1pPr><a:defRPr sz="900"/></a:lvl1pPr></a:lstStyle><a:p/>',
+    }),
+  }
+  const opened = await openPptx(await pptxBytes({ slides: [''], master }))
+  applyHeaderFooter(opened, { footer: 'Draft' })
+  const [footer] = opened.deck.slides[0]!.elements as ShapeElement[]
+  expect(footer!.transform.offset).toEqual({ x: 10, y: 20, cx: 30, cy: 40 })
+  expect(footer!.text!.paragraphs[0]!.runs).toMatchObject([{ text: 'Draft', fontSize: 9 }])
+})
+
 test('a new footer stands where the layout has it, and a changed one leaves its look and all numbers as they are', async () => {
   const place = '<a:xfrm><a:off x="1" y="2"/><a:ext cx="3" cy="4"/></a:xfrm>'
   const layout = { shapes: shapeXml({ placeholder: 'type="ftr" idx="21"', spPr: place, text: '<a:p/>' }) }

@@ -7,6 +7,7 @@ import { finishWork } from '../editing/open-deck'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../desk/desk'
 import { inSlideNumbers, refuseMovedRows, withSlideIndexes, withSlideNames } from './slide-numbers'
+import { dressDiagrams, withThemeLook } from './theme-looks'
 import { toldRoom, type Unit } from './told-room'
 
 /** Elements that the model hears of. It hears nothing of a greater change but that it is made. */
@@ -104,18 +105,24 @@ export class DeckAnswer {
     this.mustKnow(ops.map(({ target }) => Object(target).slide as unknown))
     const before = this.#slideIds()
     await this.#noteUnfit(before.filter(id => ops.some(({ target }) => (target?.slide ?? id) === id)))
-    const { applied, failures, records = [] } = await editor.edit(ops.map(withSlideIndexes), step)
+    const slideIdOf = ({ target }: EditOp): string | undefined => {
+      const { slide } = Object(target) as { slide?: string | number }
+      return typeof slide === 'number' ? before[slide - 1] : slide
+    }
+    const dressed = ops.map(op => withSlideIndexes(withThemeLook(editor, op, slideIdOf(op))))
+    const result = await editor.edit(dressed, step)
+    const { applied, failures, records = [] } = result
     if (failures) throw new Error(failures.map(({ index, error }) => `[${named.indexOf(ops[index])}] ${inSlideNumbers(error)}`).join('\n'))
     const newSlides = this.#slideIds().filter(id => !before.includes(id))
     const created = [...new Set([...records.flatMap(record => record.created ?? []), ...newSlides])]
     for (const [index, { op, target }] of ops.entries()) {
       if (BESIDE.has(op)) continue
       const { slideIds: replacedOn, count } = Object(records[index]?.after) as { slideIds?: readonly string[]; count?: number }
-      const { slide } = Object(target) as { slide?: string | number }
       if (replacedOn && count) this.touch(replacedOn)
-      else this.touch(slide === undefined ? this.#slideIds() : [typeof slide === 'number' ? (before[slide - 1] ?? '') : slide])
+      else this.touch(target?.slide === undefined ? this.#slideIds() : [slideIdOf({ op, target }) ?? ''])
     }
     this.touch(created)
+    await dressDiagrams(editor, ops, result, slideIdOf, step)
     const replaced = records.flatMap(({ after }) => (Object(after) as { count?: number }).count ?? [])
     const room = await this.#room()
     return JSON.stringify({

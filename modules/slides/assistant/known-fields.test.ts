@@ -18,6 +18,7 @@ test('what an operation would pass over is refused, and the rest is not', async 
     [{ op: 'setText', paragraphs: [{ runs: [{ text: 'Fees', sizePt: 20 }] }] }, 'setText knows no "sizePt"'],
     [{ op: 'addTable', rows: 2, cols: 2, offset: { x: 0, y: 0, w: 9, h: 9 } }, 'addTable knows no "w"'],
     [{ op: 'addChart', kind: 'bar', categories: ['a'], series: [{ name: 'b', values: [1] }], offset: { x: 0, y: 0, cx: 9, cy: 9 } }],
+    [{ op: 'addElement', kind: 'line', stroke: { color: '#0000FF', widthEmu: 9525 } }],
     [{ op: 'applyTheme', name: 'Blue', colors: { accent3: '#0000FF' } }],
     [{ op: 'setShapeAdjust', adjust: { adj1: 5000 } }],
     [{ op: 'deleteSlide' }],

@@ -14,7 +14,7 @@ import { emuRect, rectBetween, toEmu, type Point, type Rect } from '../deck/plac
 const SHAPE = { w: 240, h: 150 }
 const LINE_PX = 240
 /** Heads of arrows grow with it, and have to be seen from afar. */
-const LINE_EMU = 28_575
+export const LINE_EMU = 28_575
 const LEAST_PX = 8
 const PEN = { colour: '#1F5BA8', width: 4 }
 

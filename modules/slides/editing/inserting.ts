@@ -195,28 +195,31 @@ export async function insertCopiedChart(desk: SlidesDesk, { xml, widthPx, height
   await insertInMiddle(desk, size, offset => ({ op: 'pasteChart', xml, offset }), place)
 }
 
-/**
- * The diagram shows the first eight of more items. The colours are those of the theme on which white letters can be read, and few items
- * have room for large letters.
- */
+/** The diagram shows the first eight of more items. */
 export async function insertDiagram(desk: SlidesDesk, layout: string, items: readonly string[]): Promise<void> {
-  const { editor } = desk
   const place = placeHere(desk)
   const size = layout === 'process' ? STEPS : DIAGRAM
   const result = await insertInMiddle(desk, size, offset => ({ op: 'addSmartArt', layout, items, offset }), place)
-  const accents = themeColoursHere(editor.snapshot)
+  const el = result && createdIn(result)
+  if (el !== undefined) await dressDiagram(desk.editor, place, el, layout)
+}
+
+/** Its colours are those of the theme on which white letters can be read, and few items have room for large letters. */
+export async function dressDiagram(editor: DeckEditor, place: InsertPlace, el: string, layout: unknown): Promise<void> {
+  const { snapshot } = editor
+  const here = { ...snapshot, slideId: place.slideId }
+  const accents = themeColoursHere(here)
     .slice(4)
     .filter(colour => contrast(hexRgb(colour.slice(1)) ?? WHITE, WHITE) >= LEAST_CONTRAST)
-  const el = result && createdIn(result)
   const shown = await slideAt(editor, place)
-  const group = shown?.slide.nodes.find(node => el !== undefined && isCalled(node, el))
+  const group = shown?.slide.nodes.find(node => isCalled(node, el))
   if (!shown || group?.type !== 'group') return
   const boxes = group.children.filter(node => hasText(node) && !isEmpty(node))
   const lookOf = (at: number): EditOp[] => [
     ...(accents.length > 0 ? [{ op: 'setFill', fill: accents[at % accents.length] }] : []),
     ...(boxes.length <= FEW_ITEMS ? [{ op: 'setFont', font: { fontSizePt: TEXT_BOX_PT } }] : []),
     // The circles of this diagram are half transparent.
-    ...(layout === 'venn' ? [{ op: 'setFont', font: { color: newColours(editor).text } }] : []),
+    ...(layout === 'venn' ? [{ op: 'setFont', font: { color: newColours({ snapshot: here }).text } }] : []),
   ]
   await editor.edit(
     boxes.flatMap((node, at) => lookOf(at).map(op => ({ ...op, ...targetOf(shown.id, { node, group }) }))),

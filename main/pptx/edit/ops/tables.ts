@@ -68,7 +68,7 @@ export const tableStructure: Operation = (op, ctx) => {
   needs(op, STRUCTURE_EDITS.includes(kind as StructureEdit['kind']) && typeof index === 'number', '"kind" and "index".')
   const edit = { kind, index, before: op.before === true } as StructureEdit
   const refusal = `${edit.kind} at index ${edit.index} failed (merges crossing the boundary?).`
-  return tableEdit(op, ctx, target, refusal, xml => withStructure(xml, edit), { elementId: target.el.id })
+  return tableEdit(op, ctx, target, refusal, xml => withStructure(xml, edit, ctx.opened.deck.size.cx), { elementId: target.el.id })
 }
 
 export const setTableRowHeight: Operation = (op, ctx) => {

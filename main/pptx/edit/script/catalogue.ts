@@ -56,7 +56,10 @@ const DOCS = {
     sig: '{source:{mediaPath}|{bytes:base64|dataURL,ext},tile?} — use the image tools instead',
     aiCallable: false,
   },
-  addElement: { group: 'insert', sig: '{kind:"textbox"|<preset geometry>,offset:{x,y,cx,cy},paragraphs?,fill?,stroke?}' },
+  addElement: {
+    group: 'insert',
+    sig: '{kind:"textbox"|<preset geometry>,offset:{x,y,cx,cy},paragraphs?,fill?:"#RRGGBB",stroke?:{color:"#RRGGBB",widthEmu}}',
+  },
   addPicture: { group: 'insert', sig: '{bytes:base64|dataURL,ext?,offset} — use insert_web_image instead', aiCallable: false },
   replacePicture: { group: 'insert', sig: '{bytes:base64|dataURL,ext?} — use replace_image instead', aiCallable: false },
   addTable: { group: 'insert', sig: '{rows,cols,offset:{x,y,cx,cy}}' },
@@ -64,7 +67,10 @@ const DOCS = {
     group: 'insert',
     sig: `{kind:${CHART_KINDS.map(kind => `"${kind}"`).join('|')},categories:[…],series:[{name,values:[…],areShares?,typedFormat?:'#,##0 "€"'}],offset,title?}`,
   },
-  addSmartArt: { group: 'insert', sig: '{layout,items:[…],offset}' },
+  addSmartArt: {
+    group: 'insert',
+    sig: '{layout:"list"|"process"|"cycle"|"pyramid"|"matrix"|"venn"|"hierarchy",items:[…],offset} — at most 8 items',
+  },
   addMedia: { group: 'insert', sig: '{kind:"video"|"audio",bytes:base64|dataURL,ext,offset}', aiCallable: false },
   addModel3d: { group: 'insert', sig: '{bytes,ext,offset} — bytes payload', aiCallable: false },
   pasteChart: { group: 'insert', sig: '{xml,offset} — clipboard payload', aiCallable: false },

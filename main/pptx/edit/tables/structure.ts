@@ -27,7 +27,7 @@ export interface StructureEdit {
 }
 
 /** Nothing for a table with merged cells, for a place outside of it, and for its last row or column. */
-export function withStructure(xml: string, edit: StructureEdit): string | undefined {
+export function withStructure(xml: string, edit: StructureEdit, slideWidth: number): string | undefined {
   const table = readTable(xml)
   const isMerged = startTags(xml, 'a:tc').some(tag => SPANS.some(name => rawAttr(tag, name) !== undefined))
   const isRow = edit.kind.endsWith('-row')
@@ -47,7 +47,22 @@ export function withStructure(xml: string, edit: StructureEdit): string | undefi
     const at = edit.before ? part.from : part.to
     return { from: at, to: at, insert: copyOf(part) }
   })
-  return withFrameSize(applySplices(xml, splices))
+  return withFrameSize(withinSlide(xml, applySplices(xml, splices), slideWidth))
+}
+
+/** A new column that would run off the slide shares the width of the others. */
+function withinSlide(old: string, xml: string, slideWidth: number): string {
+  const [before, now] = [old, xml].map(text => startTags(text, 'a:gridCol').reduce((sum, tag) => sum + (intAttr(tag, 'w') ?? 0), 0)) as [
+    number,
+    number,
+  ]
+  const left = intAttr(startTags(xml, 'a:off')[0] ?? '', 'x') ?? 0
+  if (left + now <= slideWidth || left + before > slideWidth) return xml
+  const columns = findElements(xml, 'a:gridCol').map(({ from, to }): Splice => {
+    const column = xml.slice(from, to)
+    return { from, to, insert: setAttrs(column, { w: Math.round(((intAttr(column, 'w') ?? 0) * before) / now) }) }
+  })
+  return applySplices(xml, columns)
 }
 
 /** The look of the cells stays, but not that of their texts. */

@@ -51,6 +51,12 @@ test('rows and columns come beside others and look like them, and only those tha
     expect((await editDeck({ slides: deck }, { op: 'tableStructure', target, ...fields })).refusal).toBe(refusal)
 })
 
+test('a new column stays on the slide', async () => {
+  const wide = tableXml([cell('a') + cell('b')]).replaceAll('w="100"', 'w="6000000"')
+  const edited = await editDeck({ slides: [wide] }, { op: 'tableStructure', target, kind: 'insert-col', index: 1 })
+  expect(sizeOf(edited)).toMatchObject({ colWidths: [4e6, 4e6, 4e6], cx: 12e6 })
+})
+
 test('a new row is written in like the one beside it, but leads nowhere', async () => {
   const look = '<a:solidFill><a:srgbClr val="123456"/></a:solidFill>'
   const amount = `<a:r><a:rPr sz="1200">${look}<a:hlinkClick r:id=""/></a:rPr><a:t>5</a:t></a:r>`

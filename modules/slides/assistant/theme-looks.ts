@@ -1,0 +1,29 @@
+// What a model adds without telling its look gets that of the theme, as it does when the user adds it.
+
+import type { EditOp, EditResult } from '../../../main/hosts/slides/channels'
+import type { DeckEditor } from '../deck/deck-editor'
+import { LINE_EMU } from '../editing/drawn'
+import { dressDiagram } from '../editing/inserting'
+import { newColours } from '../editing/new-colours'
+
+const LINE = /line|connector/i
+
+/** Without one, a shape would be nothing but its words. */
+export function withThemeLook({ snapshot }: DeckEditor, op: EditOp, slideId: string | undefined): EditOp {
+  if (op.op !== 'addElement' || op.kind === 'textbox' || op.fill !== undefined || op.stroke !== undefined) return op
+  const { fill, text } = newColours({ snapshot: { ...snapshot, slideId } })
+  return { ...op, ...(LINE.test(String(op.kind)) ? { stroke: { color: text, widthEmu: LINE_EMU } } : { fill }) }
+}
+
+export async function dressDiagrams(
+  editor: DeckEditor,
+  ops: readonly EditOp[],
+  { records = [] }: EditResult,
+  slideIdOf: (op: EditOp) => string | undefined,
+  step: string,
+): Promise<void> {
+  for (const [index, op] of ops.entries()) {
+    const [el] = records[index]?.created ?? []
+    if (op.op === 'addSmartArt' && el !== undefined) await dressDiagram(editor, { slideId: slideIdOf(op), step }, el, op.layout)
+  }
+}
