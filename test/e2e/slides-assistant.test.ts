@@ -66,11 +66,25 @@ test('an answer makes slides while the user looks on, and is undone as a whole',
   await page.getByText('Not possible: The assistant is changing the deck').waitFor()
   await page.getByRole('status').getByRole('button', { name: 'Stop' }).click()
   await page.getByText('You stopped this answer.').waitFor()
+  await page.getByText('Not possible: The assistant is changing the deck').waitFor({ state: 'detached' })
 
   // Later work would go as well.
   await page.getByRole('button', { name: 'Undo this answer' }).first().click()
   await page.getByRole('dialog').getByRole('button', { name: 'Undo this answer' }).click()
   await page.getByText('This answer is undone.').waitFor()
+  await page.getByText('Slide 1 of 1').waitFor()
+
+  // An answer that was taken back stays so when other work has come in its place.
+  provider.sayInTurn({ toolCalls: [make('Another')] }, { text: ['There it is.'] })
+  await assisted.ask(page, 'One more')
+  const last = page.locator('.changed-slides').last()
+  await page.getByText('There it is.').waitFor()
+  await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await last.getByText('This answer is undone.').waitFor()
+  await page.getByRole('button', { name: 'New slide', exact: true }).click()
+  await page.getByText('Slide 2 of 2').waitFor()
+  await last.getByText('This answer is undone.').waitFor()
+  await page.getByRole('button', { name: 'Undo', exact: true }).click()
   await page.getByText('Slide 1 of 1').waitFor()
 })
 

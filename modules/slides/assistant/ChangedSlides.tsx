@@ -19,13 +19,13 @@ const MOST_PICTURES = 6
 export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: DeckChange }) {
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor } = desk
-  const { step, slideIds, deletedCount, stateBefore, stateAfter } = change
+  const { step, slideIds, deletedCount, stateAfter } = change
   const deckState = useStore(editor.store, ({ deck }) => deck.state)
   const [isAsking, setAsking] = useState(false)
   const [outcome, setOutcome] = useState<'undone' | 'forgotten'>()
+  const isTakenBack = useIsTakenBack(editor, change)
   const count = slideIds.length + deletedCount
-  // The commands of the toolbar take it back too, and bring it again.
-  const state = deckState > stateAfter ? outcome : deckState <= stateBefore ? 'undone' : undefined
+  const state = isTakenBack ? 'undone' : deckState > stateAfter ? outcome : undefined
   const undo = async (): Promise<void> => {
     setAsking(false)
     await editor.queue.settle()
@@ -68,6 +68,25 @@ export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: Deck
       )}
     </section>
   )
+}
+
+/** By the commands of the toolbar, which also bring it again, until other work takes its place: that has a number that was not there before. */
+function useIsTakenBack(editor: DeckEditor, { stateBefore }: DeckChange): boolean {
+  const [isTakenBack, setTakenBack] = useState(false)
+  useEffect(() => {
+    let latest = editor.snapshot.deck.state
+    let [isBack, isReplaced] = [latest <= stateBefore, false]
+    return editor.store.watch(
+      ({ deck }) => deck.state,
+      state => {
+        isReplaced ||= isBack && state > latest
+        isBack = state <= stateBefore
+        latest = Math.max(latest, state)
+        setTakenBack(isBack || isReplaced)
+      },
+    )
+  }, [editor, stateBefore])
+  return isTakenBack
 }
 
 /** A press shows the slide. */

@@ -185,6 +185,8 @@ export class DeckAnswer {
     if (step === undefined) return undefined
     this.#step = undefined
     editor.queue.free()
+    // Who tried to work meanwhile was told why he could not, and can by now.
+    if (editor.snapshot.refusal === this.t('assistantChanges')) editor.store.change({ refusal: undefined })
     view.change({ stopAssistant: undefined })
     const { slides, state: stateAfter } = editor.snapshot.deck
     // Its own changes are no news to the model.
