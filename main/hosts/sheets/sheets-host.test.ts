@@ -1,3 +1,4 @@
+import { utils, write } from '@e965/xlsx'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { encryptOfficeFile } from '../../files/office-encryption'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
@@ -11,11 +12,18 @@ afterAll(() => desk.dispose())
 
 test('workbooks of every kind are opened, read and calculated', async () => {
   const book = await buildXlsx({ sheets: { Data: '<row r="1"><c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f><v>4</v></c></row>' } })
+  const old = write(
+    { SheetNames: ['Data'], Sheets: { Data: utils.aoa_to_sheet([[2, 4]]) } },
+    { type: 'buffer', bookType: 'biff8' },
+  ) as Buffer
   for (const [path, expected] of [
     [desk.file('a.xlsx', book), { name: 'a.xlsx', needsSaveAs: false }],
     [desk.file('a.xlsm', book), { name: 'a.xlsm', needsSaveAs: false }],
     // So programs encrypt what nobody has given a password.
     [desk.file('shared.xlsx', await encryptOfficeFile(book, 'VelvetSweatshop')), { name: 'shared.xlsx', needsSaveAs: false }],
+    // What portals give their names to is often of another kind.
+    [desk.file('new.xls', book), { name: 'new.xls', needsSaveAs: true }],
+    [desk.file('old.xlsx', old), { name: 'old.xlsx', needsSaveAs: true }],
     [desk.file('a.csv', '2,=A1*2\n'), { name: 'a.csv', csvPath: desk.path('a.csv'), warnings: [] }],
     [desk.file('wide.csv', `2,=A1*2${','.repeat(16_382)}beyond\n`), { warnings: [] }],
     [desk.file('too-wide.csv', `2,=A1*2${','.repeat(16_383)}beyond\n`), { warnings: ['cells-not-shown'] }],

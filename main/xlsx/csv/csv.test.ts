@@ -61,13 +61,24 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     ['1234567890123456,123456789012345', `<row r="1">${text('A1', '1234567890123456')}<c r="B1"><v>123456789012345</v></c></row>`],
     [
       '"a ""b"", c\nd"e,=1\n\n,<',
-      `<row r="1">${text('A1', 'a "b", c\nde')}${text('B1', '=1')}</row><row r="3">${text('B3', '&lt;')}</row>`,
+      `<row r="1">${text('A1', 'a "b", c\nde', 1)}${text('B1', '=1')}</row><row r="3">${text('B3', '&lt;')}</row>`,
     ],
     ['a\vb', `<row r="1">${text('A1', 'a_x000B_b')}</row>`],
     // The first line rules, also where another sign comes more often.
     ['sep=;\r\na,b,c;1', `<row r="1">${text('A1', 'a,b,c')}<c r="B1"><v>1</v></c></row>`],
     ['"sep=|"\n1|2', '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c></row>'],
-    ['"open\n1', `<row r="1">${text('A1', 'open\n1')}</row>`],
+    ['"open\n1', `<row r="1">${text('A1', 'open\n1', 1)}</row>`],
+    // Commas only within the numbers of a single column part nothing.
+    [
+      'Total\n12,50\n7,25\n',
+      `<row r="1">${text('A1', 'Total')}</row><row r="2"><c r="A2" s="1"><v>12.50</v></c></row><row r="3"><c r="A3" s="1"><v>7.25</v></c></row>`,
+    ],
+    [
+      '2,5\n3,4\n',
+      '<row r="1"><c r="A1"><v>2</v></c><c r="B1"><v>5</v></c></row><row r="2"><c r="A2"><v>3</v></c><c r="B2"><v>4</v></c></row>',
+    ],
+    // Blanks that align a number are no part of it.
+    [' 5.25; x', `<row r="1"><c r="A1" s="1"><v>5.25</v></c>${text('B1', ' x')}</row>`],
   ])
     expect(await sheetOf(csv!), csv).toBe(expected)
   // The subject of a case is seen up to its end, also on paper.
@@ -97,6 +108,12 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     // Hearings have a time.
     ['2026-12-31 09:30,2026-12-31 24:00', 'yyyy-mm-dd hh:mm', date('A1', 46387 + 9.5 / 24) + text('B1', '2026-12-31 24:00')],
     ['31/12/2026 9:30:00', 'dd/mm/yyyy h:mm:ss', date('A1', 46387 + 9.5 / 24)],
+    // The hours of a time sheet can be added up.
+    ['09:30,36:00,9:5', 'hh:mm', date('A1', 9.5 / 24) + date('B1', 1.5, 2) + text('C1', '9:5')],
+    ['31/12/26;05/02/27', 'dd/mm/yy', date('A1', 46387) + date('B1', 46423)],
+    ['12/31/26,2/5/27', 'mm/dd/yy', date('A1', 46387) + date('B1', 46423, 2)],
+    // Clauses and sort codes.
+    ['1.2.10;12-05-10\n1.2.11;20-00-00', undefined, text('A1', '1.2.10') + text('B1', '12-05-10')],
     // Where neither a day beyond 12 nor a decimal comma tells, the user's own writing does.
     ['05/02/2026;1,5', 'dd/mm/yyyy', date('A1', 46058)],
     ['05/02/2026,1.5', 'dd/mm/yyyy', date('A1', 46058), 'd.m.yyyy'],
@@ -111,6 +128,9 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     ['mar/25;1,5', 'pt', 'mmm/yy', date('A1', 45_717)],
     ['março de 2025;1,5', 'pt', 'mmmm &quot;de&quot; yyyy', date('A1', 45_717)],
     ['Mar 2025,1.5', 'en', 'mmm yyyy', date('A1', 45_717)],
+    ['4 jan 2027;04-jan-27', 'pt', 'd mmm yyyy', date('A1', 46_391) + date('B1', 46_391, 2)],
+    ['15 de março de 2025', 'pt', 'd &quot;de&quot; mmmm &quot;de&quot; yyyy', date('A1', 45_731)],
+    ['"Jan 4, 2027",x', 'en', 'mmm d, yyyy', date('A1', 46_391)],
     // These would be shown otherwise, or are no months.
     ['MAR/25;1,5', 'pt', undefined, text('A1', 'MAR/25')],
     ['Lote 25;1,5', 'pt', undefined, text('A1', 'Lote 25')],
@@ -171,6 +191,12 @@ test('amounts are read as their column writes them, or as the user does, with th
       '1.250,50;(45,00);(1.300,00 €);(12)',
       'pt',
       ['1250.50 #,##0.00', '-45.00 #,##0.00;(#,##0.00)', `-1300.00 ${euros};(${euros})`, "'(12)"],
+    ],
+    // So do programs of accounting, and who sets texts.
+    [
+      '45,00-;\u22125,20 €;2020-;\u22121.5',
+      'pt',
+      ['-45.00 0.00;0.00-', `-5.20 0.00&quot; €&quot;;&quot;\u2212&quot;0.00&quot; €&quot;`, "'2020-", "'\u22121.5"],
     ],
     ['(45.00),(a 1.50),(1.5)', 'en', ['-45.00 0.00;(0.00)', "'(a 1.50)", "'(1.5)"]],
     ['20%;-7,25%;20 %;x%', 'pt', ['0.2 0%', '-0.0725 0.00%', '0.2 0 %', "'x%"]],

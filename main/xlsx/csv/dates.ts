@@ -1,7 +1,7 @@
-// Dates in text files, as the numbers that cells hold. Their format shows them as the file writes them.
+// Dates and times in text files, as the numbers that cells hold. Their format shows them as the file writes them.
 
 import { serialOfDay } from '../../../common'
-import { dayAndMonthIn } from '../number-format'
+import { dayAndMonthIn, fullYear } from '../number-format'
 
 /** As a column writes its dates. */
 export interface DateWriting {
@@ -9,14 +9,19 @@ export interface DateWriting {
   sign: string
   /** "05/02/2026", not "5/2/2026". */
   isPadded: boolean
+  /** "05/02/26". */
+  hasShortYears: boolean
   /** The order of those that do not begin with a year: some columns have both kinds. */
   days: 'dmy' | 'mdy' | undefined
 }
 
-/** Hearings and entries of a log have a time, too. */
+/** Hearings and entries of a log have a time, too. "1.2.10" is the number of a clause, and "01.02.10" a day. */
 const DATE =
-  /^(?<day>\d{1,2}([-/.])\d{1,2}\2\d{4}|\d{4}([-/.])\d{1,2}\3\d{1,2})(?:(?<between>[ T])(?<time>(?:[01]?\d|2[0-3]):[0-5]\d(?::[0-5]\d)?))?$/
+  /^(?<day>\d{1,2}([-/.])\d{1,2}\2\d{4}|\d{4}([-/.])\d{1,2}\3\d{1,2}|\d{1,2}\/\d{1,2}\/\d\d|\d\d([-.])\d\d\4\d\d)(?:(?<between>[ T])(?<time>(?:[01]?\d|2[0-3]):[0-5]\d(?::[0-5]\d)?))?$/
 const YEAR_FIRST = /^\d{4}/
+const FULL_YEAR = /\d{4}/
+/** The time of a hearing, and the hours of a time sheet with their sum. */
+const TIME = /^(\d{1,2}|[1-9]\d{2,3}):([0-5]\d)(?::([0-5]\d))?$/
 /** 1 March 1900. Programs count the days before it differently. */
 const FIRST_SURE_SERIAL = 61
 
@@ -32,7 +37,9 @@ export function dateWritingsOf(rows: readonly (readonly string[])[], usualOrder:
       if (day !== undefined) (columns[column] ??= []).push(day)
     }
   }
-  const order = dayAndMonthIn(columns.flat(), usualOrder)
+  const all = columns.flat()
+  const sure = all.filter(date => FULL_YEAR.test(date))
+  const order = dayAndMonthIn(sure.length > 0 ? sure : all, usualOrder)
   return Array.from(columns, dates => dates && writingOf(dates, order))
 }
 
@@ -41,15 +48,19 @@ function writingOf(dates: readonly string[], usualOrder: 'dmy' | 'mdy' | undefin
   const first = dates.find(date => days || YEAR_FIRST.test(date))
   if (first === undefined) return undefined
   const isPadded = dates.every(date => date.split(/\D/).every(part => part.length > 1))
-  return { order: YEAR_FIRST.test(first) ? 'ymd' : days!, sign: /\D/.exec(first)![0], isPadded, days }
+  const hasShortYears = !FULL_YEAR.test(first)
+  const writing: DateWriting = { order: YEAR_FIRST.test(first) ? 'ymd' : days!, sign: /\D/.exec(first)![0], isPadded, hasShortYears, days }
+  // The codes of banks look like dates with short years, but not all of them are some day.
+  return hasShortYears && dates.some(date => !dateIn(date, writing)) ? undefined : writing
 }
 
-export function dateFormatOf({ order, sign, isPadded }: DateWriting): string {
-  return Array.from(order, part => codeOf(part, isPadded)).join(sign)
+export function dateFormatOf({ order, sign, isPadded, hasShortYears }: DateWriting): string {
+  return Array.from(order, part => codeOf(part, part === 'y' ? !hasShortYears : isPadded)).join(sign)
 }
 
-function codeOf(part: string, isPadded: boolean): string {
-  return part === 'y' ? 'yyyy' : isPadded ? part + part : part
+function codeOf(part: string, isLong: boolean): string {
+  const short = part === 'y' ? 'yy' : part
+  return isLong ? short + short : short
 }
 
 /** What follows the format of the day in that of this date. */
@@ -72,12 +83,25 @@ export function dateIn(field: string, { isPadded, days }: DateWriting): { serial
   if (date === undefined || !order) return undefined
   const sign = /\D/.exec(date)![0]
   const parts = date.split(sign)
-  const [year, month, day] = ['y', 'm', 'd'].map(part => Number(parts[order.indexOf(part)]))
-  const serial = serialOfDay(year!, month!, day!)
+  const [year, month, day] = ['y', 'm', 'd'].map(part => parts[order.indexOf(part)]!)
+  const serial = serialOfDay(fullYear(year!), Number(month), Number(day))
   if (serial === undefined || serial < FIRST_SURE_SERIAL) return undefined
-  const codes = parts.map((part, at) => codeOf(order[at]!, part.startsWith('0') || (part.length > 1 && isPadded)))
+  const codes = parts.map((part, at) =>
+    codeOf(order[at]!, order[at] === 'y' ? part.length > 2 : part.startsWith('0') || (part.length > 1 && isPadded)),
+  )
   const [hours = 0, minutes = 0, seconds = 0] = time.split(':').map(Number)
   return { serial: serial + (hours * 3600 + minutes * 60 + seconds) / 86_400, format: codes.join(sign) + timeFormatOf(field) }
+}
+
+/** A time alone, in the same way. */
+export function timeIn(field: string): { serial: number; format: string } | undefined {
+  const [, hours, minutes, seconds] = TIME.exec(field) ?? []
+  if (hours === undefined) return undefined
+  const code = Number(hours) >= 24 ? '[h]' : hours.length > 1 ? 'hh' : 'h'
+  return {
+    serial: (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / 86_400,
+    format: `${code}:mm${seconds === undefined ? '' : ':ss'}`,
+  }
 }
 
 /** Undefined for a year that comes first: what ends with one is no date of that writing. */

@@ -20,8 +20,8 @@ export interface FieldNumber {
   isParted: boolean
   /** What stands before and behind the digits, with its blank. */
   money?: readonly [before: string, after: string]
-  /** As accountants write what is less than nothing. */
-  isInBrackets?: boolean
+  /** What its format has before and behind an amount that is less than nothing, where that is no hyphen before it. */
+  negative?: readonly [before: string, after: string]
   /** As banks write what comes in. */
   hasPlus?: boolean
   /** The format of a percentage, with the decimals and the blank that it has. */
@@ -40,8 +40,12 @@ const PERCENT = /^(-?[\d.,]*\d)([ \u00a0]?%)$/
 /** Three groups of three are the numbers of taxpayers and telephones. */
 const NINE_DIGITS = /^\d{3}([.,])\d{3}\1\d{3}$/
 const SIGNED = /^-?[\d.,]+$/
-/** Without cents it may be the number of a clause. */
-const IN_BRACKETS = /^\(([^-()]*\d[.,]\d\d(?!\d)[^-()]*)\)$/
+/** As accountants, programs of accounting and typesetters write what is less than nothing. Without cents it may be a clause or the begin of a span. */
+const NEGATIVES: readonly [RegExp, before: string, after: string][] = [
+  [/^\(([^-()]*\d[.,]\d\d(?!\d)[^-()]*)\)$/, '(', ')'],
+  [/^([^-+()]*\d[.,]\d\d)-$/, '', '-'],
+  [/^\u2212([^-+()]*\d[.,]\d\d(?!\d)[^-+()]*)$/, '"\u2212"', ''],
+]
 /** Without cents it may be a telephone. */
 const WITH_PLUS = /^\+([^-+()]*\d[.,]\d\d(?!\d)[^-+()]*)$/
 const MONEY = [...SIGNS_OF_MONEY, 'EUR', 'USD', 'GBP', 'BRL', 'CHF'].map(sign => sign.replace('$', String.raw`\$`)).join('|')
@@ -74,7 +78,7 @@ export function numberColumnsOf(sample: readonly (readonly string[])[], delimite
 
 /** Undefined for a text. */
 export function numberIn(field: string, column: number, { points, commas, hasDecimalCommas }: NumberColumns): FieldNumber | undefined {
-  const { digits, money, isInBrackets, hasPlus, percent } = moneyIn(field)
+  const { digits, money, negative, hasPlus, percent } = moneyIn(field)
   const hasPoints = points.has(column)
   if (!hasPoints && hasDecimalCommas && digits.includes('.')) return undefined
   const isEuropean = hasPoints && (WITH_COMMA.test(digits) || PARTED_BY_POINTS.test(digits))
@@ -85,7 +89,7 @@ export function numberIn(field: string, column: number, { points, commas, hasDec
     number: percent ? hundredth(number) : number,
     isParted: isEnglish || (isEuropean && digits.includes('.')),
     ...(money && { money }),
-    ...(isInBrackets && { isInBrackets }),
+    ...(negative && { negative }),
     ...(hasPlus && { hasPlus }),
     ...(percent && { percent: `0${/\.\d+$/.exec(number)?.[0].replaceAll(/\d/g, '0') ?? ''}${percent}` }),
   }
@@ -106,14 +110,15 @@ export function isNumericCell(field: string): boolean {
 }
 
 /** "€ -5", "-€5" and "(€5.00)" say the same. */
-function moneyIn(written: string): { digits: string } & Pick<FieldNumber, 'money' | 'isInBrackets' | 'hasPlus' | 'percent'> {
+function moneyIn(written: string): { digits: string } & Pick<FieldNumber, 'money' | 'negative' | 'hasPlus' | 'percent'> {
   const field = PARTED_BY_BLANKS.test(written) ? written.replaceAll(/(?<=\d)\s(?=\d)/g, '.') : written
   const [, percentage, percent] = PERCENT.exec(field) ?? []
   if (percentage !== undefined) return { digits: percentage, percent }
-  const [, inBrackets] = IN_BRACKETS.exec(field) ?? []
-  if (inBrackets !== undefined) {
-    const { digits, money } = moneyIn(inBrackets)
-    return { digits: `-${digits}`, ...(money && { money }), isInBrackets: true }
+  for (const [pattern, before, after] of NEGATIVES) {
+    const [, amount] = pattern.exec(field) ?? []
+    if (amount === undefined) continue
+    const { digits, money } = moneyIn(amount)
+    return { digits: `-${digits}`, ...(money && { money }), negative: [before, after] }
   }
   const [, withPlus] = WITH_PLUS.exec(field) ?? []
   if (withPlus !== undefined) return { ...moneyIn(withPlus), hasPlus: true }

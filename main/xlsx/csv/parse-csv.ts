@@ -17,6 +17,11 @@ const SAMPLE_LINES = 20
 /** So many rows show how a file writes its numbers and dates. */
 export const SAMPLE_ROWS = 1_000
 
+/** The first rows, without the blanks that only align their fields. */
+export function sampleOf(rows: readonly (readonly string[])[]): string[][] {
+  return rows.slice(0, SAMPLE_ROWS).map(fields => fields.map(field => field.trim()))
+}
+
 /** Some files name their delimiter in a first line, "sep=;", which belongs to no row. */
 export function partCsv(text: string): { delimiter: string; separatorLine: string; content: string } {
   const [separatorLine = '', delimiter] = SEPARATOR_LINE.exec(text) ?? []
@@ -26,14 +31,22 @@ export function partCsv(text: string): { delimiter: string; separatorLine: strin
 /** The one that comes most often in the first lines. Commas within numbers count only where there is no other. */
 function sniffDelimiter(text: string): string {
   const counts = DELIMITERS.map(() => 0)
-  for (const line of text.slice(0, SAMPLE_LENGTH).split(/\r?\n/, SAMPLE_LINES)) {
+  const lines = text.slice(0, SAMPLE_LENGTH).split(/\r?\n/, SAMPLE_LINES)
+  for (const line of lines) {
     let isQuoted = false
     for (const letter of line.replace(DECIMAL_COMMA, '')) {
       if (letter === '"') isQuoted = !isQuoted
       else if (!isQuoted && DELIMITERS.includes(letter)) counts[DELIMITERS.indexOf(letter)]!++
     }
   }
-  return DELIMITERS[counts.indexOf(Math.max(...counts))]!
+  const most = Math.max(...counts)
+  return most === 0 && isOneColumn(lines) ? ';' : DELIMITERS[counts.indexOf(most)]!
+}
+
+/** "Total" above "12,50" and "7,25": these commas part no fields, or the heading would have one, too. */
+function isOneColumn([heading = '', ...others]: readonly string[]): boolean {
+  const commas = others.map(line => line.split(',').length - 1)
+  return heading.trim() !== '' && !heading.includes(',') && Math.max(...commas) === 1
 }
 
 /** Rows at the end that hold nothing are left out. */

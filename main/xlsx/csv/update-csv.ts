@@ -8,7 +8,7 @@ import { formatValue } from '../number-format'
 import { decodeCsvBuffer, encodeCsv } from './charset'
 import { dateFormatOf, dateWritingsOf, isDate, timeFormatOf } from './dates'
 import { isNumericCell, numberColumnsOf, numberIn } from './numbers'
-import { SAMPLE_ROWS, fieldText, parseCsv, partCsv, splitCsv, type CsvRow } from './parse-csv'
+import { SAMPLE_ROWS, fieldText, parseCsv, partCsv, sampleOf, splitCsv, type CsvRow } from './parse-csv'
 
 interface ChangedCell {
   row: number
@@ -129,7 +129,7 @@ function fieldWriter(
   locale: string,
   { ops }: Pick<CsvChanges, 'ops'>,
 ): (value: string, column?: number, kind?: CellKind) => string {
-  const sample = stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText))
+  const sample = sampleOf(stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText)))
   const numbers = numberColumnsOf(sample, delimiter, locale)
   const width = sample.reduce((most, { length }) => Math.max(most, length), 0)
   const isParted = sample.some(fields => fields.some((field, column) => numberIn(field, column, numbers)?.isParted))

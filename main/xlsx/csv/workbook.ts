@@ -4,11 +4,11 @@ import { CodedError } from '../../../common'
 import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
-import { dateIn, dateWritingsOf, dayAndMonthOf, type DateWriting } from './dates'
+import { dateIn, dateWritingsOf, dayAndMonthOf, timeIn, type DateWriting } from './dates'
 import { valueWriting } from '../number-format'
-import { monthWritingsOf, serialOfMonth, type MonthWriting } from './months'
+import { dateInWords, wordWritingsOf, type WordWriting } from './dates-in-words'
 import { numberColumnsOf, numberIn, type FieldNumber, type NumberColumns } from './numbers'
-import { SAMPLE_ROWS, parseCsv, partCsv } from './parse-csv'
+import { SAMPLE_ROWS, parseCsv, partCsv, sampleOf } from './parse-csv'
 
 /** In characters. Longer texts are cut. */
 const USUAL_WIDTH = 8
@@ -46,7 +46,7 @@ export function blankXlsxBuffer(sheetName = 'Sheet1'): Promise<Uint8Array> {
  */
 export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDate = ISO_DATE): Promise<Uint8Array> {
   const rows = parseCsv(csv, ',')
-  const sample = rows.slice(0, SAMPLE_ROWS)
+  const sample = sampleOf(rows)
   return xlsxBufferFromRows(rows, sheetName, {
     numbers: PLAIN_NUMBERS,
     hasMarkedTexts: true,
@@ -71,17 +71,17 @@ export async function csvToXlsxBuffer(
   const rows = parseCsv(content, delimiter)
   if (rows.length === 0) throw new CodedError('no-rows', 'the text has no rows')
   if (rows.length > LAST_ROW + 1 || rows.some(fields => fields.length > LAST_COLUMN + 1)) onCut()
-  const sample = rows.slice(0, SAMPLE_ROWS)
+  const sample = sampleOf(rows)
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
   const numbers = numberColumnsOf(sample, delimiter, locale)
   const dates = dateWritingsOf(sample, numbers.hasDecimalCommas ? 'dmy' : dayAndMonthOf(shortDate))
   const areParted = sample.some(fields => fields.some((field, column) => numberIn(field, column, numbers)?.isParted))
-  const months = monthWritingsOf(sample, valueWriting(locale, shortDate))
+  const words = wordWritingsOf(sample, valueWriting(locale, shortDate))
   const codes = codeColumns(sample, numbers, dates)
   return xlsxBufferFromRows(rows, sheetName, {
     numbers,
     dates,
-    months,
+    words,
     codes,
     areParted,
     widths: columnWidths(sample, numbers, MOST_WIDTH_IN_FILE),
@@ -93,7 +93,7 @@ interface FileWriting {
   numbers: NumberColumns
   /** By column. */
   dates: readonly (DateWriting | undefined)[]
-  months?: readonly (MonthWriting | undefined)[]
+  words?: readonly (WordWriting | undefined)[]
   /** Columns whose digits are no numbers. */
   codes?: ReadonlySet<number>
   /** "'2.3" is a text, as where it is typed. */
@@ -109,7 +109,7 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
   const zip = new ZipArchive()
   const {
     dates = [],
-    months = [],
+    words = [],
     codes = new Set(),
     widths = [],
     numbers = PLAIN_NUMBERS,
@@ -126,17 +126,19 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
   const attributeOf = (format: string | undefined): string => (format === undefined ? '' : ` s="${styleOf(format)}"`)
   const valueXml = (address: string, value: string | number, format: string | undefined): string =>
     `<c r="${address}"${attributeOf(format)}><v>${value}</v></c>`
-  const textXml = (address: string, text: string, format?: string): string =>
-    `<c r="${address}"${attributeOf(format)} t="inlineStr"><is><t xml:space="preserve">${escapeCellText(text)}</t></is></c>`
+  const textXml = (address: string, text: string, numberFormat?: string): string => {
+    // In one line, a house number and the code of the town below it would be one number.
+    const style = text.includes('\n') ? ` s="${styles.resolveStyle(0, { numberFormat, wrapText: true })}"` : attributeOf(numberFormat)
+    return `<c r="${address}"${style} t="inlineStr"><is><t xml:space="preserve">${escapeCellText(text)}</t></is></c>`
+  }
   const cellXml = (address: string, field: string, column: number): string => {
     if (writing?.hasMarkedTexts && MARKED_TEXT.test(field)) return textXml(address, field.slice(1))
     if (codes.has(column)) return textXml(address, field, TEXT_FORMAT)
-    const found = numberIn(field, column, numbers)
+    const value = field.trim()
+    const found = numberIn(value, column, numbers)
     if (found) return valueXml(address, found.number, formatOf(found, areParted))
-    const date = dates[column] && dateIn(field, dates[column])
+    const date = (dates[column] && dateIn(value, dates[column])) ?? (words[column] && dateInWords(value, words[column])) ?? timeIn(value)
     if (date) return valueXml(address, date.serial, date.format === ISO_DATE ? shortDate : date.format)
-    const month = months[column] && serialOfMonth(field, months[column])
-    if (month !== undefined) return valueXml(address, month, months[column]!.code)
     return textXml(address, field)
   }
   const columns = columnsXml(widths, column => (codes.has(column) ? styleOf(TEXT_FORMAT) : undefined))
@@ -148,7 +150,7 @@ function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, 
 }
 
 /** Shows amounts with all their figures and their currency, as the file does: "1.377,70 €", not "1377,7". Clause 2.10 is not 2.1 either. */
-function formatOf({ number, isParted, money, isInBrackets, hasPlus, percent }: FieldNumber, areParted: boolean): string | undefined {
+function formatOf({ number, isParted, money, negative, hasPlus, percent }: FieldNumber, areParted: boolean): string | undefined {
   if (percent) return percent
   const decimals = DECIMALS.exec(number)?.[1]!.length ?? 0
   if (decimals !== CENTS && !isParted && !money) return undefined
@@ -156,7 +158,7 @@ function formatOf({ number, isParted, money, isInBrackets, hasPlus, percent }: F
   const sign = (text: string): string => text && `"${text}"`
   const amount = money ? sign(money[0]) + digits + sign(money[1]) : digits
   if (hasPlus) return `+${amount};-${amount}`
-  return isInBrackets ? `${amount};(${amount})` : amount
+  return negative ? `${amount};${negative[0]}${amount}${negative[1]}` : amount
 }
 
 /** Those with "01067" beside "20095": as a number, the second would be none of them, and what is typed below would lose its zeros. */
@@ -181,7 +183,7 @@ function columnWidths(rows: readonly (readonly string[])[], numbers = PLAIN_NUMB
   const widths: number[] = []
   for (const fields of rows) {
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
-      const isNumber = /^[-\d.,/]+(?:[ T][\d:]+)?$/.test(field) || numberIn(field, column, numbers) !== undefined
+      const isNumber = /^[-\d.,/:]+(?:[ T][\d:]+)?$/.test(field) || numberIn(field, column, numbers) !== undefined
       if (!isNumber && !fields[column + 1]) continue
       const width = isNumber ? field.length * FIGURE_WIDTH : field.length + CAPITAL_WIDTH * (field.match(/\p{Lu}/gu)?.length ?? 0)
       widths[column] = Math.max(widths[column] ?? 0, Math.ceil(width))

@@ -213,7 +213,7 @@ function readFraction(text: string): ReadValue | undefined {
 }
 
 /** Two digits mean the years from 1930 to 2029. */
-function fullYear(text: string): number {
+export function fullYear(text: string): number {
   const year = Number(text)
   return year >= 100 ? year : year + (year < 30 ? 2000 : 1900)
 }

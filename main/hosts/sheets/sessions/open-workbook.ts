@@ -4,6 +4,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { ToldError, errorCode, getUiLang, oneOf, type Lang } from '../../../../common'
 import { extensionOf } from '../../../files'
+import { isCompoundFile } from '../../../files/compound/signature'
 import { decryptOpenWorkbook, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { readFailureText, sha256Hex, soundPackage, tFiles, type DiskState } from '../../shared'
 import { tm } from '../../../shell'
@@ -129,8 +130,10 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
     await keep(workbook)
     return { format: 'csv', digest: sha256Hex(workbook), isRestored, text, warnings }
   }
-  const format = extension === 'xls' ? 'old' : 'workbook'
-  if (format === 'old' && !restored) {
+  // Portals give the old name to new workbooks, and the new one to old ones: what a file is, it tells itself.
+  const isPackage = ZIP_SIGNATURE.equals(bytes.subarray(0, ZIP_SIGNATURE.length)) || isEncryptedOfficeFile(bytes)
+  const format = extension === 'xls' || (isCompoundFile(bytes) && !isPackage) ? 'old' : 'workbook'
+  if (format === 'old' && !isPackage && !restored) {
     // Old workbooks have many bytes of zero from the start on.
     const exported = bytes.subarray(0, START_BYTES).includes(0)
       ? undefined
