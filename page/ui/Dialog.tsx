@@ -41,6 +41,7 @@ export function Dialog(props: DialogProps) {
   const { title, onClose, actions, size = 'normal', initialFocus, isChanged, isBusy, children } = props
   const { isMessage = typeof children === 'string' } = props
   const isInFront = usePageOutOfReach()
+  const wasPressed = usePressSinceOpen()
   const box = useRef<HTMLDivElement>(null)
   const body = (
     <div ref={scrollByKeys} className="ui-dialog-body">
@@ -48,7 +49,11 @@ export function Dialog(props: DialogProps) {
     </div>
   )
   return (
-    <Parts.Root open={isInFront} onOpenChange={isOpen => !isOpen && !isBusy && onClose()} disablePointerDismissal={isChanged}>
+    <Parts.Root
+      open={isInFront}
+      onOpenChange={(isOpen, { reason }) => !isOpen && !isBusy && (reason !== 'outside-press' || wasPressed.current) && onClose()}
+      disablePointerDismissal={isChanged}
+    >
       <Parts.Portal keepMounted>
         <Parts.Backdrop className="ui-backdrop" />
         <Parts.Popup
@@ -65,6 +70,27 @@ export function Dialog(props: DialogProps) {
       </Parts.Portal>
     </Parts.Root>
   )
+}
+
+/**
+ * A press that takes what a field holds may bring a message about it, and goes on beside that. It neither ends the dialog, before anybody has
+ * read it, nor takes the keys from it.
+ */
+function usePressSinceOpen(): RefObject<boolean> {
+  const wasPressed = useRef(false)
+  useEffect(() => {
+    const press = (): void => void (wasPressed.current = true)
+    const goOn = (event: MouseEvent): void => {
+      if (!wasPressed.current) event.preventDefault()
+    }
+    window.addEventListener('pointerdown', press, true)
+    window.addEventListener('mousedown', goOn, true)
+    return () => {
+      window.removeEventListener('pointerdown', press, true)
+      window.removeEventListener('mousedown', goOn, true)
+    }
+  }, [])
+  return wasPressed
 }
 
 /** Whoever has drawn or clicked beside the fields has left them, and Enter takes what they hold all the same. */

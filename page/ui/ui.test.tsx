@@ -138,6 +138,24 @@ test('a dropdown is used by keyboard, and its Escape leaves the dialog around it
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
+test('a dialog ends with a press beside it, but not with the one that has brought it', async () => {
+  const onClose = vi.fn()
+  render(
+    <Dialog title="Names" onClose={onClose}>
+      This is no name.
+    </Dialog>,
+  )
+  await act(() => new Promise(resolve => setTimeout(resolve, 50)))
+  const beside = document.querySelector('.ui-backdrop')!
+  // The browser would give the keys to what lies there.
+  expect(fireEvent.mouseDown(beside)).toBe(false)
+  fireEvent.click(beside)
+  expect(onClose).not.toHaveBeenCalled()
+  fireEvent.pointerDown(beside)
+  fireEvent.click(beside)
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
 test('Enter takes what a dialog holds, also for who has clicked beside its fields', () => {
   const onSubmit = vi.fn()
   const draw = (isIncomplete: boolean) => (

@@ -236,6 +236,7 @@ test('only what was changed differs in the file', () => {
     ],
     ['2026-04-15 09:30\n', '15/06/2026 14:00', { cells: [{ ...cell(0, 0, false), number: 46_188 + 14 / 24 }] }, '2026-06-15 14:00\n'],
     ['4/15/2026\n', '02/06/2026', { cells: [{ ...cell(0, 0, false), number: 46_175 }] }, '6/2/2026\n'],
+    ['4/15/26\n', '02/06/2026', { cells: [{ ...cell(0, 0, false), number: 46_175 }] }, '6/2/26\n'],
     ['4/15/2026\n', '02/06/2026', { fills: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: 0, value: 46_175 }] }, '6/2/2026\n'],
     // So does the day that a formula gives: first a new formula, then those that a save has left in the sheet, with new results and old ones.
     [

@@ -19,6 +19,7 @@ const LANGUAGES: Record<string, readonly [shortDate: string, cases: Cases]> = {
     'm/d/yyyy',
     [
       ['1,250.50', 1250.5, '#,##0.00'],
+      ['\u22121,250.50', -1250.5, '#,##0.00'],
       ['$1,250', 1250, '"$"#,##0'],
       ['3/1/2025', MARCH, 'm/d/yyyy'],
       ['1 Mar', MARCH, 'd-mmm'],

@@ -82,9 +82,10 @@ export function readValue(text: string, writing: ValueWriting): ReadValue | unde
   return readNumber(plain, writing) ?? readDate(plain, writing) ?? readTime(plain) ?? readFraction(plain)
 }
 
-/** East Asian keyboards also write wide ones, and wide signs between them. */
+/** East Asian keyboards also write wide ones, and wide signs between them; books and web pages have a minus of their own. */
 function withLatinDigits(text: string): string {
   return text
+    .replace(/^\u2212/, '-')
     .replaceAll(/[！-～]/g, wide => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
     .replaceAll('￥', '¥')
     .replaceAll(OTHER_DIGIT, digit =>

@@ -240,7 +240,7 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
     ['=IF(A1>10,5,3)', '=IF(A1>10,5,3)'],
     ['=SUM({1,2;3,4})&"a;SOMA(1)"', '=SUM({1,2;3,4})&"a;SOMA(1)"'],
     ['=Soma!A1', '=Soma!A1'],
-    ['=SOMA(Caso[[#cabeçalhos];[Dias]];Caso[#Totais])', '=SUM(Caso[[#Headers];[Dias]],Caso[#Totals])'],
+    ['=SOMA(Caso[[#cabeçalhos];[Dias]];Caso[#Totais])', '=SUM(Caso[[#Headers],[Dias]],Caso[#Totals])'],
     ['=SUBSTITUIR(A1;"a";"b")&SUBSTITUIR(A1;2;1;B1)', '=SUBSTITUTE(A1,"a","b")&REPLACE(A1,2,1,B1)'],
     ['=PRI.MAIÚSCULA(A1)&VP(0,1;2;3)', '=PROPER(A1)&PV(0.1,2,3)'],
     // As many in Portugal still write.
@@ -251,6 +251,7 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
     ['=IF(B2>1.5,ROUND(B2*0.23,2),FALSE)', '=SE(B2>1,5;ARRED(B2*0,23;2);FALSO)'],
     ['=SQRT(2.25)+SUM({1.5,2;3,4})', '=RAIZQ(2,25)+SOMA({1.5,2;3,4})'],
     ['=ABS(A1*1.5)', '=ABS(A1*1.5)'],
+    ['=SUM(Caso[[#All],[Dias]])', '=SOMA(Caso[[#Tudo];[Dias]])'],
     ['=(A1+B1)*1.5&"a,1.5"', '=(A1+B1)*1,5&"a,1.5"'],
   ] as const) {
     expect(localWriting(english, ',')).toBe(shown)
@@ -285,7 +286,7 @@ test('every function that has a name of its own in a language is read and writte
   ] as const) {
     setUiLang(language)
     expect(englishWriting(typed, ',')).toBe(english)
-    expect(localWriting(english.replace('#All', '#Alle'), ',')).toBe(typed)
+    expect(localWriting(english, ',')).toBe(typed)
   }
   for (const language of ['pt', 'de', 'es', 'fr'] as const) {
     setUiLang(language)

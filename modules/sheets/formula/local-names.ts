@@ -9,6 +9,7 @@ export interface LocalNames {
   errors: Readonly<Record<string, string>>
   /** To the English ones, in small letters. */
   tableParts: ReadonlyMap<string, string>
+  ownTableParts: ReadonlyMap<string, string>
 }
 
 interface Translation {
@@ -162,5 +163,6 @@ function namesOf({ functions, others = '', errors, tableParts }: Translation): L
     english: new Map(pairsOf(`${functions} ${others}`).map(([english, local]) => [local, english])),
     errors,
     tableParts: new Map(tableParts.map((part, at) => [part, TABLE_PARTS[at]!])),
+    ownTableParts: new Map(tableParts.map((part, at) => [TABLE_PARTS[at]!, part.replace(/\p{L}/u, letter => letter.toUpperCase())])),
   }
 }

@@ -121,11 +121,17 @@ function englishName({ kind, text }: Piece): string {
 }
 
 function withEnglishParts(text: string): string {
-  return text.replaceAll(/(?<=\[)#[^\]]+(?=\])/g, part => localNames()?.tableParts.get(part.toLowerCase()) ?? part)
+  return text.replaceAll(/(?<=\[)#[^\]]+(?=\])/g, part => localNames()?.tableParts.get(part.toLowerCase()) ?? part).replaceAll('];[', '],[')
 }
 
 function localName({ kind, text }: Piece): string {
-  return kind === 'function' || (kind === 'word' && isTruth(text)) ? localFunction(text) : text
+  if (kind === 'function' || (kind === 'word' && isTruth(text))) return localFunction(text)
+  return kind === 'word' ? withOwnParts(text) : text
+}
+
+function withOwnParts(text: string): string {
+  const own = localNames()?.ownTableParts
+  return own ? text.replaceAll(/(?<=\[)#[^\]]+(?=\])/g, part => own.get(part) ?? part).replaceAll('],[', '];[') : text
 }
 
 /** The two words that are values without brackets. */

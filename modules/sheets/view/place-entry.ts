@@ -6,6 +6,9 @@ import type { Layout } from '../grid/layout'
 import { cellArea } from '../model/selection'
 import type { Desk } from '../desk/desk'
 
+/** What is told beneath the field is as wide at most. */
+const HELP_WIDTH = 480
+
 export function placeEntry({ editor, entry }: Desk, field: HTMLElement, layout: Layout): void {
   const frame = field.parentElement!
   const { isOpen } = entry.snapshot
@@ -19,6 +22,7 @@ export function placeEntry({ editor, entry }: Desk, field: HTMLElement, layout: 
   const left = Math.min(Math.max(x, headingWidth), options.width - 20)
   const top = Math.min(Math.max(y, headingHeight), options.height - 20)
   frame.toggleAttribute('data-above', top > options.height / 2)
+  frame.toggleAttribute('data-leftwards', options.width - left < Math.min(HELP_WIDTH, left + width))
   frame.style.transform = `translate(${left - 1}px, ${top - 1}px)`
   field.style.minWidth = `${width + 1}px`
   field.style.minHeight = `${height + 1}px`
