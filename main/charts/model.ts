@@ -167,6 +167,8 @@ export interface ChartSeriesModel {
   pointLabels?: (PointLabel | null)[]
   /** Where its labels are others than the chart's. */
   ownLabels?: ChartLabels
+  /** Where a point's label looks otherwise than those of its series. */
+  pointLabelLooks?: (ChartLabels | null)[]
   /** The format of the numbers in its labels, where that is another than the chart's. */
   labelFormat?: string
   dash?: string

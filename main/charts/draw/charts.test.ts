@@ -62,6 +62,14 @@ test('labels of a series may have their own colour, place and words, and a box',
   expect([white!.y > chart.bars[0]!.y, dark!.y < chart.bars[1]!.y]).toEqual([true, true])
   const box = chart.swatches.find(({ color }) => color === '#FFFFFF')!
   expect(box.x < dark!.x && box.y <= dark!.y && box.h > dark!.fontSizePx).toBe(true)
+
+  for (const kind of ['bar', 'line', 'pie', 'scatter'] as const) {
+    const points = { ...series([1, 2, 3])[0]!, pointLabelLooks: [null, null, { dataLabelColor: '#FF0000', dataLabelPt: 30 }] }
+    const own = draw({ kind, categories: ['a', 'b', 'c'], series: [points], dataLabels: true }).labels.filter(
+      ({ color }) => color === '#FF0000',
+    )
+    expect(own, kind).toMatchObject([{ text: '3', fontSizePx: 40 }])
+  }
 })
 
 test('numbers in files decide nothing about memory', () => {

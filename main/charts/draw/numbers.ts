@@ -34,9 +34,10 @@ function local(number: string): string {
   return number.replaceAll(/[.,]/g, sign => (sign === '.' ? decimal : group))
 }
 
-/** Series may have labels of their own. */
-export function labelsOf(model: ChartModel, index: number): ChartLabels {
-  return model.series[index]!.ownLabels ?? model
+/** Series may have labels of their own, and points too. */
+export function labelsOf(model: ChartModel, index: number, category = -1): ChartLabels {
+  const { pointLabelLooks, ownLabels } = model.series[index]!
+  return pointLabelLooks?.[category] ?? ownLabels ?? model
 }
 
 /**
@@ -51,7 +52,7 @@ export function labelAt(model: ChartModel, index: number, category: number, show
   if (value === null || label === false) return ''
   if (label !== true)
     return label.map(piece => (typeof piece === 'string' ? piece : filledIn(model, series, category, piece.field))).join('')
-  const { dataLabelSerName, dataLabelCatName, dataLabelNoValue } = labelsOf(model, index)
+  const { dataLabelSerName, dataLabelCatName, dataLabelNoValue } = labelsOf(model, index, category)
   const parts = [
     dataLabelSerName && name,
     dataLabelCatName && model.categories[category],

@@ -120,14 +120,14 @@ function slicesOf(model: ChartModel, { series, values, total, explosions }: Ring
 
 /** Labels stand where the chart says, else in their slices, and beside the pie where these are too small for them. */
 function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readonly Slice[], disc: Disc): void {
-  const own = labelsOf(model, ring.series)
-  const { dataLabelPlace: place, dataLabelColor, dataLabelBold: bold, dataLabelFill: fill } = own
-  const size = labelSizeOf(pen, own)
   const isRing = disc.innerR > 0
   const labels: PieLabel[] = []
   for (const slice of slices) {
     const text = labelText(model, ring, slice)
     if (text === '') continue
+    const own = labelsOf(model, ring.series, slice.index)
+    const { dataLabelPlace: place, dataLabelColor, dataLabelBold: bold, dataLabelFill: fill } = own
+    const size = labelSizeOf(pen, own)
     const middle = slice.startDeg + slice.sweepDeg / 2
     const way = isRing ? (1 + disc.innerR / disc.rx) / 2 : place === 'inEnd' ? 0.82 : INSIDE
     const isOutside = !isRing && (place === 'outEnd' || (!place && !fits(slice, disc, pen.width(text, size), size)))
@@ -153,9 +153,9 @@ function drawLabels(pen: ChartPen, model: ChartModel, ring: Ring, slices: readon
       pen.node.box.h,
     )
   for (const { lines, x, top, look } of labels) {
-    const rim = OUTSIDE * halfWidth(disc, top, top + lines.length * LINE * size)
+    const rim = OUTSIDE * halfWidth(disc, top, top + lines.length * LINE * look.size)
     const beside = look.align === 'left' ? Math.max(x, disc.cx + rim) : look.align === 'right' ? Math.min(x, disc.cx - rim) : x
-    for (const [line, part] of lines.entries()) pen.label(part, beside, top + line * LINE * size, look)
+    for (const [line, part] of lines.entries()) pen.label(part, beside, top + line * LINE * look.size, look)
   }
 }
 
@@ -187,7 +187,7 @@ function linesBeside(pen: ChartPen, text: string, size: number): string[] {
 }
 
 function labelText(model: ChartModel, { series, total }: Ring, { index, value }: Pick<Slice, 'index' | 'value'>): string {
-  const { dataLabelsPct, dataLabelAddsPct } = labelsOf(model, series)
+  const { dataLabelsPct, dataLabelAddsPct } = labelsOf(model, series, index)
   const share = (code?: string): string => fmtDataLabel(value / total, code?.includes('%') ? code : '0%')
   return labelAt(model, series, index, (own, format) => {
     const number = dataLabelsPct ? share(format) : fmtDataLabel(own, format)

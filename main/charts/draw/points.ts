@@ -34,13 +34,18 @@ export function drawPoints(
   const { scatterStyle = 'lineMarker' } = model
   const isSmooth = scatterStyle.startsWith('smooth')
   const color = seriesColor(model, at)
-  const { dataLabelColor, dataLabelFill: fill, pointLabelPlace } = labelsOf(model, at)
-  const look = { size: size * 0.9, fill, color: dataLabelColor ?? model.textColor ?? '#404040' }
   const seen = points.filter(point => pen.isInside(...placeOf(point), plot))
   for (const point of seen) {
     const [x, y] = placeOf(point)
     const radius = radiusOf?.(point)
     if (radius) node.markers.push({ x, y, r: radius, color, ...pen.look({ border: own.border }) })
+    const { dataLabelPt, dataLabelColor, dataLabelBold: bold, dataLabelFill: fill, pointLabelPlace } = labelsOf(model, at, point.index)
+    const look = {
+      size: dataLabelPt === undefined ? size * 0.9 : pen.px(dataLabelPt),
+      color: dataLabelColor ?? model.textColor ?? '#404040',
+      bold,
+      fill,
+    }
     const label = besidePoint(pointLabelPlace, [x, y], radius || Math.max(2, pen.px(3)), size)
     pen.label(labelAt(model, at, point.index), label.x, label.y, { ...look, align: label.align })
   }

@@ -325,6 +325,14 @@ test('the labels of each series look as it says', () => {
   const own = { dataLabelColor: '#112233', dataLabelFill: '#FFFF00', dataLabelPt: 12, pointLabelPlace: 't' }
   expect(model.series[1]!.ownLabels).toEqual(own)
   expect(read(`<c:barChart>${series(bars).repeat(2)}</c:barChart>`)!.series[1]).not.toHaveProperty('ownLabels')
+
+  // What a single one does not say is as in the others.
+  const one = `<c:dLbl>${val('idx', 1)}${look('FF0000').replace('sz="1200"', 'b="1"')}</c:dLbl>`
+  const moved = `<c:dLbl>${val('idx', 0)}<c:layout/></c:dLbl>`
+  expect(read(`<c:barChart>${series(labels(moved + one + look('FFFFFF')))}</c:barChart>`)!.series[0]!.pointLabelLooks).toEqual([
+    null,
+    { dataLabelColor: '#FF0000', dataLabelBold: true, dataLabelPt: 12 },
+  ])
 })
 
 test('a switch without a value is on, and an empty title or legend is one', () => {

@@ -5,7 +5,7 @@ import { present } from '../../../common'
 import type { ChartLabels, ChartModel, LabelPlace, PointLabelPlace } from '../model'
 import { fillColorIn, type ChartTheme } from './colors'
 import { pointCount } from './points'
-import { defaultRunProperties, pointSize, textColor } from './texts'
+import { defaultRunProperties, pointSize, textColor, titleLook } from './texts'
 
 const PLACES: readonly LabelPlace[] = ['ctr', 'inBase', 'inEnd', 'outEnd']
 const POINT_PLACES: readonly PointLabelPlace[] = ['l', 'r', 't', 'b', 'ctr']
@@ -47,8 +47,29 @@ export function readLabels(plots: readonly XNode[], theme: ChartTheme | undefine
 
 /** Nothing where they are like those of the chart. */
 export function ownLabels(labels: XNode, chart: ChartLabels, theme: ChartTheme | undefined): ChartLabels | undefined {
-  const own = lookOf(settingsOf(labels, theme))
-  const isOther = Object.entries(own).some(([field, value]) => chart[field as keyof ChartLabels] !== value)
+  return unlessLike(lookOf(settingsOf(labels, theme)), chart)
+}
+
+/** What the label of a point does not say is as in those of its series. Nothing where all is. */
+export function ownLabel(label: XNode, series: XNode, theme: ChartTheme | undefined): ChartLabels | undefined {
+  const usual = lookOf(settingsOf(series, theme))
+  const own = lookOf(settingsOf(label, theme))
+  const { sizePt, bold, properties } = titleLook(label)
+  const shown = saysWhatItShows(label) ? own : usual
+  const look: ChartLabels = {
+    ...shown,
+    dataLabelPt: sizePt ?? usual.dataLabelPt,
+    dataLabelBold: (bold ?? usual.dataLabelBold) || undefined,
+    dataLabelColor: textColor(properties ?? {}, theme) ?? usual.dataLabelColor,
+    dataLabelFill: own.dataLabelFill ?? (has(label, 'c:spPr') ? undefined : usual.dataLabelFill),
+    dataLabelPlace: own.dataLabelPlace ?? usual.dataLabelPlace,
+    pointLabelPlace: own.pointLabelPlace ?? usual.pointLabelPlace,
+  }
+  return unlessLike(look, usual)
+}
+
+function unlessLike(own: ChartLabels, other: ChartLabels): ChartLabels | undefined {
+  const isOther = Object.entries(own).some(([field, value]) => other[field as keyof ChartLabels] !== value)
   return isOther ? present(own) : undefined
 }
 

@@ -23,7 +23,7 @@ import { readDash, readFill, type Fill } from '../../office-graphics/paints'
 import { readErrorBars, readTrendLines } from './added-lines'
 import { CLEAR, borderIn, fillColorIn, type ChartTheme } from './colors'
 import { above, type Plot } from './axes'
-import { ownLabels, saysWhatItShows, seenLabels, showsLabels } from './labels'
+import { ownLabel, ownLabels, saysWhatItShows, seenLabels, showsLabels } from './labels'
 import { formatOf, placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
 
 export interface SeriesReading {
@@ -138,6 +138,7 @@ function readOneSeries(
     smooth: (has(node, 'c:smooth') ? isSet(node, 'c:smooth') : areLinesCurved && kind === 'line') || undefined,
     pointLabels: points,
     ownLabels: areLabelled ? ownLabels(labels, dataLabels, theme) : undefined,
+    pointLabelLooks: pointLabelLooks(node, labels, theme, room),
     labelFormat: areLabelled || points?.some(Boolean) ? (labelFormat(labels) ?? formatOf(source) ?? '') : undefined,
     dash: dash === 'solid' ? undefined : dash,
     lineWidthPt: width && width / EMU_PER_PT,
@@ -187,6 +188,15 @@ function pointLabels(node: XNode, room: PositionRoom): (PointLabel | null)[] | u
   const fromCells = (areShown ? cells : []).flatMap((text, index) => (text === '' || known.has(index) ? [] : [[index, [text]] as const]))
   const all = placed<PointLabel>([...own, ...fromCells], room)
   return all.length > 0 ? all : undefined
+}
+
+function pointLabelLooks(node: XNode, usual: XNode, theme: ChartTheme | undefined, room: PositionRoom): (ChartLabels | null)[] | undefined {
+  const own = findChildren(at(node, 'c:dLbls'), 'c:dLbl').flatMap(label => {
+    const index = intAttr(at(label, 'c:idx'), 'val')
+    const look = index === undefined || isSet(label, 'c:delete') ? undefined : ownLabel(label, usual, theme)
+    return look ? [[index!, look] as const] : []
+  })
+  return own.length > 0 ? placed<ChartLabels>(own, room) : undefined
 }
 
 /** Nothing for a label that only stands elsewhere. */

@@ -97,7 +97,7 @@ export class Plots {
     const { fill, border, pointBorders, pointColors } = this.model.series[index]!
     const look = { fill: pointColors?.[category] ? undefined : fill, border: pointBorders?.[category] ?? border }
     this.pen.node.bars.push({ ...bar, color: pointColor(this.model, index, category), ...this.pen.look(look) })
-    const { dataLabelPlace = place } = labelsOf(this.model, index)
+    const { dataLabelPlace = place } = labelsOf(this.model, index, category)
     const isAhead = scale.shareOf(to) >= scale.shareOf(from)
     this.#barLabel(index, category, bar, isAhead, dataLabelPlace === 'outEnd' ? place : dataLabelPlace)
   }
@@ -110,7 +110,7 @@ export class Plots {
     isAhead: boolean,
     place: NonNullable<ChartModel['dataLabelPlace']>,
   ): void {
-    const size = this.#labelSize(index)
+    const size = this.#labelSize(index, category)
     const isInside = place !== 'outEnd'
     if (this.scales.isSideways) {
       const isRight = (place === 'inBase') !== isAhead
@@ -140,7 +140,7 @@ export class Plots {
     for (const [category] of this.#values(index)) {
       const { lower, upper } = edges[category]!
       if (this.pen.isInside(...upper, this.plot))
-        this.#label(index, category, upper[0], (lower[1] + upper[1]) / 2 - this.#labelSize(index) * 0.55, true)
+        this.#label(index, category, upper[0], (lower[1] + upper[1]) / 2 - this.#labelSize(index, category) * 0.55, true)
     }
     this.#area(index, [...edges.flatMap(({ upper }) => upper), ...edges.toReversed().flatMap(({ lower }) => lower)])
   }
@@ -156,7 +156,8 @@ export class Plots {
       const below = before.reduce((sum, other) => sum + (stack!.valueAt(other, category) ?? 0), 0)
       const [x, y] = this.#point(index, category, below + (stack ? (stack.valueAt(index, category) ?? 0) : value))
       const isSeen = pen.isInside(x, y, this.plot)
-      const label = besidePoint(isLine ? labelsOf(model, index).pointLabelPlace : 't', [x, y], 0, this.#labelSize(index))
+      const { pointLabelPlace } = labelsOf(model, index, category)
+      const label = besidePoint(isLine ? pointLabelPlace : 't', [x, y], 0, this.#labelSize(index, category))
       if (isSeen) this.#label(index, category, label.x, label.y, false, label.align)
       return { category, x, y, isSeen }
     })
@@ -249,15 +250,15 @@ export class Plots {
 
   #label(index: number, category: number, x: number, y: number, isInside: boolean, align: LabelLook['align'] = 'center'): void {
     const { model, pen } = this
-    const { dataLabelBold: bold, dataLabelColor, dataLabelFill: fill } = labelsOf(model, index)
+    const { dataLabelBold: bold, dataLabelColor, dataLabelFill: fill } = labelsOf(model, index, category)
     const color =
       dataLabelColor ??
       (isInside ? readableOn(fill ?? pointColor(model, index, category)) : (model.textColor ?? (bold ? '#000000' : '#404040')))
-    pen.label(labelAt(model, index, category), x, y, { size: this.#labelSize(index), color, bold, align, fill })
+    pen.label(labelAt(model, index, category), x, y, { size: this.#labelSize(index, category), color, bold, align, fill })
   }
 
-  #labelSize(index: number): number {
-    const { dataLabelPt } = labelsOf(this.model, index)
+  #labelSize(index: number, category: number): number {
+    const { dataLabelPt } = labelsOf(this.model, index, category)
     return dataLabelPt === undefined ? this.pen.labelSize * 0.9 : this.pen.px(dataLabelPt)
   }
 

@@ -65,7 +65,7 @@ export function buildBar3DNode(chart: ChartInput): DrawnChart | undefined {
     const { series: index, category } = column
     const { left, near, far, top, bottom } = placeOf(column)
     const text = labelAt(model, index, category)
-    const { dataLabelPt, dataLabelColor, dataLabelBold: bold, dataLabelFill: fill } = labelsOf(model, index)
+    const { dataLabelPt, dataLabelColor, dataLabelBold: bold, dataLabelFill: fill } = labelsOf(model, index, category)
     const size = dataLabelPt === undefined ? pen.labelSize * 0.9 : pen.px(dataLabelPt)
     const [x, y] = values.isStacked
       ? room.project(left + width / 2, (top + bottom) / 2, near)
