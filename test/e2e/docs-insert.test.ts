@@ -241,6 +241,20 @@ test('answers in the fields of a form stay, however the user goes on', async () 
   await expect.poll(async () => (await loadDocxZip(readFileSync(form))).text('word/document.xml')).toContain('>Rui<')
 })
 
+test('a day that is typed into a form is taken with Enter, which begins no new line', async () => {
+  const form = join(userData, 'date.docx')
+  const control = `<w:sdt><w:sdtPr><w:showingPlcHdr/><w:date><w:dateFormat w:val="d/M/yyyy"/></w:date></w:sdtPr><w:sdtContent><w:r><w:t>Which day?</w:t></w:r></w:sdtContent></w:sdt>`
+  writeFileSync(form, await docxBytes(`<w:p><w:r><w:t xml:space="preserve">On </w:t></w:r>${control}</w:p>`))
+  chmodSync(form, 0o666)
+  page = await program.open(form)
+  await inText(page, 'Which day?').click()
+  await page.locator('input[type="date"]').waitFor()
+  await program.type('02152027')
+  await program.press('Enter')
+  await inText(page, '15/2/2027').waitFor()
+  expect(await page.locator('.text p').count()).toBe(1)
+})
+
 test('a list of figures names its captions and no headings, beside contents that a program left to others to make', async () => {
   const run = (content: string): string => `<w:r>${content}</w:r>`
   const mark = (type: string): string => run(`<w:fldChar w:fldCharType="${type}"/>`)

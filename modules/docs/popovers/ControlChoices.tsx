@@ -24,7 +24,6 @@ interface Pressed {
 const FIRST_DAY = '1000'
 
 export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
-  const t = useStrings(DOCS_STRINGS)
   const [pressed, setPressed] = useState<Pressed>()
   const { view } = editor
   useEffect(() => {
@@ -83,14 +82,50 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
   }
   const date = asks(here) ? dateFormatOf(here) : undefined
   if (!date) return null
-  const pick = (day: string): void => {
+  const written = (day: string): string => writtenDate(day, date.format, date.language)
+  return (
+    <DateAnswer
+      key={here.from}
+      editor={editor}
+      onAnswer={day => answer(written(day))}
+      onFill={day => void editor.run(setControl(here, written(day)))}
+      onClose={close}
+    />
+  )
+}
+
+/** A day that is picked is the answer. One that is typed waits for Enter, which would else begin a new line in the text. */
+function DateAnswer({ editor, onAnswer, onFill, onClose }: Pick<TextAnswerProps, 'editor' | 'onAnswer' | 'onFill' | 'onClose'>) {
+  const t = useStrings(DOCS_STRINGS)
+  const typed = useRef<string>(undefined)
+  const leave = (): void => {
+    onClose()
+    if (typed.current && typed.current >= FIRST_DAY) onFill(typed.current)
+  }
+  useWriting(leave)
+  const finish = (day: string): void => {
     if (day < FIRST_DAY) return
-    close()
-    answer(writtenDate(day, date.format, date.language))
+    onClose()
+    onAnswer(day)
   }
   return (
-    <CursorPopover editor={editor} label={t('date')} onClose={close}>
-      <TextField type="date" autoFocus aria-label={t('date')} onChange={event => pick(event.target.value)} />
+    <CursorPopover editor={editor} label={t('date')} onClose={leave}>
+      <TextField
+        type="date"
+        autoFocus
+        aria-label={t('date')}
+        onKeyDown={event => {
+          const { value } = event.currentTarget
+          if (event.key !== 'Enter') return void (typed.current = event.key === 'Escape' ? undefined : value)
+          // The text has the keyboard by then, and would get a new line.
+          event.preventDefault()
+          finish(value)
+        }}
+        onChange={({ target: { value } }) => {
+          if (typed.current === undefined) finish(value)
+          else typed.current = value
+        }}
+      />
     </CursorPopover>
   )
 }

@@ -12,6 +12,16 @@ export function instructionOf({ fieldXml = '' }: PieceFields): string {
   return decodeXmlEntities(texts.join('')).trim()
 }
 
+/** Its result is to stay as it is. */
+export function isLocked({ fieldXml = '' }: PieceFields): boolean {
+  return /\sw:fldLock="(?:1|true|on)"/.test(fieldXml)
+}
+
+/** With another result. */
+export function withText(fields: PieceFields, text: string): PieceFields {
+  return { ...fields, text, ...(fields.fieldXml !== undefined && { fieldXml: withResult(fields.fieldXml, text) }) }
+}
+
 export function withResult(fieldXml: string, text: string): string {
   const runs = findElements(fieldXml, 'w:r').map(({ from, to }) => ({ from, to, xml: fieldXml.slice(from, to) }))
   const resultLike = (old: { xml: string } | undefined): string => {

@@ -5,7 +5,7 @@ import { Plugin } from 'prosemirror-state'
 import { changedRange } from '../../layout/touched-range'
 import { liveLines } from '../../model/live-text'
 import { inAllBlocks, oncePerNode } from '../../model/once-per-node'
-import { instructionOf, withResult } from '../../records/field-xml'
+import { instructionOf, isLocked, withText } from '../../records/field-xml'
 import type { PieceFields } from '../../records/runs'
 import { valueOf, type Decimal, type Numbers } from './expression'
 import { numberIn, writtenLike } from './written-number'
@@ -29,7 +29,7 @@ const allFormulas = inAllBlocks(block => {
   block.descendants((piece, at) => {
     const fields = piece.attrs.fields as PieceFields | undefined
     const [, says, quoted, plain] = (fields?.fieldXml?.includes('=') && FORMULA.exec(instructionOf(fields))) || []
-    if (fields && says) found.push({ at: at + 1, fields, says, picture: quoted ?? plain })
+    if (fields && says && !isLocked(fields)) found.push({ at: at + 1, fields, says, picture: quoted ?? plain })
   })
   return found
 })
@@ -52,7 +52,7 @@ export function followFormulas(): Plugin {
       })
       for (const { at, fields, text } of withResults(doc, followed)) {
         if (text === fields.text) continue
-        tr.setNodeAttribute(at, 'fields', { ...fields, text, fieldXml: withResult(fields.fieldXml!, text) } satisfies PieceFields)
+        tr.setNodeAttribute(at, 'fields', withText(fields, text))
       }
       return tr.docChanged ? tr : null
     },

@@ -22,7 +22,8 @@ const dropFirst: Command = ({ doc, tr }, dispatch) => (dispatch!(tr.delete(0, do
 const repeatFirst: Command = ({ doc, tr }, dispatch) => (dispatch!(tr.insert(0, doc.child(0))), true)
 
 test('captions are counted on when one goes or comes, each kind by itself, and references to them follow', async () => {
-  const reference = `<w:p>${words('See ')}${field('REF _Ref1 \\h', 'Figure 2')}</w:p>`
+  const [one, other] = [field, simple].map(write => write('REF _Ref1 \\h', 'Figure 2'))
+  const reference = `<w:p>${words('See ')}${one}${words(', ')}${other}</w:p>`
   const file = await opened(
     caption('1'),
     caption('I', { name: 'Table', switches: '\\* ROMAN' }),
@@ -30,9 +31,9 @@ test('captions are counted on when one goes or comes, each kind by itself, and r
     reference,
   )
   file.run(dropFirst)
-  expect(lines(file)).toEqual(['Table I – Plan', 'Figure 1 – Plan', 'See Figure 1'])
+  expect(lines(file)).toEqual(['Table I – Plan', 'Figure 1 – Plan', 'See Figure 1, Figure 1'])
   file.run(repeatFirst)
-  expect(lines(await file.reopened())).toEqual(['Table I – Plan', 'Table II – Plan', 'Figure 1 – Plan', 'See Figure 1'])
+  expect(lines(await file.reopened())).toEqual(['Table I – Plan', 'Table II – Plan', 'Figure 1 – Plan', 'See Figure 1, Figure 1'])
 })
 
 test('a reference can name a caption, by its number or its words, and follows it', async () => {

@@ -5,7 +5,7 @@ import { Plugin } from 'prosemirror-state'
 import type { Node } from 'prosemirror-model'
 import { formatNumber } from '../../../../main/office-graphics/lists'
 import { inAllBlocks, oncePerNode } from '../../model/once-per-node'
-import { instructionOf, withResult } from '../../records/field-xml'
+import { instructionOf, isLocked, withText } from '../../records/field-xml'
 import type { PieceFields } from '../../records/runs'
 
 interface Caption {
@@ -48,7 +48,7 @@ export const numberedCaptions = oncePerNode((doc: Node): readonly NumberedCaptio
     const count = restart === undefined ? (counts.get(name) ?? 0) + (/\\c/.test(switches) ? 0 : 1) : Number(restart)
     counts.set(name, count)
     // Those that begin anew at each heading count chapters, too.
-    const isKnown = !/\\[hs]/.test(switches)
+    const isKnown = !/\\[hs]/.test(switches) && !isLocked(caption.fields)
     const format = FORMATS.find(([pattern]) => pattern.test(switches))?.[1] ?? 'decimal'
     return { ...caption, number: isKnown ? formatNumber(count, format) : undefined }
   })
@@ -67,8 +67,7 @@ export function followCaptions(): Plugin {
       )
       for (const { at, fields, number } of others) {
         if (alone.has(at)) continue
-        const told = { ...fields, text: number!, fieldXml: withResult(fields.fieldXml!, number!) }
-        tr.setNodeAttribute(at, 'fields', told satisfies PieceFields)
+        tr.setNodeAttribute(at, 'fields', withText(fields, number!))
       }
       return tr.docChanged ? tr : null
     },

@@ -8,7 +8,7 @@ import type { ClauseNumbers } from '../../layout/numbers/clause-numbers'
 import { noteNumbers } from '../../layout/numbers/note-numbers'
 import { changedRange } from '../../layout/touched-range'
 import { bookmarkPlaces } from '../../model/bookmarks'
-import type { PieceFields } from '../../records/runs'
+import { withText } from '../../records/field-xml'
 import { crossReferences, referenceText, type Reference } from './reference-text'
 
 /** `lost` is what stands in the place of one whose clause is gone, as in other programs. */
@@ -19,14 +19,15 @@ export function followReferences(clauses: ClauseNumbers, lost: () => string): Pl
       // One document after the other: the numbers of its lists are counted when the first of its references asks.
       const [oldPlaces, places] = [bookmarkPlaces(before), bookmarkPlaces(doc)]
       const others = touchedReferences(before, doc, clauses).flatMap(reference => {
-        const { refField } = reference.fields
-        const isLost = oldPlaces.has(refField) && !places.has(refField)
+        const { target } = reference
+        const isLost = oldPlaces.has(target) && !places.has(target)
         const text = isLost ? lost() : referenceText(doc, reference, clauses)
         return text === undefined || text === reference.fields.text ? [] : { ...reference, text }
       })
-      for (const { at, fields, text } of others) {
-        const old = referenceText(before, { at: Math.min(at, before.content.size), fields }, clauses)
-        if (text !== old) tr.setNodeAttribute(at, 'fields', { ...fields, text } satisfies PieceFields)
+      for (const { text, ...reference } of others) {
+        const { at, fields } = reference
+        const old = referenceText(before, { ...reference, at: Math.min(at, before.content.size) }, clauses)
+        if (text !== old) tr.setNodeAttribute(at, 'fields', withText(fields, text))
       }
       return tr.docChanged ? tr : null
     },
@@ -42,7 +43,7 @@ export function followNewNumbers(view: EditorView, clauses: ClauseNumbers, renum
   for (const reference of followed) {
     const { at, fields } = reference
     const text = textOf(reference)
-    if (text !== undefined && text !== fields.text) tr.setNodeAttribute(at, 'fields', { ...fields, text } satisfies PieceFields)
+    if (text !== undefined && text !== fields.text) tr.setNodeAttribute(at, 'fields', withText(fields, text))
   }
   if (tr.docChanged) view.dispatch(tr.setMeta('addToHistory', false))
 }
@@ -57,10 +58,8 @@ function touchedReferences(before: Node, doc: Node, clauses: ClauseNumbers): rea
   if (!changed) return []
   const isOutside = (at: number): boolean => at < changed.from || at >= changed.to
   const [oldPlaces, places] = [bookmarkPlaces(before), bookmarkPlaces(doc)]
-  return references.filter(({ at, fields: { refField } }) => {
-    const place = places.get(refField)
-    return place
-      ? !(place.paragraph === oldPlaces.get(refField)?.paragraph && isOutside(place.at) && isOutside(at))
-      : oldPlaces.has(refField)
+  return references.filter(({ at, target }) => {
+    const place = places.get(target)
+    return place ? !(place.paragraph === oldPlaces.get(target)?.paragraph && isOutside(place.at) && isOutside(at)) : oldPlaces.has(target)
   })
 }

@@ -8,18 +8,28 @@ import { bookmarkPlaces, type BookmarkPlace } from '../../model/bookmarks'
 import { movedPiece, unitText } from '../../records/bookmarks'
 import { isDeleted } from '../../model/live-text'
 import { inAllBlocks } from '../../model/once-per-node'
+import { instructionOf, isLocked } from '../../records/field-xml'
 import { runsOf, type PieceFields } from '../../records/runs'
 
 export interface Reference {
   at: number
-  fields: PieceFields & { refField: string }
+  fields: PieceFields
+  /** The name of a bookmark. */
+  target: string
+  instruction: string
 }
+
+const SIMPLE_REFERENCE = /^(?:NOTE)?REF\s+(?:"([^"]+)"|([^\s\\]+))/
 
 export const crossReferences = inAllBlocks(block => {
   const found: Reference[] = []
   block.descendants((node, at) => {
     const fields = node.attrs.fields as PieceFields | undefined
-    if (node.type.name === 'piece' && fields?.refField) found.push({ at: at + 1, fields: { ...fields, refField: fields.refField } })
+    const { refField, refInstr = '', fieldXml } = fields ?? {}
+    const simple = fieldXml?.startsWith('<w:fldSimple') && !isLocked(fields!) ? instructionOf(fields!) : ''
+    const [, quoted, plain] = SIMPLE_REFERENCE.exec(simple) ?? []
+    const target = refField ?? quoted ?? plain
+    if (target) found.push({ at: at + 1, fields: fields!, target, instruction: refField === undefined ? simple : refInstr })
   })
   return found
 })
@@ -28,10 +38,9 @@ export const crossReferences = inAllBlocks(block => {
 const NO_NUMBER = '0'
 
 /** Nothing where the page cannot tell. */
-export function referenceText(doc: Node, { at, fields }: Reference, clauses: ClauseNumbers): string | undefined {
-  const place = bookmarkPlaces(doc).get(fields.refField)
+export function referenceText(doc: Node, { at, target, instruction }: Reference, clauses: ClauseNumbers): string | undefined {
+  const place = bookmarkPlaces(doc).get(target)
   if (!place) return undefined
-  const instruction = fields.refInstr ?? ''
   if (/\\p/.test(instruction)) return undefined
   if (/^\s*NOTEREF/.test(instruction)) return noteNumber(doc, place)
   const [, kind] = /\\([rnw])/.exec(instruction) ?? []
