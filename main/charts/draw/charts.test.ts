@@ -63,6 +63,9 @@ test('labels of a series may have their own colour, place and words, and a box',
   const box = chart.swatches.find(({ color }) => color === '#FFFFFF')!
   expect(box.x < dark!.x && box.y <= dark!.y && box.h > dark!.fontSizePx).toBe(true)
 
+  const { labels: signed } = draw({ categories: ['a', 'b'], series: series([1, -2]), dataLabels: true, dataLabelFmt: '0;[Red]-0' })
+  expect(signed.filter(({ color }) => color === '#ff0000').map(({ text }) => text)).toEqual(['-2'])
+
   for (const kind of ['bar', 'line', 'pie', 'scatter'] as const) {
     const points = { ...series([1, 2, 3])[0]!, pointLabelLooks: [null, null, { dataLabelColor: '#FF0000', dataLabelPt: 30 }] }
     const own = draw({ kind, categories: ['a', 'b', 'c'], series: [points], dataLabels: true }).labels.filter(

@@ -2,7 +2,7 @@
 
 import { numberSeparators } from '../../../common'
 import type { ChartLabels, ChartModel, ChartSeriesModel, LabelField } from '../model'
-import { shownInFormat } from '../parts'
+import { colorInFormat, shownInFormat } from '../parts'
 import { round12 } from './ticks'
 
 /** Whole digits, decimals, percent. */
@@ -38,6 +38,13 @@ function local(number: string): string {
 export function labelsOf(model: ChartModel, index: number, category = -1): ChartLabels {
   const { pointLabelLooks, ownLabels } = model.series[index]!
   return pointLabelLooks?.[category] ?? ownLabels ?? model
+}
+
+/** The format's own colour, which goes before all others. */
+export function colorOfValue(model: ChartModel, index: number, category: number): string | undefined {
+  const { values, labelFormat = model.dataLabelFmt } = model.series[index]!
+  const value = values[category]
+  return value != null && labelFormat?.includes('[') ? colorInFormat(value, labelFormat) : undefined
 }
 
 /**

@@ -1,7 +1,7 @@
 // Dates below a chart: numbers in its part, shown in the format that stands beside them.
 
 import { getUiLang, htmlLang, normalizeLang, numberSeparators, serialOfDay } from '../../../common'
-import { DEFAULT_SHORT_DATE, formatValue, readValue, userShortDate, valueWriting } from '../../xlsx/number-format'
+import { DEFAULT_SHORT_DATE, formatValue, readValue, showValue, userShortDate, valueWriting } from '../../xlsx/number-format'
 import { numberOf } from './cached-points'
 
 /** Texts, and numbers in other formats, stay as they are. */
@@ -13,6 +13,11 @@ export function dateText(text: string, format: string | undefined): string {
 /** As the user reads it. */
 export function shownInFormat(value: number, format: string): string {
   return formatValue(value, readersFormat(format), { locale: htmlLang(getUiLang()), separators: numberSeparators() }).trim()
+}
+
+/** What a format such as "0;[Red]-0" gives a number. */
+export function colorInFormat(value: number, format: string): string | undefined {
+  return showValue(value, format).color
 }
 
 /**

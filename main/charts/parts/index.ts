@@ -12,7 +12,7 @@ export {
   textDataXml,
   titleTextXml,
 } from './chart-markup'
-export { dateSerial, dateText, isDateFormat, shownInFormat } from './dates'
+export { colorInFormat, dateSerial, dateText, isDateFormat, shownInFormat } from './dates'
 export { aboveXml, labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'
 export { legendPlace, legendXml, type LegendPlace } from './legend'
 export {

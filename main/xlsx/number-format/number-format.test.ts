@@ -97,6 +97,8 @@ test('separators of a language, colours and fillings', () => {
     ['mm:ss.0', 0, '00:00,0', { separators }],
   ])
   expect(showValue(-5, '0;[Red]-0')).toEqual({ text: '-5', color: '#ff0000' })
+  const arrows = '[Color10]▲0%;[Color 3]▼0%;[Color57]0'
+  expect([0.1, -0.1, 0].map(value => showValue(value, arrows).color)).toEqual(['#008000', '#ff0000', undefined])
   expect(showValue(5, '_-"€"* #,##0.00_-')).toEqual({ text: ' €5.00 ', fill: { at: 2, character: ' ' } })
   expect(showValue('a', '@*.*-')).toEqual({ text: 'a', fill: { at: 1, character: '.' } })
 })

@@ -44,6 +44,11 @@ const COLORS: Record<string, string> = {
   magenta: '#ff00ff',
   cyan: '#00ffff',
 }
+/** "[Color1]" to "[Color56]". */
+const NUMBERED_COLORS =
+  '000000 ffffff ff0000 00ff00 0000ff ffff00 ff00ff 00ffff 800000 008000 000080 808000 800080 008080 c0c0c0 808080 9999ff 993366 ffffcc ' +
+  'ccffff 660066 ff8080 0066cc ccccff 000080 ff00ff ffff00 00ffff 800080 800000 008080 0000ff 00ccff ccffff ccffcc ffff99 99ccff ff99cc ' +
+  'cc99ff ffcc99 3366ff 33cccc 99cc00 ffcc00 ff9900 ff6600 666699 969696 003366 339966 003300 333300 993300 993366 333399 333333'
 const MARKS = { '.': 'point', ',': 'comma', '%': 'percent', '/': 'slash', '@': 'string' } as const
 
 const known = new Map<string, readonly FormatSection[]>()
@@ -56,6 +61,13 @@ export function parseFormat(code: string): readonly FormatSection[] {
   const sections = splitSections(code).map(parseSection)
   known.set(code, sections)
   return sections
+}
+
+function colorOf(bracket: string): string | undefined {
+  const name = bracket.toLowerCase()
+  if (Object.hasOwn(COLORS, name)) return COLORS[name]
+  const numbered = NUMBERED_COLORS.split(' ')[Number(/^color ?(\d+)$/.exec(name)?.[1]) - 1]
+  return numbered && `#${numbered}`
 }
 
 /** At semicolons outside of quotes, brackets and escapes. */
@@ -89,7 +101,7 @@ function parseSection(code: string): FormatSection {
       else if (currency) {
         text(currency[1]!)
         if (currency[2]) language = Number.parseInt(currency[2], 16)
-      } else if (Object.hasOwn(COLORS, bracket.toLowerCase())) color = COLORS[bracket.toLowerCase()]
+      } else if (colorOf(bracket)) color = colorOf(bracket)
       else if (/^(?:h+|m+|s+)$/i.test(bracket)) {
         tokens.push({ kind: 'elapsed', letter: bracket[0]!.toLowerCase().replace('m', 'n'), length: bracket.length })
       }

@@ -4,7 +4,7 @@ import type { ChartModel } from '../../model'
 import { drawAddedLines } from '../added-lines'
 import { addMarker, besidePoint } from '../markers'
 import { DEFAULT_GAP_PCT, seriesLine, pointColor, readableOn, seriesColor } from '../looks'
-import { labelAt, labelsOf } from '../numbers'
+import { colorOfValue, labelAt, labelsOf } from '../numbers'
 import { piecesOf } from '../pieces'
 import type { ChartPen, LabelLook, Rect } from '../pen'
 import { drawPoints, pointsOf } from '../points'
@@ -252,6 +252,7 @@ export class Plots {
     const { model, pen } = this
     const { dataLabelBold: bold, dataLabelColor, dataLabelFill: fill } = labelsOf(model, index, category)
     const color =
+      colorOfValue(model, index, category) ??
       dataLabelColor ??
       (isInside ? readableOn(fill ?? pointColor(model, index, category)) : (model.textColor ?? (bold ? '#000000' : '#404040')))
     pen.label(labelAt(model, index, category), x, y, { size: this.#labelSize(index, category), color, bold, align, fill })
