@@ -15,6 +15,7 @@ test('shapes and diagrams of the assistant have colours of the theme, unless it 
     { ...place, op: 'addSmartArt', layout: 'process', items: ['a', 'b'] },
     { ...place, op: 'addElement', kind: 'rect' },
     { ...place, op: 'addElement', kind: 'rect', stroke: { color: '#000000', widthEmu: 9525 } },
+    { op: 'applyHeaderFooter', settings: { slideNum: true } },
   ]
   expect((await call('edit_slides', { ops })).output).toContain('"applied":true')
   const [slide] = await editor.readAll()

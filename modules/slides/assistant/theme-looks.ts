@@ -8,11 +8,13 @@ import { newColours } from '../editing/new-colours'
 
 const LINE = /line|connector/i
 
-/** Without one, a shape would be nothing but its words. */
+/** Without one, a shape would be nothing but its words, which stand in its middle. */
 export function withThemeLook({ snapshot }: DeckEditor, op: EditOp, slideId: string | undefined): EditOp {
-  if (op.op !== 'addElement' || op.kind === 'textbox' || op.fill !== undefined || op.stroke !== undefined) return op
+  if (op.op !== 'addElement' || op.kind === 'textbox') return op
   const { fill, text } = newColours({ snapshot: { ...snapshot, slideId } })
-  return { ...op, ...(LINE.test(String(op.kind)) ? { stroke: { color: text, widthEmu: LINE_EMU } } : { fill }) }
+  const isPlain = op.fill === undefined && op.stroke === undefined
+  if (LINE.test(String(op.kind))) return isPlain ? { ...op, stroke: { color: text, widthEmu: LINE_EMU } } : op
+  return { ...op, ...(isPlain && { fill }), bodyPr: { anchor: 'ctr' } }
 }
 
 export async function dressDiagrams(

@@ -373,8 +373,11 @@ test('new elements stand above the others and are known by the ids that the scri
     ['addMedia', { kind: 'video', bytes: `data:video/mp4;base64,${PNG}`, poster: { bytes: PNG, ext: 'png' } }, 'picture'],
   ] as const) {
     const { opened, records, refusal } = await editDeck({ slides: [boxed(2, [0, 0, 9, 9])] }, { op, ...to0, ...fields })
-    const last = opened.deck.slides[0]!.elements.at(-1)!
-    expect([refusal, last.type, last.id]).toEqual([undefined, type, records[0]!.created![0]])
+    expect([refusal, opened.deck.slides[0]!.elements.at(-1)!.type]).toEqual([undefined, type])
+    // Footers have the slide read anew.
+    const numbered = { op: 'applyHeaderFooter', settings: { slideNum: true } }
+    const later = await editDeck(opened, numbered, { op: 'deleteElement', target: { slide: 0, el: records[0]!.created![0] } })
+    expect([later.refusal, opened.deck.slides[0]!.elements.length]).toEqual([undefined, 2])
   }
   for (const [op, fields, refusal] of [
     ['addElement', { kind: 'box' }, 'op "addElement" needs "kind": "textbox" or a preset geometry name.'],

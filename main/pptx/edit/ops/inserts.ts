@@ -160,17 +160,20 @@ export const pasteElements: Operation = (op, ctx) => {
 }
 
 /** The writer knows only what it was given; the record is to tell all that the element shows. */
-function added({ opened, parts }: OpContext, slide: Slide, elementId: string): OpResult {
+function added({ opened }: OpContext, slide: Slide, elementId: string): OpResult {
   refreshElement(opened, slide, elementId)
-  const element = slide.elements.find(({ id }) => id === elementId)
-  // Masters and layouts are read anew for whoever shows them: only its lasting name finds the element then.
-  const name = parts.get(slide.path) === slide && element ? writer.elementDurableId(element) : undefined
-  return { created: [name ?? elementId] }
+  return namedIn(slide, elementId)
 }
 
-function created(op: EditOp, result: { elementId: string } | null, refusal: string): OpResult {
+function created(op: EditOp, result: { slide: Slide; elementId: string } | null, refusal: string): OpResult {
   ensure(op, result, refusal)
-  return { created: [result.elementId] }
+  return namedIn(result.slide, result.elementId)
+}
+
+/** By its lasting name: the slide may be read anew before somebody asks for the element. */
+function namedIn({ elements }: Slide, elementId: string): OpResult {
+  const element = elements.find(({ id }) => id === elementId)
+  return { created: [(element && writer.elementDurableId(element)) ?? elementId] }
 }
 
 /** What is shown in the place of a film or model. */
