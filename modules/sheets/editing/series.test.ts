@@ -70,3 +70,22 @@ test('months with their year go on into the next year, as they are written', () 
   }
   expect(continuationOf(['Jan 2026'], 'en')(-1)).toBe('Dec 2025')
 })
+
+test('what is numbered goes on by its numbers, also where these come first', () => {
+  for (const [texts, next] of [
+    [['FT 2026/009'], ['FT 2026/010', 'FT 2026/011']],
+    [['1.ª prestação'], ['2.ª prestação', '3.ª prestação']],
+    [
+      ['1st quarter', '2nd quarter'],
+      ['3rd quarter', '4th quarter'],
+    ],
+    [['10 days'], ['10 days', '10 days']],
+    [
+      ['1.º andar', '2.º piso'],
+      ['1.º andar', '2.º piso'],
+    ],
+  ] as const) {
+    const goOn = continuationOf(texts, 'pt')
+    expect([goOn(1), goOn(2)]).toEqual(next)
+  }
+})

@@ -1,4 +1,4 @@
-// How a row of values goes on: numbers and dates by their step, texts by the number at their end, names of months and weekdays.
+// How a row of values goes on: numbers and dates by their step, texts by the number at their end or by their rank, names of months and weekdays.
 
 import { serialOfDay, timeOfSerial } from '../../../common'
 import type { CellScalar } from '../../../main/xlsx/contract'
@@ -6,7 +6,9 @@ import type { CellScalar } from '../../../main/xlsx/contract'
 /** The value that many places after the last; negative ones come before the first. */
 export type Continuation = (distance: number) => CellScalar
 
-const TAIL = /^(.*?)(\d+)$/s
+/** "Part 1" and, as instalments and quarters are counted, "1st quarter" and "1.ª prestação". */
+const COUNTED = [/^(.*?)(\d+)()$/s, /^()(\d+)((?:\.?[ºª°]|\.|st|nd|rd|th)\s.*)$/su]
+const ENGLISH_RANKS: Partial<Record<Intl.LDMLPluralRule, string>> = { one: 'st', two: 'nd', few: 'rd', other: 'th' }
 /** "Jan 2026", "janeiro de 2026". */
 const MONTH_OF_YEAR = /^(\p{L}+)(\.?\s+de\s+|[\s./-]+)(\d{4})$/u
 
@@ -48,14 +50,17 @@ export function continuationOf(values: readonly CellScalar[], locale: string, da
       return inCaseOf(texts[0]!, names[next]!)
     }
   }
-  const tails = texts.map(text => TAIL.exec(text))
-  if (!tails.every(tail => tail && tail[1] === tails[0]![1])) return repeat
-  const counted = tails.map(tail => Number(tail![2]))
-  const step = length > 1 ? counted[1]! - counted[0]! : 1
-  const width = tails[0]![2]!.startsWith('0') ? tails[0]![2]!.length : 0
+  const counted = COUNTED.map(pattern => texts.map(text => pattern.exec(text))).find(found => found.every(Boolean)) as
+    | RegExpExecArray[]
+    | undefined
+  const [, before = '', digits = '', after = ''] = counted?.[0] ?? []
+  if (!counted?.every(found => found[1] === before && withoutRank(found[3]!) === withoutRank(after))) return repeat
+  const numbers = counted.map(found => Number(found[2]))
+  const step = length > 1 ? numbers[1]! - numbers[0]! : 1
+  const width = digits.startsWith('0') ? digits.length : 0
   return distance => {
-    const number = (distance > 0 ? counted.at(-1)! : counted[0]!) + step * distance
-    return tails[0]![1]! + String(Math.abs(number)).padStart(width, '0')
+    const number = Math.abs((distance > 0 ? numbers.at(-1)! : numbers[0]!) + step * distance)
+    return before + String(number).padStart(width, '0') + rankOf(number, after) + withoutRank(after)
   }
 }
 
@@ -87,6 +92,14 @@ function monthsFrom(texts: readonly string[], lists: readonly string[][]): Conti
     const month = (distance > 0 ? months.at(-1)! : months[0]!) + step * distance
     return `${inCaseOf(name!, names[month % 12]!)}${sign}${Math.floor(month / 12)}`
   }
+}
+
+function withoutRank(text: string): string {
+  return text.replace(/^[a-z]+(?=\s)/, '')
+}
+
+function rankOf(number: number, after: string): string {
+  return /^[a-z]/.test(after) ? ENGLISH_RANKS[new Intl.PluralRules('en', { type: 'ordinal' }).select(number)]! : ''
 }
 
 function lastDay(month: number): number {
