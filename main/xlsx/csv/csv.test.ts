@@ -110,6 +110,11 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     ['31/12/2026 9:30:00', 'dd/mm/yyyy h:mm:ss', date('A1', 46387 + 9.5 / 24)],
     // The hours of a time sheet can be added up.
     ['09:30,36:00,9:5', 'hh:mm', date('A1', 9.5 / 24) + date('B1', 1.5, 2) + text('C1', '9:5')],
+    [
+      '1/14/2027 1:30 PM,12:15:00 AM,13:00 PM',
+      'm/d/yyyy h:mm AM/PM',
+      date('A1', 46_401 + 13.5 / 24) + date('B1', 0.25 / 24, 2) + text('C1', '13:00 PM'),
+    ],
     ['31/12/26;05/02/27', 'dd/mm/yy', date('A1', 46387) + date('B1', 46423)],
     ['12/31/26,2/5/27', 'mm/dd/yy', date('A1', 46387) + date('B1', 46423, 2)],
     // Clauses and sort codes.

@@ -15,13 +15,12 @@ export interface DateWriting {
   days: 'dmy' | 'mdy' | undefined
 }
 
-/** Hearings and entries of a log have a time, too. "1.2.10" is the number of a clause, and "01.02.10" a day. */
-const DATE =
-  /^(?<day>\d{1,2}([-/.])\d{1,2}\2\d{4}|\d{4}([-/.])\d{1,2}\3\d{1,2}|\d{1,2}\/\d{1,2}\/\d\d|\d\d([-.])\d\d\4\d\d)(?:(?<between>[ T])(?<time>(?:[01]?\d|2[0-3]):[0-5]\d(?::[0-5]\d)?))?$/
+/** "1.2.10" is the number of a clause, and "01.02.10" a day. Hearings and entries of a log have a time, too. */
+const DATE = /^(\d{1,2}([-/.])\d{1,2}\2\d{4}|\d{4}([-/.])\d{1,2}\3\d{1,2}|\d{1,2}\/\d{1,2}\/\d\d|\d\d([-.])\d\d\4\d\d)(?:([ T])(\d.*))?$/
 const YEAR_FIRST = /^\d{4}/
 const FULL_YEAR = /\d{4}/
 /** The time of a hearing, and the hours of a time sheet with their sum. */
-const TIME = /^(\d{1,2}|[1-9]\d{2,3}):([0-5]\d)(?::([0-5]\d))?$/
+const TIME = /^(\d{1,2}|[1-9]\d{2,3}):([0-5]\d)(?::([0-5]\d))?(?: ([AP])M)?$/
 /** 1 March 1900. Programs count the days before it differently. */
 const FIRST_SURE_SERIAL = 61
 
@@ -33,7 +32,7 @@ export function dateWritingsOf(rows: readonly (readonly string[])[], usualOrder:
   const columns: string[][] = []
   for (const fields of rows) {
     for (const [column, field] of fields.entries()) {
-      const day = DATE.exec(field)?.groups!.day
+      const day = partsOf(field)?.day
       if (day !== undefined) (columns[column] ??= []).push(day)
     }
   }
@@ -65,22 +64,26 @@ function codeOf(part: string, isLong: boolean): string {
 
 /** What follows the format of the day in that of this date. */
 export function timeFormatOf(field: string): string {
-  const { between, time } = DATE.exec(field)?.groups ?? {}
-  if (time === undefined) return ''
-  const [hours, , seconds] = time.split(':')
-  return `${between === 'T' ? '"T"' : ' '}${hours!.length > 1 ? 'hh' : 'h'}:mm${seconds === undefined ? '' : ':ss'}`
+  return partsOf(field)?.timeFormat ?? ''
 }
 
 /** In numbers, with all its year. */
 export function isDate(field: string): boolean {
-  return DATE.test(field)
+  return partsOf(field) !== undefined
+}
+
+function partsOf(field: string): { day: string; time: number; timeFormat: string } | undefined {
+  const [, day, , , , between, written] = DATE.exec(field) ?? []
+  if (day === undefined || written === undefined) return day === undefined ? undefined : { day, time: 0, timeFormat: '' }
+  const time = timeIn(written)
+  return time && time.serial < 1 ? { day, time: time.serial, timeFormat: (between === 'T' ? '"T"' : ' ') + time.format } : undefined
 }
 
 /** With the format that shows it as the file writes it. Undefined for what is no date. */
 export function dateIn(field: string, { isPadded, days }: DateWriting): { serial: number; format: string } | undefined {
-  const { day: date, time = '0' } = DATE.exec(field)?.groups ?? {}
-  const order = date && YEAR_FIRST.test(date) ? 'ymd' : days
-  if (date === undefined || !order) return undefined
+  const { day: date = '', time = 0, timeFormat = '' } = partsOf(field) ?? {}
+  const order = YEAR_FIRST.test(date) ? 'ymd' : days
+  if (date === '' || !order) return undefined
   const sign = /\D/.exec(date)![0]
   const parts = date.split(sign)
   const [year, month, day] = ['y', 'm', 'd'].map(part => parts[order.indexOf(part)]!)
@@ -89,18 +92,18 @@ export function dateIn(field: string, { isPadded, days }: DateWriting): { serial
   const codes = parts.map((part, at) =>
     codeOf(order[at]!, order[at] === 'y' ? part.length > 2 : part.startsWith('0') || (part.length > 1 && isPadded)),
   )
-  const [hours = 0, minutes = 0, seconds = 0] = time.split(':').map(Number)
-  return { serial: serial + (hours * 3600 + minutes * 60 + seconds) / 86_400, format: codes.join(sign) + timeFormatOf(field) }
+  return { serial: serial + time, format: codes.join(sign) + timeFormat }
 }
 
 /** A time alone, in the same way. */
 export function timeIn(field: string): { serial: number; format: string } | undefined {
-  const [, hours, minutes, seconds] = TIME.exec(field) ?? []
-  if (hours === undefined) return undefined
-  const code = Number(hours) >= 24 ? '[h]' : hours.length > 1 ? 'hh' : 'h'
+  const [, hours, minutes, seconds = '', half] = TIME.exec(field) ?? []
+  if (hours === undefined || (half && (Number(hours) < 1 || Number(hours) > 12))) return undefined
+  const hour = half ? (Number(hours) % 12) + (half === 'P' ? 12 : 0) : Number(hours)
+  const code = hour >= 24 ? '[h]' : hours.length > 1 ? 'hh' : 'h'
   return {
-    serial: (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / 86_400,
-    format: `${code}:mm${seconds === undefined ? '' : ':ss'}`,
+    serial: (hour * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400,
+    format: `${code}:mm${seconds && ':ss'}${half ? ' AM/PM' : ''}`,
   }
 }
 
