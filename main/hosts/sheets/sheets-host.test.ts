@@ -23,6 +23,7 @@ test('workbooks of every kind are opened, read and calculated', async () => {
     [desk.file('shared.xlsx', await encryptOfficeFile(book, 'VelvetSweatshop')), { name: 'shared.xlsx', needsSaveAs: false }],
     // What portals give their names to is often of another kind.
     [desk.file('new.xls', book), { name: 'new.xls', needsSaveAs: true }],
+    [desk.file('new.csv', book), { name: 'new.csv', needsSaveAs: true }],
     [desk.file('old.xlsx', old), { name: 'old.xlsx', needsSaveAs: true }],
     [desk.file('a.csv', '2,=A1*2\n'), { name: 'a.csv', csvPath: desk.path('a.csv'), warnings: [] }],
     [desk.file('wide.csv', `2,=A1*2${','.repeat(16_382)}beyond\n`), { warnings: [] }],

@@ -111,8 +111,7 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
   if (path === undefined) {
     const draft = await view.file.readDraft()
     // The copy of a text file whose file has gone.
-    const restored =
-      draft && (ZIP_SIGNATURE.equals(draft.subarray(0, ZIP_SIGNATURE.length)) ? draft : (await workbookOfText(context, draft)).workbook)
+    const restored = draft && (isZip(draft) ? draft : (await workbookOfText(context, draft)).workbook)
     const bytes = restored ?? (await blankXlsxBuffer(tSheets('firstSheet')))
     await keep(bytes)
     return { format: 'workbook', digest: sha256Hex(bytes), isRestored: restored !== undefined }
@@ -124,15 +123,16 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
   const extension = extensionOf(path)
   const restored = await offerWork(view, path, state)
   const isRestored = restored !== undefined
-  if (extension === 'csv') {
+  // Portals give the names of other kinds to their files: what a workbook is, it tells itself.
+  const isPackage = isZip(bytes) || isEncryptedOfficeFile(bytes)
+  const isOld = isCompoundFile(bytes) && !isPackage
+  if (extension === 'csv' && !isPackage && !isOld) {
     const text = restored ?? bytes
     const { workbook, warnings } = await workbookOfText(context, text)
     await keep(workbook)
     return { format: 'csv', digest: sha256Hex(workbook), isRestored, text, warnings }
   }
-  // Portals give the old name to new workbooks, and the new one to old ones: what a file is, it tells itself.
-  const isPackage = ZIP_SIGNATURE.equals(bytes.subarray(0, ZIP_SIGNATURE.length)) || isEncryptedOfficeFile(bytes)
-  const format = extension === 'xls' || (isCompoundFile(bytes) && !isPackage) ? 'old' : 'workbook'
+  const format = isOld || extension === 'xls' || extension === 'csv' ? 'old' : 'workbook'
   if (format === 'old' && !isPackage && !restored) {
     // Old workbooks have many bytes of zero from the start on.
     const exported = bytes.subarray(0, START_BYTES).includes(0)
@@ -148,6 +148,10 @@ async function readSource(context: SheetsContext, view: SheetsView, snapshotPath
   const other = restored ?? (await workbookWithin(bytes, extension))
   await keep(other ?? bytes)
   return { format, digest: other ? sha256Hex(other) : state.hash, isRestored }
+}
+
+function isZip(bytes: Uint8Array): boolean {
+  return ZIP_SIGNATURE.equals(bytes.subarray(0, ZIP_SIGNATURE.length))
 }
 
 /** Where the file itself is not the workbook. */

@@ -1,48 +1,20 @@
 // How the sheet is printed, beside its pages.
 
-import { Hash, Printer } from 'lucide-react'
-import { PAGE_MARGINS, PAPER_NUMBERS, type HeaderFooterParts } from '../../../../main/xlsx/contract'
+import { Printer } from 'lucide-react'
+import { PAGE_MARGINS, PAPER_NUMBERS } from '../../../../main/xlsx/contract'
 import { columnToLetters } from '../../../../main/xlsx/package'
 import { useStrings } from '../../../../page/strings'
-import {
-  AppliedText,
-  Button,
-  Checkbox,
-  Dropdown,
-  Field,
-  IconButton,
-  MenuButton,
-  MenuItem,
-  NumberField,
-  Option,
-  PanelGroup,
-  PanelRow,
-  Segments,
-} from '../../../../page/ui'
+import { Button, Checkbox, Dropdown, Field, NumberField, Option, PanelGroup, PanelRow, Segments } from '../../../../page/ui'
 import { useStore } from '../../../editor'
 import { areasText, readAreas } from '../../formula/cell-ranges'
-import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
+import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import { changeFeature } from '../change'
 import { exportPdf, print } from '../printing/print-sheet'
 import { RangeField } from '../RangeField'
 import { pageNow, type PageNow } from './page-now'
+import { PageTexts } from './PageTexts'
 import type { PageChanges } from '../../model/features/page-setup'
-
-const CODES: [string, SheetsKey][] = [
-  ['&P', 'pageNumber'],
-  ['&N', 'pageCount'],
-  ['&D', 'date'],
-  ['&T', 'time'],
-  ['&F', 'fileName'],
-  ['&A', 'nameOfSheet'],
-]
-const SECTIONS = [
-  ['left', 'place-left'],
-  ['center', 'alignCentre'],
-  ['right', 'place-right'],
-] as const
-const LONGEST = 255
 
 interface PartProps {
   desk: Desk
@@ -71,8 +43,8 @@ export function PagePanel({ desk }: { desk: Desk }) {
       <PaperGroup {...part} />
       <ContentGroup {...part} />
       <BreaksGroup {...part} />
-      <TextGroup title={t('header')} parts={page.header} onChange={header => change({ header })} />
-      <TextGroup title={t('footer')} parts={page.footer} onChange={footer => change({ footer })} />
+      <PageTexts title={t('header')} parts={page.header} onChange={header => change({ header })} />
+      <PageTexts title={t('footer')} parts={page.footer} onChange={footer => change({ footer })} />
     </>
   )
 }
@@ -241,42 +213,6 @@ function BreaksGroup({ desk, page, change }: PartProps) {
           {t('removeBreaks')}
         </Button>
       )}
-    </PanelGroup>
-  )
-}
-
-interface TextGroupProps {
-  title: string
-  parts: HeaderFooterParts
-  onChange: (parts: HeaderFooterParts | null) => void
-}
-
-function TextGroup({ title, parts, onChange }: TextGroupProps) {
-  const t = useStrings(SHEETS_STRINGS)
-  const set = (section: keyof HeaderFooterParts, text: string): void => {
-    const next = { ...parts, [section]: text }
-    onChange(Object.values(next).some(Boolean) ? next : null)
-  }
-  return (
-    <PanelGroup title={title}>
-      {SECTIONS.map(([section, name]) => (
-        <span key={section} className="range-field">
-          <AppliedText
-            aria-label={`${title}: ${t(name)}`}
-            placeholder={t(name)}
-            maxLength={LONGEST}
-            value={parts[section] ?? ''}
-            onApply={text => set(section, text)}
-          />
-          <MenuButton align="end" button={<IconButton size="small" icon={<Hash />} label={t('insert')} />}>
-            {CODES.map(([code, key]) => (
-              <MenuItem key={code} onPick={() => set(section, `${parts[section] ?? ''}${code}`)}>
-                {t(key)}
-              </MenuItem>
-            ))}
-          </MenuButton>
-        </span>
-      ))}
     </PanelGroup>
   )
 }
