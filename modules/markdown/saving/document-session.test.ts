@@ -86,6 +86,16 @@ test('a text that moves to another folder gets the new names of its pictures', a
   expect(undo(view)).toBe(true)
 })
 
+test('a text whose pictures keep their names in another folder can still be undone', async () => {
+  const { session, view, type, nextSave } = openDesk('![](assets/imóvel.png)', '/old/x.md')
+  type('!')
+  const saving = session.work.saveAs()
+  const { answer } = await nextSave()
+  answer({ ok: true, path: '/new/x.md', imageRewrites: [{ from: 'assets/im%C3%B3vel.png', to: 'assets/imóvel.png' }] })
+  await saving
+  expect(undo(view)).toBe(true)
+})
+
 test('a save that is cancelled or fails leaves the text unsaved', async () => {
   const { session, type, nextSave, dirty } = openDesk('', '/x.md')
   type('a')

@@ -90,7 +90,8 @@ export class DocumentSession {
     const { imageSourceChanges } = await import('../../../main/hosts/markdown/sources')
     const sources = new Map(rewrites.map(({ from, to }) => [from, to]))
     const changesOf = (doc: Text): ChangeSet => ChangeSet.of(imageSourceChanges(doc.toString(), sources), doc.length)
-    changeForGood(this.#view, changesOf(this.#view.state.doc))
+    const changes = changesOf(this.#view.state.doc)
+    if (!changes.empty) changeForGood(this.#view, changes)
     return changesOf(saved).apply(saved)
   }
 }

@@ -76,8 +76,9 @@ export function sourceChanges(images: readonly ShownImage[], replacements: Reado
   })
 }
 
+/** The page element gets a source in another spelling than the text has: what is there already is no change. */
 export function imageSourceChanges(text: string, replacements: ReadonlyMap<string, string>): SourceChange[] {
-  return sourceChanges(findImages(text), replacements)
+  return sourceChanges(findImages(text), replacements).filter(({ from, to, insert }) => text.slice(from, to) !== insert)
 }
 
 /** The changes are in order. */
