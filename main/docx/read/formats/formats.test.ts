@@ -193,6 +193,18 @@ test('table styles merge region by region, document defaults follow the language
   expect(docDefaults).toEqual({ bold: true, lang: 'en', eastAsiaFont: 'MS Mincho' })
 })
 
+test('the language of a document is that of the style of all text, where that names one', async () => {
+  const english = '<w:docDefaults><w:rPrDefault><w:rPr><w:lang w:val="en-US"/></w:rPr></w:rPrDefault></w:docDefaults>'
+  const normal = `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:rPr><w:lang w:val="pt-PT"/></w:rPr></w:style>`
+  for (const [styles, lang] of [
+    [english, 'en-US'],
+    [english + normal, 'pt-PT'],
+    [normal, 'pt-PT'],
+  ] as const) {
+    expect((await stylesOf(styles)).docDefaults).toEqual({ lang })
+  }
+})
+
 test('a damaged styles part leaves a document without styles, with a warning', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(await stylesOf('<w:style>')).toEqual({ styles: new Map() })

@@ -74,10 +74,21 @@ export async function parseStyles(zip: ZipArchive, themeColors?: ThemeColors, th
   linkStyles(sources)
 
   const docDefaults = findChild(root, 'w:docDefaults')
+  const defaults = docDefaults && readDefaults(docDefaults, themeColors, themeFonts)
+  const lang = languageOfText(root)
   return present<Styles>({
     styles: new Map(Array.from(sources, ([styleId, { info }]) => [styleId, info])),
-    docDefaults: docDefaults && readDefaults(docDefaults, themeColors, themeFonts),
+    docDefaults: lang ? { ...defaults, lang } : defaults,
   })
+}
+
+/** Some programs leave the defaults in English and say it in the style of all text. */
+function languageOfText(styles: XNode): string | undefined {
+  const isOfText = (style: XNode): boolean => {
+    const { 'w:type': type, 'w:default': isDefault } = attrsOf(style)
+    return type === 'paragraph' && isDefault !== undefined && isOnValue(isDefault)
+  }
+  return valOf(findChild(findChildren(styles, 'w:style').find(isOfText) ?? {}, 'w:rPr') ?? {}, 'w:lang')
 }
 
 function rootOf(xml: string): XNode | undefined {
