@@ -28,6 +28,18 @@ export interface PageFrame {
   heightPx?: number
 }
 
+/** What headers tell beside the number of their page. */
+export interface PageCounts {
+  /** Sheets of the whole document. */
+  all: number
+  ofSection: number
+}
+
+export function pageCounts(frames: readonly PageFrame[], { first }: PageFrame): PageCounts {
+  const isOfSection = (one: PageFrame): boolean => one.isNewPage && one.first.part.index === first.part.index
+  return { all: frames.at(-1)!.sheet, ofSection: frames.filter(isOfSection).length }
+}
+
 export function columnOf({ part, column }: Pick<PageFrame, 'part' | 'column'>): Column {
   return part.columns[column]!
 }

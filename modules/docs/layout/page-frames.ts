@@ -12,7 +12,7 @@ import type { DocumentLook } from '../look/document-look'
 import { type CellFields, lineCss, topLineCss } from '../look/table-css'
 import { PAGE_GAP, textWidth, type PageBox } from './geometry'
 import { measured } from './measured'
-import { columnOf, nextFrame, type PageFrame } from './next-frame'
+import { columnOf, nextFrame, type PageCounts, type PageFrame } from './next-frame'
 import type { Notes, PageNotes } from './notes'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { beginsPage, isInCells, type PagePlace } from './page-places'
@@ -121,7 +121,14 @@ export class PageFrames {
     }
   }
 
-  element(doc: Node, frame: PageFrame, from: PagePlace, to: Pick<PagePlace, 'at' | 'cells'>, pages: number, foot: PageFoot): HTMLElement {
+  element(
+    doc: Node,
+    frame: PageFrame,
+    from: PagePlace,
+    to: Pick<PagePlace, 'at' | 'cells'>,
+    counts: PageCounts,
+    foot: PageFoot,
+  ): HTMLElement {
     const { box, section } = frame.part
     const column = columnOf(frame)
     const page = document.createElement('div')
@@ -156,10 +163,10 @@ export class PageFrames {
     const { watermark = this.#sections.watermarkOf(header), pageColor = this.#shown.pageColor } = doc.attrs.settings as DocumentSettings
     if (watermark) page.append(drawnWatermark(watermark))
     if (pageColor) page.style.backgroundColor = `#${pageColor}`
-    const numbers = { number: frame.number, page: pageNumber(section, frame.number), pages: String(pages) }
+    const numbers = { number: frame.number, page: pageNumber(section, frame.number), pages: String(counts.all) }
     const headerOf = (key: StoryKey, isFooter: boolean): HTMLElement => {
       const element = this.#headerElement(key, box, numbers, isFooter)
-      fillRunningHeads(element, instruction => runningHead(doc, this.#shown.styles, instruction, { from: from.at, to: to.at }))
+      fillRunningHeads(element, instruction => this.#runningHead(instruction, doc, counts, from.at, to.at))
       return element
     }
     if (header !== undefined) place(headerOf(header, false), `top:${box.header}px`)
@@ -170,11 +177,14 @@ export class PageFrames {
   }
 
   /** What the headers of a page say of its text. */
-  runningHeads(doc: Node, frame: PageFrame, from: number, to: number): (string | undefined)[] {
-    return this.headers(frame).flatMap(key => {
-      const instructions = key ? headsIn(this.#stories.node(key)) : []
-      return instructions.map(instruction => runningHead(doc, this.#shown.styles, instruction, { from, to }))
-    })
+  runningHeads(doc: Node, frame: PageFrame, counts: PageCounts, from: number, to: number): (string | undefined)[] {
+    const instructions = this.headers(frame).flatMap(key => (key ? headsIn(this.#stories.node(key)) : []))
+    return instructions.map(instruction => this.#runningHead(instruction, doc, counts, from, to))
+  }
+
+  #runningHead(instruction: string, doc: Node, { ofSection }: PageCounts, from: number, to: number): string | undefined {
+    if (/^SECTIONPAGES\b/i.test(instruction)) return String(ofSection)
+    return runningHead(doc, this.#shown.styles, instruction, { from, to })
   }
 
   /** Tabs and boxes can only be laid out once the element is in the page. */

@@ -2,6 +2,7 @@
 
 import type { EditorView } from 'prosemirror-view'
 import { bodyOf, type PartKey } from '../model/stories'
+import { pageCounts } from './next-frame'
 import type { PageFrames } from './page-frames'
 import { isInCells, type PagePlace } from './page-places'
 import { pagesOf } from './pages'
@@ -74,9 +75,9 @@ export class Papers {
     const [start, next] = [starts[page] ?? end, starts[page + 1] ?? end]
     const foot = pages.footOf(page)
     const heading = pages.headingOf(page)
-    const sheets = pages.frames.at(-1)!.sheet
+    const counts = pageCounts(pages.frames, frame)
     const of = [
-      sheets,
+      counts.all,
       frame.isAfterBlank,
       frame.number,
       frame.part.index,
@@ -88,13 +89,13 @@ export class Papers {
       foot.belowPx,
       ...foot.notes.flatMap(note => [note.number, this.#stories.node(note.key)]),
       ...frames.headers(frame).flatMap(key => [key, key && this.#stories.node(key)]),
-      ...frames.runningHeads(doc, frame, start.at, next.at),
+      ...frames.runningHeads(doc, frame, counts, start.at, next.at),
       heading,
     ]
     const old = this.#papers.get(page)
     if (old?.of.length === of.length && of.every((value, index) => value === old.of[index])) return old
     old?.element.remove()
-    const paper = { element: frames.element(doc, frame, start, next, sheets, foot), of }
+    const paper = { element: frames.element(doc, frame, start, next, counts, foot), of }
     if (heading) paper.element.append(headingElement(heading, frame))
     this.#papers.set(page, paper)
     // In their order, also when one is made anew: the columns of a page lie on its paper.

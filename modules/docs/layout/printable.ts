@@ -10,7 +10,7 @@ import { shippedFontsCss } from '../look/shipped-fonts'
 import { bodyOf } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import type { PageBox } from './geometry'
-import { columnOf } from './next-frame'
+import { columnOf, pageCounts } from './next-frame'
 import { hasNumbers, linesOnPage, numberBefore, numbersBeside } from './numbers/line-numbers'
 import { furtherColumns, hideNext } from './own-text'
 import { anchorBoxes, setPageCorner } from './page-anchors'
@@ -93,7 +93,7 @@ async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTML
     const top = edges.top + frame.topPx + frame.movedPx
     text.style.cssText = `left:${left}px;top:${top}px;${columnCss(width, height)}`
     text.append(...elements)
-    page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet, foot), text)
+    page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, pageCounts(frames, frame), foot), text)
     room.replaceChildren(page)
     paged.frames.finish(page, 1)
     layOutTabs(text, look.defaultTabTwips)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile } from '../../../test/fakes/docs-file'
+import { pageCounts, type PageFrame } from './next-frame'
 import { runningHead } from './running-heads'
 
 test('a header says the heading that begins on its page, or else the one that goes on there', async () => {
@@ -33,4 +34,13 @@ test('a header says the heading that begins on its page, or else the one that go
     const found = runningHead(state.doc, editor.shown.styles, instruction, { from: placeOf(first), to: placeOf(end) })
     expect([instruction, found]).toEqual([instruction, expected])
   }
+})
+
+test('pages are counted by sections, and columns beside each other are one', () => {
+  const frame = (index: number, sheet: number, isNewPage = true) => ({ isNewPage, sheet, first: { part: { index } } }) as PageFrame
+  const frames = [frame(0, 1), frame(1, 2), frame(1, 2, false), frame(1, 3)]
+  expect([frames[0]!, frames[3]!].map(one => pageCounts(frames, one))).toEqual([
+    { all: 3, ofSection: 1 },
+    { all: 3, ofSection: 2 },
+  ])
 })

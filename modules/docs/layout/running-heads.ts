@@ -1,4 +1,5 @@
-// Headers may tell what their page is about: the field STYLEREF says the heading that begins there, or else the one that goes on.
+// Headers may tell what their page is about: the field STYLEREF says the heading that begins there, or else the one that goes on. Another
+// counts the pages of the section.
 
 import type { Node } from 'prosemirror-model'
 import { liveWords } from '../model/live-text'
@@ -8,6 +9,7 @@ import type { ShownDocument } from '../records/messages'
 import type { PieceFields } from '../records/runs'
 import { styleNamed } from '../records/styles'
 
+const HEAD = /STYLEREF|SECTIONPAGES/
 /** Those that want the number of a heading, or its place, keep what the file says. */
 const STYLE_FIELD = /^STYLEREF\s+(?:"([^"]+)"|([^\s\\]+))((?:\s*\\(?:l|\*\s*(?:MERGEFORMAT|CHARFORMAT)))*)\s*$/i
 
@@ -40,14 +42,14 @@ const headsOf = oncePerNode((story): readonly string[] => {
   const found: string[] = []
   story.descendants(({ attrs }) => {
     const fields = attrs.fields as PieceFields | undefined
-    if (fields?.fieldXml?.includes('STYLEREF')) found.push(instructionOf(fields))
+    if (fields && HEAD.test(fields.fieldXml ?? '')) found.push(instructionOf(fields))
   })
   return found
 })
 
 /** For the element of a field, which the page fills. */
 export function markRunningHead(element: HTMLElement, fields: PieceFields): void {
-  if (fields.fieldXml?.includes('STYLEREF')) element.dataset.head = instructionOf(fields)
+  if (HEAD.test(fields.fieldXml ?? '')) element.dataset.head = instructionOf(fields)
 }
 
 /** What the headers in an element say on the page whose text lies between these places. */
