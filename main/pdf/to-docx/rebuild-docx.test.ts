@@ -362,6 +362,19 @@ test('columns are columns, and a paragraph goes on from one to the next', async 
   expect(beside.filter(block => block.includes(HALF))).toEqual([50, 20].map(count => Array(count).fill(HALF).join(' ')))
 })
 
+test('a column reaches to the margin, also where it holds no more than a short heading in its middle', async () => {
+  const above = text(50, 760, FULL)
+  const heading = lines(190, 700, ['Article 1', 'Object'], 14, 18)
+  const aside = lines(400, 702, ['Summary of the act', 'It changes the rent of flats', 'and comes into force in May'], 9, 11)
+  const document = await converted([above + heading + aside + lines(50, 640, [FULL, FULL, FULL])])
+  const [width] = readSections(document).flatMap(({ settings }) => settings.colWidths ?? [])
+  const [indent] = document.blocks.flatMap(block =>
+    block.type === 'heading' && block.runs[0]?.text.startsWith('Article') ? (block.format?.indentLeft ?? 0) : [],
+  )
+  const headingTwips = 60 * 20
+  expect(width! - indent!).toBeGreaterThan(headingTwips)
+})
+
 test('the two sides of a head above a text stay as they are', async () => {
   const left = lines(50, 760, ['Reed & Partners', 'Lawyers']) + lines(50, 700, ['Mr John Smith', '4 Mill Lane', 'Taunton'])
   const right =

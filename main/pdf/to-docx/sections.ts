@@ -2,7 +2,7 @@
 
 import { applySectionSettings, applySectionStartType, applyTitlePg, type FinalBlock, type SectionSettings } from '../../docx'
 import { element } from '../../office-graphics/markup'
-import { rectWidth, sum, type IrPage, type IrSection } from '../layout'
+import { sum, type IrPage, type IrSection } from '../layout'
 import type { ColumnEdges } from './indents'
 import { orientationOf, type PageGeometry } from './page-geometry'
 import { TIGHT_LINE_TWIPS } from './text-measures'
@@ -24,6 +24,7 @@ export type SectionStart = 'nextPage' | 'continuous'
 const SIG_TWIPS_TOL = 100
 const EQUAL_WIDTH_RATIO = 1.05
 const DEFAULT_GUTTER_PT = 18
+const GUTTER_MAX_PT = 36
 
 export function singleColumnSig({ widthPt, heightPt }: Pick<IrPage, 'widthPt' | 'heightPt'>): ColumnSignature {
   return { columns: 1, spaceTwips: 0, bidi: false, pageWidthTwips: twips(widthPt), pageHeightTwips: twips(heightPt) }
@@ -31,7 +32,7 @@ export function singleColumnSig({ widthPt, heightPt }: Pick<IrPage, 'widthPt' | 
 
 export function signatureOf(section: IrSection, geo: PageGeometry, page: IrPage): ColumnSignature {
   if (section.columns.length === 1) return singleColumnSig(page)
-  const widths = section.columns.map(({ box }) => Math.max(1, rectWidth(box)))
+  const widths = widthsOf(section, geo)
   const gutters = guttersOf(section)
   const isEqual = Math.max(...widths) <= EQUAL_WIDTH_RATIO * Math.min(...widths)
   return {
@@ -54,11 +55,21 @@ export function columnEdgesOf(section: IrSection, geo: PageGeometry): ColumnEdge
   })
 }
 
+/** The outermost reaches to the margin, and one far from the next has room: a short heading may be all that it holds. */
+function widthsOf(section: IrSection, { marginLeftPt }: PageGeometry): number[] {
+  const { columns } = section
+  const first = Math.min(...columns.map(({ box }) => box.x0))
+  const spare = wholeGuttersOf(section).map(width => Math.max(0, width - GUTTER_MAX_PT))
+  return columns.map(
+    ({ box: { x0, x1 } }, index) => Math.max(1, x1 - (x0 === first ? Math.min(x0, marginLeftPt) : x0)) + (spare[index] ?? 0),
+  )
+}
+
 /** Columns fill the page between the margins. */
 function columnWidthsPt(section: IrSection, geo: PageGeometry): number[] {
   if (section.columns.length === 1) return [geo.contentWidthPt]
   const scale = scaleToContent(section, geo)
-  return section.columns.map(({ box }) => Math.max(1, rectWidth(box)) * scale)
+  return widthsOf(section, geo).map(width => width * scale)
 }
 
 /** Whether both may share a section. */
@@ -97,11 +108,14 @@ export function sectionBreakParagraph(signature: ColumnSignature, geo: PageGeome
 }
 
 function scaleToContent(section: IrSection, geo: PageGeometry): number {
-  const widths = section.columns.map(({ box }) => Math.max(1, rectWidth(box)))
-  return geo.contentWidthPt / Math.max(1, sum(widths) + sum(guttersOf(section)))
+  return geo.contentWidthPt / Math.max(1, sum(widthsOf(section, geo)) + sum(guttersOf(section)))
 }
 
-function guttersOf({ columns, gutterWidthsPt }: IrSection): number[] {
+function guttersOf(section: IrSection): number[] {
+  return wholeGuttersOf(section).map(width => Math.min(width, GUTTER_MAX_PT))
+}
+
+function wholeGuttersOf({ columns, gutterWidthsPt }: IrSection): number[] {
   const count = columns.length - 1
   return gutterWidthsPt.length === count ? gutterWidthsPt : Array.from({ length: count }, () => DEFAULT_GUTTER_PT)
 }

@@ -307,7 +307,7 @@ test('a single short paragraph is justified where its blanks are stretched', asy
   const line = (y: number, words: string, wordSpace: number): string => `BT /F1 10 Tf ${wordSpace} Tw 50 ${y} Td (${words}) Tj ET `
   const full = 'the tenant pays the rent on the first day of each month to the landlord, who gives a receipt for it and'
   const alignOf = async (lastSpace: number): Promise<unknown> => {
-    const { irPages } = await analysed([line(700, full, 2.9) + line(688, 'for all costs of the flat, which', lastSpace)])
+    const { irPages } = await analysed([line(700, full, 2.9) + line(688, 'all costs.', lastSpace)])
     return irPages[0]!.blocks.map(block => block.kind === 'text' && [block.align, block.lines.length])
   }
   expect([await alignOf(0), await alignOf(2.9)]).toEqual([[['justify', 2]], [['left', 2]]])

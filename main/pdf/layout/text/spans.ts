@@ -20,7 +20,6 @@ const ARTIFACT_TRACKING_MIN_EMS = 0.15
 const APART_MIN_EMS = 1.6
 const APART_MIN_RATIO = 2.5
 
-const MIN_BLANKS = 3
 const LABEL_MAX_LENGTH = 8
 const LABEL_GAP_EMS = 0.45
 
@@ -79,7 +78,7 @@ function usualBlank(words: readonly Word[]): number | undefined {
     const [before, after] = [words[index]!.chars.at(-1)!, word.chars[0]!]
     return word.spaceBefore ? charGap(before, after) / Math.max(1, after.fontSize) : []
   })
-  return blanks.length >= MIN_BLANKS ? median(blanks) : undefined
+  return blanks.length > 0 ? median(blanks) : undefined
 }
 
 /** As far as a line has to hold together. An ideograph is a word. Some programs write all spaces as binding ones. */
