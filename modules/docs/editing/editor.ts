@@ -317,6 +317,7 @@ export class DocsEditor {
 
   /** A step of its own to undo, whatever was typed right before and is typed right after. */
   run(command: Command): boolean {
+    readCursor(this.view)
     const beginsStep = this.#beginsStep
     this.#beginsStep = true
     const isDone = command(this.view.state, this.view.dispatch, this.view)

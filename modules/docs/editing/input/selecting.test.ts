@@ -435,3 +435,19 @@ test('who goes through a line with the arrows and writes beside a picture or the
     }
   })
 })
+
+test('a command means what has just been selected, also before the browser has told of it', async () => {
+  await inDocsPage(async page => {
+    await show(page, p('The rent'), true)
+    const seen = await page.evaluate(() => {
+      getSelection()!.modify('extend', 'backward', 'word')
+      let text = ''
+      globalThis.shown.run(({ doc, selection: { from, to } }) => {
+        text = doc.textBetween(from, to)
+        return true
+      })
+      return text
+    })
+    expect(seen).toBe('rent')
+  })
+})

@@ -10,9 +10,9 @@ export function trustCursor(view: EditorView): void {
 }
 
 /**
- * Dictation and input methods write without a key, perhaps before the library has heard where the cursor went. Where the new words are those
- * that stand there already, they would be taken for the ones behind the cursor, and a bookmark would stay with them. So it hears of that now
- * as it will from the browser.
+ * On a busy computer a command can come before the library has heard what its user has just selected, and so can the words of dictation and
+ * input methods, which need no key: where they are those that stand there already, they would be taken for the ones behind the cursor, and a
+ * bookmark would stay with them. So it hears of that now as it will from the browser.
  */
 export function readCursor({ composing, dom }: EditorView): void {
   if (!composing) dom.ownerDocument.dispatchEvent(new Event('selectionchange'))
