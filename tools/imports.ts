@@ -38,7 +38,14 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/charts': ['main/fonts/text-metrics', 'main/files/zip', 'main/office-graphics', 'main/xlsx/number-format'],
   // Entered by itself, because every editor asks for the kinds that there are.
   'main/charts/kinds': [],
-  'main/charts/workbook': ['main/charts', 'main/files/zip', 'main/office-graphics', 'main/xlsx/package'],
+  'main/charts/workbook': [
+    'main/charts',
+    'main/files/zip',
+    'main/office-graphics',
+    'main/xlsx/calculation',
+    'main/xlsx/number-format',
+    'main/xlsx/package',
+  ],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
   // What the preview shows, and what the host looks for in it.

@@ -91,22 +91,37 @@ export interface ChartCell {
 export function readChartCells(chartXml: string): ChartCell[] {
   const xml = withUsualPrefix(chartXml)
   return seriesPlaces(xml).flatMap(({ name, categories, values, sizes }) =>
-    [name && 'holder' in name ? name : undefined, categories, values, sizes].flatMap(list => {
-      const run = list?.reference && readCellRun(textIn(xml, list.reference))
-      if (!run) return []
-      return textsAt(xml, list!, run.count).map((text, at) => ({
-        sheet: run.sheet
-          .replace(/!$/, '')
-          .replace(/^'(.*)'$/, '$1')
-          .replaceAll("''", "'"),
-        row: run.row + (run.runsDown ? at : 0),
-        column: run.column + (run.runsDown ? 0 : at),
-        text,
-        isNumber: list!.format !== undefined,
-        format: list!.format,
-      }))
-    }),
+    [name && 'holder' in name ? name : undefined, categories, values, sizes].flatMap(list => (list ? cellsOf(xml, list) : [])),
   )
+}
+
+/** Other numbers in cells that the chart remembers; undefined for those that stay. */
+export function withCellNumbers(chartXml: string, numberIn: (cell: ChartCell) => number | undefined): string {
+  const xml = withUsualPrefix(chartXml)
+  const changes = seriesPlaces(xml).flatMap(({ values }) => {
+    const texts = cellsOf(xml, values).map(cell => {
+      const number = numberIn(cell)
+      return number === undefined || number === numberOf(cell.text) ? cell.text : String(number)
+    })
+    return texts.length === 0 ? [] : listChanges(xml, values, texts)
+  })
+  return changes.length > 0 ? applySplices(xml, changes) : chartXml
+}
+
+function cellsOf(xml: string, list: PointList): ChartCell[] {
+  const run = list.reference && readCellRun(textIn(xml, list.reference))
+  if (!run) return []
+  return textsAt(xml, list, run.count).map((text, at) => ({
+    sheet: run.sheet
+      .replace(/!$/, '')
+      .replace(/^'(.*)'$/, '$1')
+      .replaceAll("''", "'"),
+    row: run.row + (run.runsDown ? at : 0),
+    column: run.column + (run.runsDown ? 0 : at),
+    text,
+    isNumber: list.format !== undefined,
+    format: list.format,
+  }))
 }
 
 /** A number may be written in more digits than are told apart, and what is none stands for a gap: both stay while nobody changes them. */

@@ -1,7 +1,7 @@
 export { amountIn, formatTyped, isShare, percentIn, writtenAmount } from './amounts'
 export { applyChartEdit } from './apply-chart-edit'
 export { withAxisFormats } from './axis-formats'
-export { readChartCells, readChartData, setChartData, type ChartCell } from './chart-data'
+export { readChartCells, readChartData, setChartData, withCellNumbers, type ChartCell } from './chart-data'
 export type { ChartEdit } from './chart-edit'
 export { chartTable, type ChartData } from './chart-table'
 export { chartTypeOf, convertibleType } from './convert-type'

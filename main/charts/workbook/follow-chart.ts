@@ -10,6 +10,7 @@ import {
   WORKBOOK_PATH,
   addDefaultStylesheet,
   cellTextInAttribute,
+  ensureFullCalcOnLoad,
   parseA1Area,
   parseSheetElements,
   readNumberFormats,
@@ -44,6 +45,8 @@ export async function followChart(workbook: ReadonlyBytes, chartXml: string, bef
     if (changed.length === 0) continue
     await editor.change(path, xml => writeCellValues(xml, changed, formats?.styles))
     await renameColumns(editor, path, changed)
+    // The results that the file remembers are those of the old numbers.
+    if (/<f[\s>]/.test(await editor.readText(path))) await editor.change(WORKBOOK_PATH, xml => ensureFullCalcOnLoad(xml))
   }
   if (formats?.styles.changed) editor.write(formats.path, formats.styles.serialize())
   const plan = editor.toPlan()

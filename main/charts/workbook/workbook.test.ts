@@ -5,7 +5,7 @@ import { readNumberFormats } from '../../xlsx/package'
 import { buildChartSpaceXml } from '../write'
 import { copiedChartHtml, readChartData, setChartData, takeCopiedCharts } from '../edit'
 import { userShapesOf } from '../parts'
-import { addChartParts, buildChartWorkbook, followChart, withWorkbook, workbookOfChart } from '.'
+import { addChartParts, buildChartWorkbook, followChart, learnFormulas, withResults, withWorkbook, workbookOfChart } from '.'
 
 const SHAPES = '<c:userShapes xmlns:c="c" xmlns:a="a" xmlns:r="r" xmlns:cdr="d">'
 const DATA = {
@@ -181,4 +181,37 @@ test('a chart from elsewhere gets a workbook with the cells that it names', asyn
   expect(workbookOfChart(chart.replaceAll('Sheet1!', '[2]Sheet1!'))).toBeUndefined()
   const named = (id?: string): string | undefined => /<c:externalData[^>]* r:id="(\w+)"/.exec(withWorkbook(chart, id))?.[1]
   expect([named('rId7'), named()]).toEqual(['rId7', undefined])
+})
+
+test('totals follow the numbers that they are made of, unless somebody has typed over them', async () => {
+  const chart = (first: number[], total: number[]) => ({
+    categories: ['a', 'b', 'c'],
+    series: [
+      { name: 'Fees', values: first },
+      { name: 'Total', values: total },
+    ],
+  })
+  const old = chart([1, 2, 3], [2, 4, 7])
+  const archive = ZipArchive.open(buildChartWorkbook(old))
+  const sheet = 'xl/worksheets/sheet1.xml'
+  const formulas = { C2: '<f t="shared" ref="C2:C3" si="0">B2*2</f>', C3: '<f t="shared" si="0"/>', C4: '<f>[1]Rates!B4</f>' }
+  const withFormulas = Object.entries(formulas).reduce(
+    (xml, [cell, formula]) => xml.replace(new RegExp(`(<c r="${cell}"[^>]*>)`), `$1${formula}`),
+    (await archive.text(sheet))!,
+  )
+  archive.set(sheet, withFormulas)
+  const workbook = await archive.write()
+
+  const before = buildChartSpaceXml({ kind: 'bar', ...old }, 'rId1')
+  const totals = (data: ReturnType<typeof chart>): unknown =>
+    readChartData(withResults(setChartData(before, data), before, workbook))!.series[1]!.values
+  expect(totals(chart([5, 2, 9], [2, 4, 7]))).toEqual([2, 4, 7])
+  await learnFormulas(workbook)
+  // What comes from another file is not known here.
+  expect(totals(chart([5, 2, 9], [2, 4, 7]))).toEqual([10, 4, 7])
+  expect(totals(chart([5, 6, 3], [11, 4, 7]))).toEqual([11, 12, 7])
+  // Other programs calculate again when they open the data.
+  const followed = ZipArchive.open(await followChart(workbook, setChartData(before, chart([5, 2, 3], [10, 4, 7])), before))
+  expect(await followed.text('xl/workbook.xml')).toContain('fullCalcOnLoad="1"')
+  expect(await followed.text(sheet)).toContain('B2*2</f>')
 })

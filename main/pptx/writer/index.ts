@@ -21,6 +21,7 @@ export {
   addCopiedChart,
   editChartElement,
   getChartElementData,
+  learnChartFormulas,
   isChartEditable,
   keepsChartDetails,
   markChartEditable,

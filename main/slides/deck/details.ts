@@ -8,6 +8,7 @@ import {
   builtinLayoutInfos,
   elementSpid,
   getChartElementData,
+  learnChartFormulas,
   getElementLink,
   getSlideAnimations,
   getSlideComments,
@@ -113,8 +114,11 @@ export function readLink(opened: OpenedDeck, slideId: string, elementId: string)
   return linked ? getElementLink(opened, index, linked.id) : null
 }
 
-export function readChart({ deck }: OpenedDeck, slideId: string, elementId: string): ChartElementData | null {
-  const { slide, element } = findElement(deck.slides, slideId, elementId)
+export async function readChart(opened: OpenedDeck, slideId: string, elementId: string): Promise<ChartElementData | null> {
+  const asked = findElement(opened.deck.slides, slideId, elementId)
+  await learnChartFormulas(opened, asked.slide, asked.element.id)
+  // Meanwhile somebody may have edited it.
+  const { slide, element } = findElement(opened.deck.slides, slideId, elementId)
   return getChartElementData(slide, element.id)
 }
 

@@ -1,4 +1,5 @@
 export { planCellEditsToXlsx } from './save/plan-save'
+export { ensureFullCalcOnLoad } from './save/full-calculation'
 export type { PivotAddition, PivotRefreshUpdate, WorkbookChanges } from './save/workbook-changes'
 export type { WorkbookFeatures } from './save/workbook-features'
 export { RefusedError } from './refused-error'

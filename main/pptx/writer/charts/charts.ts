@@ -3,7 +3,7 @@
 
 import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE, dateText, withStoredUserShapes } from '../../../charts/parts'
 import { chartTable } from '../../../charts/edit'
-import { addChartParts } from '../../../charts/workbook'
+import { addChartParts, learnFormulas, withResults } from '../../../charts/workbook'
 import { childTexts, editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
 import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
 import type { ChartElement, Offset, OpenedDeck, PackageArchive, Slide } from '../../model'
@@ -15,7 +15,7 @@ import { addNumberedPart, addRelationship, dropRelationships, partsOfDeck, relat
 import { packageRelationshipGraph } from '../relationship-graph'
 import { nextCNvPrId } from '../shape-ids'
 import { categoriesOf, editedSpec, type ChartEditPatch } from './chart-edits'
-import { WORKBOOK_CONTENT_TYPE, copyChartPart, editedInPlace } from './in-place'
+import { WORKBOOK_CONTENT_TYPE, copyChartPart, editedInPlace, workbookOf } from './in-place'
 import { buildChartSpaceXml, chartWorkbook, textOfSize, type ChartSpec } from '../../../charts/write'
 
 export interface ChartElementData {
@@ -86,9 +86,21 @@ export function editChartElement(opened: OpenedDeck, slideIndex: number, element
   const own = isShared(archive, slide, path) ? copyChartPart(archive, path, xml) : path
   if (own !== path) pointToOwnPart(archive, slide, chart, relId, own)
   if (inPlace === undefined) writeChart(archive, own, spec)
-  else archive.writeText(own, inPlace)
+  else archive.writeText(own, withFormulas(archive, path, inPlace, xml))
   slide.structureDirty = true
   return true
+}
+
+/** For an edit of its data, whose totals may be formulas. */
+export async function learnChartFormulas({ archive }: OpenedDeck, slide: Slide, elementId: string): Promise<void> {
+  const found = chartPartOf(archive, slide, elementId)
+  const workbook = found && workbookOf(archive, found.path)
+  if (workbook) await learnFormulas(workbook)
+}
+
+function withFormulas(archive: PackageArchive, path: string, xml: string, before: string): string {
+  const workbook = workbookOf(archive, path)
+  return workbook ? withResults(xml, before, workbook) : xml
 }
 
 /** Whether the edit leaves everything else of the chart as it is. */

@@ -88,11 +88,20 @@ export function copyChartPart(archive: PackageArchive, path: string, xml: string
 export function changedCharts(archive: PackageArchive): { xml: string; before?: string; workbookPath: string; workbook: ReadonlyBytes }[] {
   return [...archive.entries.keys()].flatMap(path => {
     if (!/^ppt\/charts\/[^/]*\.xml$/.test(path) || !archive.isChanged(path)) return []
-    const data = [...archive.readRels(path).values()].find(({ type, external }) => type === CHART_WORKBOOK_REL_TYPE && !external)
-    const workbookPath = data && resolveRelTarget(path, data.target)
-    const workbook = workbookPath === undefined ? null : archive.readBytes(workbookPath)
+    const workbook = workbookOf(archive, path)
+    const workbookPath = workbookPathOf(archive, path)
     return workbook ? [{ xml: archive.readText(path)!, before: archive.openedText(path), workbookPath: workbookPath!, workbook }] : []
   })
+}
+
+export function workbookOf(archive: PackageArchive, chartPath: string): ReadonlyBytes | null {
+  const path = workbookPathOf(archive, chartPath)
+  return path === undefined ? null : archive.readBytes(path)
+}
+
+function workbookPathOf(archive: PackageArchive, chartPath: string): string | undefined {
+  const data = [...archive.readRels(chartPath).values()].find(({ type, external }) => type === CHART_WORKBOOK_REL_TYPE && !external)
+  return data && resolveRelTarget(chartPath, data.target)
 }
 
 /** Nothing for kinds that a chart cannot be turned into; empty where it stays what it is. */
