@@ -1,7 +1,7 @@
 // Fields that keep the XML of the file: what they are told to show, and another result in the look of the old one.
 
-import { element, findElements, firstElement, firstTagAttr, readAttr, startTagOf } from '../../../main/office-graphics/markup'
-import { decodeXmlEntities, escapeXmlText } from '../../../main/office-graphics/xml'
+import { element, findAttr, findElements, firstElement, firstTagAttr, readAttr, startTagOf } from '../../../main/office-graphics/markup'
+import { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import type { PieceFields } from './runs'
 
 const SIMPLE = '<w:fldSimple'
@@ -10,6 +10,19 @@ export function instructionOf({ fieldXml = '' }: PieceFields): string {
   if (fieldXml.startsWith(SIMPLE)) return (readAttr(startTagOf(fieldXml), 'w:instr') ?? '').trim()
   const texts = findElements(fieldXml, 'w:instrText').map(({ contentFrom, contentTo }) => fieldXml.slice(contentFrom, contentTo))
   return decodeXmlEntities(texts.join('')).trim()
+}
+
+export function withInstruction(fields: PieceFields, instruction: string): PieceFields {
+  const { fieldXml = '' } = fields
+  if (fieldXml.startsWith(SIMPLE)) {
+    const start = startTagOf(fieldXml)
+    const { from, to } = findAttr(start, 'w:instr')!
+    return { ...fields, fieldXml: `${start.slice(0, from)}${escapeXmlAttr(instruction)}${fieldXml.slice(to)}` }
+  }
+  // It may stand there in several pieces.
+  const [first, ...others] = findElements(fieldXml, 'w:instrText')
+  const rest = others.reduceRight((xml, { contentFrom, contentTo }) => xml.slice(0, contentFrom) + xml.slice(contentTo), fieldXml)
+  return { ...fields, fieldXml: rest.slice(0, first!.contentFrom) + escapeXmlText(instruction) + rest.slice(first!.contentTo) }
 }
 
 /** Its result is to stay as it is. */

@@ -6,9 +6,7 @@ export type Decimal = '.' | ','
 /** In each cell of each row, where it holds one. */
 export type Numbers = readonly (readonly (number | undefined)[])[]
 
-interface FormulaPlace {
-  row: number
-  column: number
+interface FormulaPlace extends Cell {
   rows: Numbers
 }
 
@@ -23,7 +21,25 @@ const FUNCTIONS: Record<string, (numbers: readonly number[]) => number> = {
   INT: ([number = NaN]) => Math.floor(number),
   ROUND: ([number = NaN, digits = 0]) => Number(`${Math.round(Number(`${number}e${digits}`))}e${-digits}`),
 }
-const CELL = /^([A-Z]{1,2})(\d{1,4})$/
+const CELL = /^([A-Z]{1,2})(\d{1,4})$/i
+/** Alone, or from one to another. */
+export const CELL_NAMES = /\b([A-Z]{1,2}\d{1,4})(?:\s*:\s*([A-Z]{1,2}\d{1,4}))?\b/gi
+
+export interface Cell {
+  row: number
+  column: number
+}
+
+export function cellNamed(name: string): Cell {
+  const [, letters = '', digits] = CELL.exec(name)!
+  const column = Array.from(letters.toUpperCase()).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
+  return { row: Number(digits) - 1, column }
+}
+
+export function nameOfCell({ row, column }: Cell): string {
+  const letter = (index: number): string => String.fromCharCode(65 + index)
+  return (column < 26 ? '' : letter(Math.floor(column / 26) - 1)) + letter(column % 26) + (row + 1)
+}
 
 /** Nothing where it says what the page does not know. */
 export function valueOf(formula: string, place: FormulaPlace, decimal: Decimal): number | undefined {
@@ -116,10 +132,7 @@ class Reader {
   }
 
   #cells(from: string, to: string): number[] {
-    const [first, last] = [from, to].map(name => {
-      const [, letters = '', digits] = CELL.exec(name)!
-      return { column: Array.from(letters).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1, row: Number(digits) - 1 }
-    })
+    const [first, last] = [from, to].map(cellNamed)
     return this.#place.rows
       .slice(first!.row, last!.row + 1)
       .flatMap(row => row.slice(first!.column, last!.column + 1))

@@ -5,9 +5,9 @@ import { Plugin } from 'prosemirror-state'
 import { changedRange } from '../../layout/touched-range'
 import { liveLines } from '../../model/live-text'
 import { inAllBlocks, oncePerNode } from '../../model/once-per-node'
-import { instructionOf, isLocked, withText } from '../../records/field-xml'
+import { instructionOf, isLocked, withInstruction, withText } from '../../records/field-xml'
 import type { PieceFields } from '../../records/runs'
-import { valueOf, type Decimal, type Numbers } from './expression'
+import { CELL_NAMES, cellNamed, nameOfCell, valueOf, type Cell, type Decimal, type Numbers } from './expression'
 import { numberIn, writtenLike } from './written-number'
 
 interface Formula {
@@ -40,19 +40,28 @@ export function followFormulas(): Plugin {
       const formulas = transactions.some(({ docChanged }) => docChanged) ? allFormulas(doc) : []
       const changed = formulas.length > 0 ? changedRange(before, doc) : undefined
       if (!changed) return null
-      const old = new Map(
-        allFormulas(before).map(formula => [transactions.reduce((place, { mapping }) => mapping.map(place), formula.at), formula]),
-      )
+      const placeNow = (at: number): number | undefined => {
+        let place = at
+        for (const { mapping } of transactions) {
+          const result = mapping.mapResult(place)
+          if (result.deletedAcross) return undefined
+          place = result.pos
+        }
+        return place
+      }
+      const old = new Map(allFormulas(before).map(formula => [placeNow(formula.at), formula]))
       const followed = formulas.flatMap(formula => {
         const table = placeOf(doc, formula.at)
         const known = old.get(formula.at)
         if (!known || known.says !== formula.says || table.to < changed.from || table.from > changed.to) return []
         const decimal = decimalOf(before, known)
-        return decimal ? { ...formula, decimal } : []
+        const says = decimal && movedNames(known, before, doc, placeNow)
+        return decimal && says ? { ...formula, says, decimal, before: formula } : []
       })
-      for (const { at, fields, text } of withResults(doc, followed)) {
-        if (text === fields.text) continue
-        tr.setNodeAttribute(at, 'fields', withText(fields, text))
+      for (const { at, fields, text, says, before: old } of withResults(doc, followed)) {
+        if (text === fields.text && says === old.says) continue
+        const moved = says === old.says ? fields : withInstruction(fields, instructionOf(fields).replace(old.says, says))
+        tr.setNodeAttribute(at, 'fields', withText(moved, text))
       }
       return tr.docChanged ? tr : null
     },
@@ -60,10 +69,10 @@ export function followFormulas(): Plugin {
 }
 
 /** Round by round, as long as one of them changes what others are made of. */
-function withResults(
+function withResults<Followed extends Formula & { decimal: Decimal }>(
   doc: Node,
-  followed: readonly (Formula & { decimal: Decimal })[],
-): { at: number; fields: PieceFields; text: string }[] {
+  followed: readonly Followed[],
+): (Followed & { text: string })[] {
   const numbers = new Map<number, (number | undefined)[][]>()
   const found = followed.map(formula => ({ ...formula, ...placeOf(doc, formula.at), text: formula.fields.text }))
   for (let round = 0, isDone = false; !isDone && round < MOST_ROUNDS; round++) {
@@ -81,6 +90,28 @@ function withResults(
     }
   }
   return found
+}
+
+/** Cells have other names where a row or a column came or went before them. Nothing when one is gone, unless it ended a range. */
+function movedNames({ at, says }: Formula, before: Node, doc: Node, placeNow: (at: number) => number | undefined): string | undefined {
+  const { table, from } = placeOf(before, at)
+  const sizeOf = (nodes: readonly Node[]): number => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0)
+  const nameNow = ({ row, column }: Cell): string | undefined => {
+    const cells = table.maybeChild(row)
+    if (!cells?.maybeChild(column)) return nameOfCell({ row, column })
+    const place = placeNow(from + 3 + sizeOf(table.children.slice(0, row)) + sizeOf(cells.children.slice(0, column)))
+    return place === undefined ? undefined : nameOfCell(placeOf(doc, place))
+  }
+  let isGone = false
+  const now = says.replaceAll(CELL_NAMES, (_, start: string, end: string | undefined) => {
+    const [first, last] = [start, end ?? start].map(cellNamed) as [Cell, Cell]
+    const rows = Array.from({ length: last.row - first.row + 1 }, (__, index) => first.row + index)
+    const firstNow = rows.map(row => nameNow({ ...first, row })).find(name => name !== undefined)
+    const lastNow = rows.map(row => nameNow({ ...last, row })).findLast(name => name !== undefined)
+    isGone ||= firstNow === undefined || lastNow === undefined
+    return end === undefined ? `${firstNow}` : `${firstNow}:${lastNow}`
+  })
+  return isGone ? undefined : now
 }
 
 /** With which the formula gives what it shows; of both, that in which more of the table are numbers. */

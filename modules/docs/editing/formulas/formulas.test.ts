@@ -1,7 +1,8 @@
+import type { Node } from 'prosemirror-model'
 import { TextSelection, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../../test/fakes/docx'
-import { openFile } from '../../../../test/fakes/docs-file'
+import { openFile, type OpenedFile } from '../../../../test/fakes/docs-file'
 import { liveLines } from '../../model/live-text'
 import { valueOf, type Decimal } from './expression'
 
@@ -72,4 +73,29 @@ test.each([
   file.run(write)
   const text = liveLines((await file.reopened()).state.doc)
   expect([text[2], text[8]]).toEqual([product, sum])
+})
+
+test('formulas go on naming their cells when rows come and go', async () => {
+  const row = (...cells: string[]): string => `<w:tr>${cells.map(cellXml).join('')}</w:tr>`
+  const rows = row('1', '5', '5 = A1*B1') + row('1', '5', '5 = A2*B2') + row('2', '5', '10 = A3*B3') + row('', '', '20 = SUM(C1:C3)')
+  const grid = `<w:tblGrid>${'<w:gridCol w:w="2000"/>'.repeat(3)}</w:tblGrid>`
+  const file = await openFile(await docxBytes(`<w:tbl>${grid}${rows}</w:tbl><w:p/>`))
+  const atRow = (doc: Node, index: number): number =>
+    1 + doc.firstChild!.children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+  const drop =
+    (index: number): Command =>
+    ({ doc, tr }, dispatch) => (dispatch!(tr.delete(atRow(doc, index), atRow(doc, index + 1))), true)
+  const write =
+    (index: number, text: string): Command =>
+    ({ doc, tr }, dispatch) => (dispatch!(tr.insertText(text, atRow(doc, index) + 3, atRow(doc, index) + 4)), true)
+  const results = ({ state }: OpenedFile): string[] => state.doc.firstChild!.children.map(one => liveLines(one).at(-1)!)
+
+  file.run(drop(0))
+  expect(results(file)).toEqual(['5', '10', '15'])
+  const reopened = await file.reopened()
+  expect(reopened.xml.match(/(?<=<w:instrText[^>]*>)[^<]*/g)).toEqual(['=A1*B1', '=A2*B2', '=SUM(C1:C2)'])
+  reopened.run(write(1, '4'))
+  expect(results(reopened)).toEqual(['5', '20', '25'])
+  reopened.run(drop(1))
+  expect(results(reopened)).toEqual(['5', '5'])
 })
