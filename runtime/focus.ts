@@ -1,6 +1,8 @@
 // A menu or dialog of the window takes the keyboard from a page, and the browser then forgets which field of the page had it. Here
 // the frame document and the page see to it that it comes back to that field.
 
+import { WANTS_FIELD } from './page-keys'
+
 const RESTORE = 'restore-focus'
 const QUESTION = 'has-focus'
 const TAKEN = 'focus-taken'
@@ -78,6 +80,10 @@ export function keepFocus(page: Window): void {
   const restore = (): void => {
     if (!hasField()) last?.focus({ preventScroll: true })
   }
+
+  page.addEventListener(WANTS_FIELD, event => {
+    if (!hasField()) (event as CustomEvent<{ field?: Element | undefined }>).detail.field = last
+  })
 
   let leaving: ReturnType<typeof setTimeout> | undefined
   page.addEventListener(

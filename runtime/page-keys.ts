@@ -27,6 +27,16 @@ export const WILL_ASK = 'will-ask'
 /** That work has ended, whether it has asked or not. */
 export const HAS_ASKED = 'has-asked'
 
+/** Asks for the `detail.field` that has the keyboard in the page, or had it until a menu of the window took it. */
+export const WANTS_FIELD = 'wants-field'
+
+/** A menu's command arrives a little before the keyboard is back. */
+export function fieldWithKeys(): Element | null {
+  const question = new CustomEvent<{ field?: Element | null }>(WANTS_FIELD, { detail: {} })
+  window.dispatchEvent(question)
+  return question.detail.field ?? document.activeElement
+}
+
 /** What the user does with a key that writes this text. Enter and the space bar belong to both. */
 export function activityOf(text: string | undefined): 'writes' | 'acts' | undefined {
   if (text === undefined) return 'acts'

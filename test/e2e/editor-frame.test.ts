@@ -129,6 +129,19 @@ test('keys of commands work in the document, and fields around it keep those for
   await expect.poll(alignment).not.toBe('center')
 })
 
+test('"Undo" in the menu bar is for the field with the keyboard, as its key is', async () => {
+  await inText(docs, 'The rent').click()
+  await program.type('x')
+  await program.press('Control+f')
+  const field = docs.getByRole('textbox', { name: 'Find' })
+  await expect.poll(() => field.evaluate(element => element === document.activeElement)).toBe(true)
+  await program.type('rent')
+  await program.choose('Edit', 'Undo')
+  await expect.poll(() => field.inputValue()).not.toBe('rent')
+  expect(await docs.getByRole('button', { name: 'Redo', exact: true }).isEnabled()).toBe(false)
+  await program.press('Escape')
+})
+
 test('in a narrow window everything in the toolbar is still within reach', async () => {
   for (const width of [1000, 700, 400, 1360]) {
     await program.window.setViewportSize({ width, height: 800 })

@@ -51,7 +51,7 @@ import { deleteTable, mergeCells } from 'prosemirror-tables'
 import type { ReactNode } from 'react'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
-import { commandsOf, runFromMenu, type CommandRow, type Observed, type Store } from '../../editor'
+import { commandsOf, type CommandRow, type Observed, type Store } from '../../editor'
 import type { DocsEditor } from '../editing/editor'
 import type { ListSort } from '../editing/lists'
 import { insertPageNumber } from '../editing/headers'
@@ -309,7 +309,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
 export function menuCommands(parts: CommandParts & { commands: DocsCommands }): Partial<Record<DocsCommand, () => void>> {
   const { commands, session, actions, view } = parts
   return {
-    ...Object.fromEntries(Object.entries(commands).map(([name, command]) => [name, () => runFromMenu(name, command)])),
+    ...Object.fromEntries(Object.entries(commands).map(([name, command]) => [name, () => command.run()])),
     'save-as': () => void session.work.saveAs(),
     'new-from-template': actions.open('templates'),
     'save-as-template': actions.open('save-template'),

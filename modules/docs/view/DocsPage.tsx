@@ -14,6 +14,7 @@ import {
   ShortcutsDialog,
   StatusRoom,
   ZoomControl,
+  answerMenu,
   focusWhenActive,
   hearZoomWheel,
   useStore,
@@ -125,7 +126,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
   useEffect(() => {
     const commands = desk ? menuCommands(desk) : {}
     api.reportMenuState({ commands: Object.keys(commands) as DocsCommand[], aiSidebar: side === 'assistant', darkCanvas: isDark })
-    return api.onCommand(command => commands[command]?.())
+    return answerMenu(api, commands)
   }, [api, desk, side, isDark])
 
   useEffect(() => {

@@ -2,8 +2,8 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { drawForTests } from '../../../test/fakes/react-page'
-import { NumberField } from '../../../page/ui'
-import { runByKey, type Commands } from './commands'
+import { Dialog, NumberField } from '../../../page/ui'
+import { answerMenu, runByKey, type Commands } from './commands'
 
 drawForTests()
 
@@ -20,6 +20,19 @@ test('undo is for the field while something is typed there, and for the document
   fireEvent.keyDown(field, { key: 'Enter' })
   undo()
   expect(undone).toBe(1)
+})
+
+test('behind a dialog the menu bar leaves the document as it is, and saves it all the same', () => {
+  const done: string[] = []
+  let choose!: (name: 'bold' | 'save') => void
+  answerMenu({ onCommand: hear => ((choose = hear), () => undefined) }, { bold: () => done.push('bold'), save: () => done.push('save') })
+  const { unmount } = render(<Dialog title="Word count" onClose={() => undefined} />)
+  choose('bold')
+  choose('save')
+  expect(done).toEqual(['save'])
+  unmount()
+  choose('bold')
+  expect(done).toEqual(['save', 'bold'])
 })
 
 test('a digit that needs Shift is told from the one without it, on each keyboard', () => {

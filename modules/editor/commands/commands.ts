@@ -3,6 +3,7 @@
 import type { ReactNode } from 'react'
 import { PLATFORM, createI18n, type Lang, type StringTables, type TextParams } from '../../../common'
 import { applyTyped } from '../../../page/ui'
+import { fieldWithKeys } from '../../../runtime/page-keys'
 import { chordOf, chordsOf, isTextEditing } from '../../../runtime/shortcuts'
 import { isOtherTextField } from '../frame/regions'
 import type { Observed } from '../store'
@@ -99,10 +100,27 @@ export function runByKey(commands: Commands, event: KeyboardEvent): boolean {
   return true
 }
 
-/** The menu bar knows no fields: its "Undo" is for the one that has the keys, where there is one. */
-export function runFromMenu(name: string, command: Command): void {
-  if ((name === 'undo' || name === 'redo') && isForField(document.activeElement, true)) document.execCommand(name)
-  else command.run()
+/** What may be done while a dialog lies over the document: that stays as it is. */
+const READS = /^(?:save(?:-as)?|export-.+|print)$/
+
+/**
+ * What the menu bar asks for, also for the keys that come by way of it. It knows neither dialogs nor fields: its "Undo" is for the one that
+ * has the keyboard, where there is one.
+ */
+export function answerMenu<Name extends string>(
+  api: { onCommand(hear: (name: Name) => void): () => void },
+  answers: Partial<Record<Name, () => unknown>>,
+): () => void {
+  return api.onCommand(name => {
+    const field = name === 'undo' || name === 'redo' ? fieldWithKeys() : null
+    if (isForField(field, true)) whenFocused(field!, () => document.execCommand(name))
+    else if (READS.test(name) || !document.querySelector('.ui-dialog')) answers[name]?.()
+  })
+}
+
+function whenFocused(field: Element, act: () => void): void {
+  if (field === document.activeElement) act()
+  else field.addEventListener('focusin', act, { once: true })
 }
 
 /** A field that acts at once has nothing of its own to take back once it has acted: that is for the document. */

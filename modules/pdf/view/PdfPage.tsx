@@ -13,8 +13,8 @@ import {
   PasswordForm,
   ShortcutsDialog,
   WorkLine,
+  answerMenu,
   focusWhenActive,
-  runFromMenu,
   usePageTitle,
   useStore,
 } from '../../editor'
@@ -102,14 +102,14 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
       'save-as': () => {
         void finishWriting(desk).then(() => work.saveAs())
       },
-      undo: () => runFromMenu('undo', commands.undo),
-      redo: () => runFromMenu('redo', commands.redo),
+      undo: () => commands.undo.run(),
+      redo: () => commands.redo.run(),
       print: () => commands.print.run(),
       'zoom-in': () => commands['zoom-in'].run(),
       'zoom-out': () => commands['zoom-out'].run(),
       'zoom-reset': () => commands['zoom-100'].run(),
     }
-    return api.onCommand(command => answers[command]())
+    return answerMenu(api, answers)
   }, [api, commands, desk, work])
   return (
     <EditorFrame

@@ -14,10 +14,10 @@ import {
   OpeningFrame,
   WorkLine,
   ShortcutsDialog,
+  answerMenu,
   focusWhenActive,
   keepKeysUntilActive,
   refuseKeys,
-  runFromMenu,
   usePageTitle,
   useStore,
 } from '../../editor'
@@ -118,9 +118,9 @@ function formatSettings({ date1904 = false }: WorkbookFile): FormatSettings {
 }
 
 /** The menu bar offers what is here, and nothing else. */
-function answerMenu(api: SheetsApi, answers: Partial<Record<SheetsCommand, () => void>>): () => void {
+function offerInMenu(api: SheetsApi, answers: Partial<Record<SheetsCommand, () => void>>): () => void {
   api.reportCommands(Object.keys(answers) as SheetsCommand[])
-  return api.onCommand(command => answers[command]?.())
+  return answerMenu(api, answers)
 }
 
 /** The pages lie over the cells: what is typed must not get there. */
@@ -139,9 +139,9 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
   useEffect(() => focusWhenActive(() => entry.focus()), [entry])
   useEffect(
     () =>
-      answerMenu(api, {
-        undo: () => runFromMenu('undo', commands.undo),
-        redo: () => runFromMenu('redo', commands.redo),
+      offerInMenu(api, {
+        undo: () => commands.undo.run(),
+        redo: () => commands.redo.run(),
         save: () => commands.save.run(),
         'save-as': () => entry.commit() && void session.work.saveAs(),
         'export-pdf': () => void exportPdf(desk),

@@ -12,8 +12,8 @@ import {
   OpeningFrame,
   ShortcutsDialog,
   WorkLine,
+  answerMenu,
   focusWhenActive,
-  runFromMenu,
   usePageTitle,
   useStore,
 } from '../../editor'
@@ -80,8 +80,8 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
       if (view.snapshot.showFrom === undefined) run()
     }
     const answers: Partial<Record<SlidesCommand, () => void>> = {
-      undo: outsideShow(() => runFromMenu('undo', commands.undo)),
-      redo: outsideShow(() => runFromMenu('redo', commands.redo)),
+      undo: outsideShow(() => commands.undo.run()),
+      redo: outsideShow(() => commands.redo.run()),
       save: () => commands.save.run(),
       'save-as': () => void work.saveAs(),
       'export-pdf': () => commands['export-pdf'].run(),
@@ -91,7 +91,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
       'zoom-out': () => commands['zoom-out'].run(),
       'zoom-reset': () => commands['zoom-100'].run(),
     }
-    return api.onCommand(command => answers[command]?.())
+    return answerMenu(api, answers)
   }, [api, commands, view, work])
   const closeDialog = (): void => view.change({ dialog: undefined })
   return (
