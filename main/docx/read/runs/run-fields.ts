@@ -14,7 +14,8 @@ export interface ReadField {
   begin: XNode
 }
 
-const INDEX_ENTRY = /^\s*XE(?:\s*"([^"]*)"|\s+(\S+))/
+/** The term alone: one that says more, such as "See Rent", keeps its XML. */
+const INDEX_ENTRY = /^\s*XE(?:\s*"([^"]*)"|\s+([^\s"]+))\s*$/
 /** To a bookmark, or to the number of a note. */
 const CROSS_REFERENCE = /^\s*(?:NOTE)?REF\s+(?:"([^"]+)"|([^\s\\]+))/
 const HYPERLINK = /^HYPERLINK\s+"([^"\\]*)"(?:\s*\\o\s+"([^"]*)")?$/

@@ -207,6 +207,7 @@ test('fields are text, one piece, or marks around what they show', () => {
   const sign = { text: '', fieldXml: expect.stringContaining('fldChar') as string }
   for (const [content, expected] of [
     [field('REF x', result), [{ text: 'r', refField: 'x' }]],
+    [field('XE "Lease" \\t "See Rent"'), [{ text: '', fieldXml: expect.stringContaining('See Rent') as string }]],
     [field('MERGEFIELD x', result), [{ text: 'r', fieldXml: expect.stringMatching(/begin.*x.*r.*end/) as string }]],
     [field('HYPERLINK "u"', result + picture), [{ text: 'r', link: { href: 'u' } }, { rangeMarkXml: picture }]],
     [field('REF x', result + picture), [sign, { text: 'r' }, { rangeMarkXml: picture }, sign]],
