@@ -4,6 +4,7 @@
 import type { StyleUpsert } from '../../docx'
 import type { IrPage } from '../layout'
 import { textBlocksOf } from '../rebuild'
+import { halfPoints } from './units'
 
 /** A share of all lines. Now and then a compound ends one anyway. */
 const HYPHENATED_MIN_SHARE = 0.02
@@ -19,7 +20,7 @@ export function isHyphenated(pages: readonly IrPage[]): boolean {
 export function defaultTextStyle(pages: readonly IrPage[]): StyleUpsert[] {
   const lengths = new Map<string, { font: string; sizeHalfPoints: number; length: number }>()
   for (const span of pages.flatMap(textBlocksOf).flatMap(block => block.lines.flatMap(line => line.spans))) {
-    const [font, sizeHalfPoints] = [span.fontFamily, Math.round(span.fontSize * 2)]
+    const [font, sizeHalfPoints] = [span.fontFamily, halfPoints(span.fontSize)]
     const look = lengths.get(`${sizeHalfPoints} ${font}`) ?? { font, sizeHalfPoints, length: 0 }
     look.length += span.text.length
     lengths.set(`${sizeHalfPoints} ${font}`, look)

@@ -4,7 +4,7 @@
 import type { IrPage, IrTextBlock } from '../layout'
 import { textBlocksOf } from '../rebuild'
 import { linePitchTwips } from './text-measures'
-import { TWIPS_PER_PT } from './units'
+import { TWIPS_PER_PT, halfPoints } from './units'
 
 /** Heights in units of the font; nothing for a family that is not installed. */
 export interface FontHeights {
@@ -50,5 +50,5 @@ export async function growingLines(pages: readonly IrPage[], fonts: FontHeights)
 
 /** Documents count sizes in half points. */
 function writtenSize(fontSizePt: number): number {
-  return Math.round(fontSizePt * 2) / 2
+  return halfPoints(fontSizePt) / 2
 }

@@ -4,6 +4,7 @@ import { groupedBy } from '../../../common'
 import type { DocRun, StyleUpsert } from '../../docx'
 import { sum, type IrLine, type IrPage, type IrSpan, type IrTextBlock } from '../layout'
 import { maxFontSizePt } from './text-measures'
+import { halfPoints } from './units'
 
 const MOST_LEVELS = 6
 const MOST_LINES = 3
@@ -163,7 +164,7 @@ function lengthOf(texts: readonly IrTextBlock[]): number {
 /** By letters. */
 function usualLook(texts: readonly IrTextBlock[]): BodyLook {
   const spans = texts.flatMap(({ lines }) => lines.flatMap(line => line.spans))
-  return { size: mostOf(spans, ({ fontSize }) => Math.round(fontSize * 2) / 2) ?? 0, color: mostOf(spans, ({ color }) => color) ?? '' }
+  return { size: mostOf(spans, ({ fontSize }) => halfPoints(fontSize) / 2) ?? 0, color: mostOf(spans, ({ color }) => color) ?? '' }
 }
 
 function mostOf<Value>(spans: readonly IrSpan[], valueOf: (span: IrSpan) => Value): Value | undefined {
@@ -262,7 +263,7 @@ function lookOf(block: IrTextBlock): Look {
 }
 
 function lookOfSpan({ fontSize, bold, italic, fontFamily, color }: IrSpan): Look {
-  return { sizeHalfPoints: Math.round(fontSize * 2), bold, italic, font: fontFamily, color }
+  return { sizeHalfPoints: halfPoints(fontSize), bold, italic, font: fontFamily, color }
 }
 
 /** Words in italics belong to it. */

@@ -26,6 +26,8 @@ const WIDE_MARGIN_RATIO = 0.48
 /** A label or a slip of paper has no room for more. */
 const TALL_MARGIN_RATIO = 0.2
 const WRAP_HEADROOM_PT = 24
+/** A line that ends at the very margin would wrap, since no office program measures letters as finely as the page. */
+const LINE_ROOM_PT = 2
 const BOTTOM_SLACK_PT = 24
 const BOTTOM_MARGIN_FLOOR_PT = 20
 /** Pictures that lie wholly so near to the upper or lower edge belong to the paper, not to the text. */
@@ -45,7 +47,7 @@ export function computeGeometry(pages: readonly IrPage[]): PageGeometry {
 
   const widestPt = Math.max(MARGIN_MAX_PT, WIDE_MARGIN_RATIO * pageWidthPt)
   const marginLeftPt = clampMargin(smallest('left'), widestPt)
-  let marginRightPt = clampMargin(smallest('right'), widestPt)
+  let marginRightPt = clampMargin(smallest('right') - LINE_ROOM_PT, widestPt)
   // A narrow column wraps early in other fonts, so it gets some room. Where all lines are short, they do not tell the right margin.
   if (marginLeftPt > MARGIN_MAX_PT) marginRightPt = Math.max(MARGIN_MIN_PT, marginRightPt - WRAP_HEADROOM_PT)
   else if (marginRightPt > MARGIN_MAX_PT) marginRightPt = marginLeftPt

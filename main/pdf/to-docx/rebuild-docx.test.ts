@@ -82,6 +82,17 @@ test('lines become paragraphs that wrap by themselves, at the indents they had',
   }
 })
 
+test('a line that reaches the margin has room to stay one', async () => {
+  // Word has no letters of 8.25 points.
+  const page = text(50, 700, `${FULL} and without any delay, whatever reason there is`, 8.25)
+  const document = await converted([page])
+  const [{ settings }] = readSections(document) as [ReturnType<typeof readSections>[number]]
+  const [block] = document.blocks
+  expect(block?.type === 'paragraph' && block.runs[0]!.sizeHalfPoints).toBe(16)
+  const { irPages } = await analysed([page])
+  expect((settings.pageWidth - settings.marginRight) / 20).toBeGreaterThan(irPages[0]!.blocks[0]!.box.x1 + 1)
+})
+
 test('what stands apart in a line keeps its place, an amount its end', async () => {
   const frame = [rule(60, 720, 400, 720), rule(60, 660, 400, 660), rule(60, 660, 60, 720), rule(400, 660, 400, 720)].join('')
   const rows = text(66, 700, 'Begin of the project:') + text(250, 700, 'End:') + text(66, 680, 'Total due') + text(350, 680, '671,33')

@@ -5,7 +5,7 @@ import type { DocRun, DocxSaveOptions, HfParagraph, TabStop } from '../../docx'
 import { sum, type FurnitureEntry, type PageSide } from '../layout'
 import type { PageGeometry } from './page-geometry'
 import { LINE_LEADING, TIGHT_LINE_TWIPS } from './text-measures'
-import { TWIPS_PER_PT, twips } from './units'
+import { TWIPS_PER_PT, halfPoints, twips } from './units'
 
 export interface RunningLines {
   /** For the save, without `titlePg`. */
@@ -112,7 +112,7 @@ function tabStopOf(entry: FurnitureEntry, geo: PageGeometry): TabStop {
 function runOf({ text, fontSizePt, fontFamily, bold, italic, color }: FurnitureEntry, before: string): DocRun {
   return {
     text: before + text,
-    ...(fontSizePt > 0 && { sizeHalfPoints: Math.round(fontSizePt * 2) }),
+    ...(fontSizePt > 0 && { sizeHalfPoints: halfPoints(fontSizePt) }),
     ...(bold && { bold }),
     ...(italic && { italic }),
     ...(color && color !== '000000' && { color }),

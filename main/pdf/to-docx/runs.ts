@@ -5,7 +5,7 @@ import { hexRgb, type Rgb } from '../../office-graphics/colors'
 import type { DocRun } from '../../docx'
 import { isEastAsianScript, type IrLine, type IrSpan, type IrTextBlock, type Script } from '../layout'
 import { isBlankBetween } from '../rebuild'
-import { twips } from './units'
+import { halfPoints, twips } from './units'
 
 /** The only colours that text can be marked with; of two equally near ones the first counts. */
 const HIGHLIGHT_PALETTE: Readonly<Record<string, string>> = {
@@ -78,7 +78,7 @@ export function runFromSpan(span: IrSpan): DocRun {
   const { text, noteRef, fontFamily, script, dir, color } = span
   if (noteRef !== undefined) return { text, noteRef: { kind: 'footnote', id: noteRef, ...(text !== '' && { hasOwnMark: true }) } }
   const highlight = span.highlight && nearestHighlight(span.highlight)
-  const sizeHalfPoints = Math.round(span.fontSize * 2)
+  const sizeHalfPoints = halfPoints(span.fontSize)
   const rawRPr = rawProperties(span)
   return {
     text,
@@ -101,7 +101,7 @@ function raisedFormat({ box, fontSize, noteRef }: IrSpan, { spans, baseline }: I
   if (noteRef !== undefined || fontSize > RAISED_MAX_RATIO * size) return {}
   const isAbove = box.y0 >= baseline + RAISED_MIN_EMS * size
   const isBelow = box.y0 <= baseline - LOWERED_MIN_EMS * size && box.y1 <= baseline + LOWERED_TOP_EMS * size
-  return isAbove || isBelow ? { vertAlign: isAbove ? 'superscript' : 'subscript', sizeHalfPoints: Math.round(size * 2) } : {}
+  return isAbove || isBelow ? { vertAlign: isAbove ? 'superscript' : 'subscript', sizeHalfPoints: halfPoints(size) } : {}
 }
 
 /** Nothing for what is nearly white: it marks no text. */
