@@ -15,6 +15,7 @@ export {
 } from './objects'
 export { accentedLetter, isOwnAccent } from './accents'
 export { isStamped } from './stamped-letters'
+export { readTags, type CellTag, type TableTag, type TextTag } from './read-tags'
 export { readPlacedText, readPlainText, type PlacedText } from './placed-text'
 export { bitmapToRgba, type RgbaImage } from './bitmap'
 export { drawPage, type PageDrawing } from './draw-page'

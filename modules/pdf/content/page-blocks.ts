@@ -26,10 +26,11 @@ export class PageBlocks {
   }
 
   async #divide(page: number): Promise<DividedPage> {
-    const [text, rules] = await Promise.all([
+    const [text, rules, cells] = await Promise.all([
       this.reader.ask<'readText'>({ do: 'readText', page, isOriginal: true }),
       this.reader.ask<'readRules'>({ do: 'readRules', page }),
+      this.reader.ask<'readCells'>({ do: 'readCells', page }),
     ])
-    return { text, blocks: textBlocks(text, rules) }
+    return { text, blocks: textBlocks(text, rules, cells) }
   }
 }

@@ -93,15 +93,17 @@ const ITEM = /^\(?(?:[a-z]|\d{1,2}|[ivx]{1,4})[.)]\s/
 
 type GrowingBlock = TextBlock & { lines: TextLine[] }
 
-/** `rules`: the lines that the page has drawn. */
-export function textBlocks(page: PageText, rules: readonly Box[] = []): TextBlock[] {
+/** `rules`: the lines that the page has drawn. `cells`: the texts in those that the document names. */
+export function textBlocks(page: PageText, rules: readonly Box[] = [], cells: readonly Box[] = []): TextBlock[] {
   if (page.isScan) return []
   const turned = turnedTexts(page)
   const all = linesOf(
     page,
     new Map(turned.map(({ from, to }) => [from, to])),
     rules.filter(rule => !isFlat(rule)),
+    cells,
   )
+  const cellOf = new Map(cells.length > 0 ? all.map(line => [line, cellAt(cells, line.box)]) : [])
   const edges = fullEdges(all)
   // What looks like a label may also be the last word of a paragraph.
   const labelled = all
@@ -124,7 +126,10 @@ export function textBlocks(page: PageText, rules: readonly Box[] = []): TextBloc
     const found: GrowingBlock[] = []
     for (const line of all) {
       const isNext = ({ lines }: TextBlock): boolean =>
-        follows(lines, line, edges) && !endsShort(lines.at(-1)!, all) && !(lines.length === 1 && isFurtherApart(lines[0]!, line, before))
+        cellOf.get(lines[0]!) === cellOf.get(line) &&
+        follows(lines, line, edges) &&
+        !endsShort(lines.at(-1)!, all) &&
+        !(lines.length === 1 && isFurtherApart(lines[0]!, line, before))
       const block = startsAnew.has(line) ? undefined : found.findLast(isNext)
       if (!block) found.push({ lines: [line], box: line.box })
       else {
@@ -273,7 +278,12 @@ function turnTo([left, top, right, bottom]: Box, next: Box): TurnedText['turn'] 
 }
 
 /** Pieces without a wide gap, or a line between them. `leftOut`: where texts begin and end that are no part of them. */
-function linesOf({ text, boxes, drawn = {} }: PageText, leftOut: ReadonlyMap<number, number>, sides: readonly Box[]): TextLine[] {
+function linesOf(
+  { text, boxes, drawn = {} }: PageText,
+  leftOut: ReadonlyMap<number, number>,
+  sides: readonly Box[],
+  cells: readonly Box[],
+): TextLine[] {
   const lines: LinePart[][] = []
   /** Parts of a line, between which a cell may begin. */
   let parts: LinePart[] = []
@@ -319,7 +329,8 @@ function linesOf({ text, boxes, drawn = {} }: PageText, leftOut: ReadonlyMap<num
         if (parts.length > 0) add(own, line!.box)
         continue
       }
-      if (parts.length > 0 && left > lastLetter[2] && isParted(lastLetter, box, sides)) finish()
+      const isOfOtherCell = cells.length > 0 && cellAt(cells, lastLetter) !== cellAt(cells, box)
+      if (parts.length > 0 && left > lastLetter[2] && (isOfOtherCell || isParted(lastLetter, box, sides))) finish()
       lastLetter = box
       if (parts.length > 0 && !mayBeCell) add(own, around(line!.box, box))
       else parts.push({ text: text[at]!, drawn: own, box })
@@ -505,6 +516,12 @@ function endsShort({ text, box }: TextLine, all: readonly TextLine[]): boolean {
   const isBeside = (line: TextLine): boolean =>
     line.box[0] >= right && line.box[0] < end && Math.min(bottom, line.box[3]) > Math.max(top, line.box[1])
   return right - left < MOST_SHORT * (end - left) && !all.some(isBeside)
+}
+
+function cellAt(cells: readonly Box[], [left, top, right, bottom]: Box): Box | undefined {
+  const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+  const reach = (bottom - top) / 4
+  return cells.find(cell => x >= cell[0] && x <= cell[2] && y >= cell[1] - reach && y <= cell[3] + reach)
 }
 
 function isShifted([, top, , bottom]: Box, next: Box): boolean {

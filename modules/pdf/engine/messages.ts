@@ -160,6 +160,7 @@ export interface Answers {
   find: TextRange[]
   readFields: FormField[]
   readRules: Box[]
+  readCells: Box[]
   readNotes: SavedNote[]
   findInk: SavedNote | undefined
   listScans: number[]
@@ -180,6 +181,7 @@ export type PdfRequest =
   | { do: 'readFields'; page: number }
   /** The horizontal and vertical lines that the page has drawn. */
   | { do: 'readRules'; page: number }
+  | { do: 'readCells'; page: number }
   /** Reads the notes of all pages from `from` up to `to`. */
   | { do: 'readNotes'; from: number; to: number }
   /** A drawing of the pen that fills this part of the page's own space. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
+import { pdfBytes, pdfStream, taggedTable, text } from '../../../test/fakes/pdf'
 import { testPdfium } from '../../../test/fakes/pdfium'
 import { textBlocks } from '../content/text-blocks'
 import { NO_CHANGES } from '../marking/changes'
@@ -203,5 +203,17 @@ test('an accent that the page draws by itself belongs to its letter wherever the
   expect(page.text.slice(found!.start, found!.end)).toBe('café')
   // Changes of the text name it as the file has it.
   expect(textBlocks(page)[0]!.lines).toMatchObject([{ text: page.text, drawn: 'a na¨ive cafe´ ` acute' }])
+  pdf.close()
+})
+
+test('the cells of a printed web page are texts of their own, however near to each other they stand', () => {
+  const rows = [
+    [text(50, 693, '09/01/2026'), text(103, 700, 'Letter that the post office could') + text(103, 686, 'not deliver')],
+    [text(50, 672, '21/01/2026'), text(103, 672, 'Defence')],
+  ]
+  const [pages, parts] = taggedTable(rows)
+  const pdf = new OpenPdf(pdfium, pdfBytes(pages, parts), undefined)
+  const texts = textBlocks(pdf.readText(0), pdf.readRules(0), pdf.readCells(0)).map(({ lines }) => lines.map(line => line.text).join('|'))
+  expect(texts.toSorted()).toEqual(['09/01/2026', '21/01/2026', 'Defence', 'Letter that the post office could|not deliver'])
   pdf.close()
 })

@@ -34,6 +34,7 @@ import { findInText } from './find-in-text'
 import { readFormFields } from './form-fields'
 import { findInk, hideNotes, readSavedNotes } from './saved-notes'
 import { isScanned, scanScale } from './scans'
+import { readPageCells } from './page-cells'
 import { readPageRules } from './page-rules'
 import { mapBox } from './places'
 
@@ -241,6 +242,11 @@ export class OpenPdf {
   readRules(index: number): Box[] {
     const page = this.#page(index)
     return page === 0 ? [] : readPageRules(this.pdfium, page, this.#toView(index))
+  }
+
+  readCells(index: number): Box[] {
+    const page = this.#page(index)
+    return page === 0 ? [] : readPageCells(this.pdfium, this.#doc, page, this.#toView(index))
   }
 
   readNotes(from: number, to: number): SavedNote[] {

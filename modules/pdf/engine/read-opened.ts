@@ -17,6 +17,8 @@ export function readOpened(
       return pdf.readFields(request.page)
     case 'readRules':
       return pdf.readRules(request.page)
+    case 'readCells':
+      return pdf.readCells(request.page)
     case 'readNotes':
       return pdf.readNotes(request.from, request.to)
     case 'findInk':

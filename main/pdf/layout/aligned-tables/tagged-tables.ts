@@ -2,7 +2,8 @@
 
 import { groupedBy } from '../../../../common'
 import { intersectArea, median, rectUnionAll, type Interval, type Rect } from '../measures'
-import type { CellTag, ShapeFill, TableTag, TextUnit, UnitRow } from '../records'
+import type { CellTag, TableTag } from '../../pdfium'
+import type { ShapeFill, TextUnit, UnitRow } from '../records'
 import { isPrintable, makeUnit } from '../units'
 import { tableOfRows } from './build-table'
 import type { Candidate } from './candidates'

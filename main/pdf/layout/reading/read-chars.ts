@@ -1,13 +1,12 @@
 // The characters of a page's text layer, as PDFium finds them.
 
-import { FPDF_PAGEOBJ_TEXT, fillColor, objectBounds, readUtf8, topObjects, withAlloc, type Pdfium } from '../../pdfium'
+import { FPDF_PAGEOBJ_TEXT, fillColor, objectBounds, readTags, readUtf8, topObjects, withAlloc, type Pdfium } from '../../pdfium'
 import { overlapRatio, rectHeight, rectWidth, scriptOf, type Rect } from '../measures'
 import type { ExtractedChar, FontKind } from '../records'
 import { HYPHEN_MARKER } from '../text'
 import { LigaturesMissing, type OpenPage } from './open-pages'
 import { familyFromPsName, italicFromPsName, kindFromPsName, weightFromPsName, withoutSubsetPrefix, type NameWeight } from './font-names'
 import { isControlCode } from './quality'
-import { readTags } from './read-tags'
 
 const FONT_FLAG_FIXED_PITCH = 1
 const FONT_FLAG_SERIF = 1 << 1
@@ -121,7 +120,7 @@ function readAll(open: OpenPage, buffer: number, isWanted?: (x: number, y: numbe
   const originAt = (buffer + ORIGIN) >> 3
   const looseAt = (buffer + LOOSE_BOX) >> 2
   const objects = new Map<number, TextObject>()
-  const tags = isWanted ? undefined : readTags(open)
+  const tags = isWanted ? undefined : readTags(pdfium, open.doc, open.page)
   const fonts = new Map<number, FontInfo | undefined>()
   const fontOf = (handle: number): FontInfo | undefined => (handle === 0 ? undefined : fonts.get(pdfium.FPDFTextObj_GetFont(handle)))
   let lastFont: FontInfo = { name: '', family: '', kind: 'serif', italic: false }

@@ -1,5 +1,6 @@
 // What the readers saw on one page, before anybody asked what it means. It never leaves the analysis.
 
+import type { CellTag, TextTag } from '../../pdfium'
 import type { Png } from '../../png'
 import type { Rect, Script } from '../measures'
 import type { ShapeOutline, Subpath } from './shapes'
@@ -46,31 +47,6 @@ export interface ExtractedPage {
   monoFamilies?: ReadonlySet<string>
   /** Places to fill in. */
   fieldCount?: number
-}
-
-/** What a tagged document says of a text. Letters with the same record are one paragraph. */
-export interface TextTag {
-  /** From 1, of a heading. */
-  headingLevel?: number
-  /** The text is an item of a list, with or without fellows. */
-  isItem?: true
-  /** The text begins on a page before. */
-  isContinued?: true
-}
-
-/** Where a tagged document says that a text stands in a table. Letters with the same record are one cell. */
-export interface CellTag {
-  table: TableTag
-  row: number
-  column: number
-}
-
-/** Tables of the page, each with a record of its own. */
-export interface TableTag {
-  /** How many cells each row has, with or without text. */
-  cellCounts: number[]
-  /** Such tables arrange pages. */
-  holdsTables?: true
 }
 
 export interface ExtractedChar {

@@ -1,5 +1,5 @@
 export { isInFlow } from './in-flow'
-export type { CellTag, ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender, TableTag, TextTag } from './extracted-page'
+export type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender } from './extracted-page'
 export type {
   DegradedReason,
   Direction,

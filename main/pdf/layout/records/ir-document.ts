@@ -3,7 +3,8 @@
 
 import type { NumberFormat } from '../../labels'
 import type { Rect, Script } from '../measures'
-import type { PageRender, TextTag } from './extracted-page'
+import type { TextTag } from '../../pdfium'
+import type { PageRender } from './extracted-page'
 import type { PageShapes, ShapeOutline, ShapeStroke } from './shapes'
 
 export interface IrDocument {

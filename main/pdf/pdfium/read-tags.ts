@@ -1,8 +1,9 @@
 // What a tagged document itself says of its text: which letters are one paragraph, a heading, an item of a list or a cell of a table.
 
-import { FPDF_PAGEOBJ_TEXT, readUtf16, topObjects, type Pdfium } from '../../pdfium'
-import type { CellTag, TableTag, TextTag } from '../records'
-import type { OpenPage } from './open-pages'
+import { FPDF_PAGEOBJ_TEXT } from './constants'
+import { readUtf16 } from './memory'
+import type { Pdfium } from './module'
+import { topObjects } from './objects'
 
 /** A paragraph each. Of other elements, such as a division, nobody knows how many paragraphs they hold. */
 const PARAGRAPHS = /^(?:P|H[1-6]?|Title|LI|LBody|Caption|TOCI|BlockQuote|Note|FENote|T[DH])$/
@@ -14,6 +15,31 @@ const INLINE = /^(?:Span|Link|Quote|Reference|BibEntry|Code|Annot|NonStruct|Em|S
 const MOST_PAGES = 1000
 /** Spans within spans. */
 const MOST_DEPTH = 8
+
+/** What a tagged document says of a text. Letters with the same record are one paragraph. */
+export interface TextTag {
+  /** From 1, of a heading. */
+  headingLevel?: number
+  /** The text is an item of a list, with or without fellows. */
+  isItem?: true
+  /** The text begins on a page before. */
+  isContinued?: true
+}
+
+/** Where a tagged document says that a text stands in a table. Letters with the same record are one cell. */
+export interface CellTag {
+  table: TableTag
+  row: number
+  column: number
+}
+
+/** Tables of the page, each with a record of its own. */
+export interface TableTag {
+  /** How many cells each row has, with or without text. */
+  cellCounts: number[]
+  /** Such tables arrange pages. */
+  holdsTables?: true
+}
 
 export interface Tags {
   tag?: TextTag
@@ -29,7 +55,7 @@ interface Around extends Tags {
 }
 
 /** By PDFium's handles of the page's text objects. Nothing of a document without tags. */
-export function readTags({ pdfium, doc, page }: OpenPage): ReadonlyMap<number, Tags> {
+export function readTags(pdfium: Pdfium, doc: number, page: number): ReadonlyMap<number, Tags> {
   const tree = pdfium.FPDF_GetPageCount(doc) > MOST_PAGES ? 0 : pdfium.FPDF_StructTree_GetForPage(page)
   if (tree === 0) return new Map()
   try {
