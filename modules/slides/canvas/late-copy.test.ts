@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { copyWhenThere } from './late-copy'
+import { copyWhenThere, fillClipboard } from './late-copy'
 
 test('what comes late fills the clipboard, unless something else was copied meanwhile', async () => {
   let clipboard = ''
@@ -30,4 +30,16 @@ test('what comes late fills the clipboard, unless something else was copied mean
 test('nothing counts as copied when the browser refuses, as in a tab that the user has left: it is not cut then', async () => {
   document.execCommand = () => false
   expect(await copyWhenThere(async () => data => data.setData('text/plain', 'shape'))).toBe(false)
+})
+
+test('a copy that had to wait is told once more to whoever copies what is selected by then', () => {
+  const clipboardData = new DataTransfer()
+  const tell = (): boolean => document.body.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
+  document.execCommand = tell
+  const told: string[] = []
+  const onCopy = (): void => void told.push('shape')
+  document.addEventListener('copy', onCopy)
+  expect(fillClipboard(tell)).toBe(true)
+  document.removeEventListener('copy', onCopy)
+  expect(told).toEqual(['shape'])
 })

@@ -31,6 +31,8 @@ export function fillClipboard(fill: (data: DataTransfer) => void): boolean {
   const copying = new AbortController()
   let isFilled = false
   const onCopy = (event: ClipboardEvent): void => {
+    // A copy that had to wait is told again from within `fill`, and is for others then.
+    copying.abort()
     // Nobody else is meant, wherever the keyboard is by now.
     event.stopImmediatePropagation()
     event.preventDefault()
