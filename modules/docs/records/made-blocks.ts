@@ -77,9 +77,12 @@ function labelOf(node: Node | null | undefined): string {
   return (node?.attrs.block as PassthroughBlock | null | undefined)?.label ?? ''
 }
 
-function fieldStart(instruction: string): string {
+/** All of a field before its result, which may go on in other paragraphs. */
+export function fieldStart(instruction: string): string {
   return `${mark('begin')}<w:r><w:instrText xml:space="preserve"> ${escapeXmlText(instruction)} </w:instrText></w:r>${mark('separate')}`
 }
+
+export const fieldEnd = (): string => mark('end')
 
 function mark(kind: 'begin' | 'separate' | 'end'): string {
   return `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>`

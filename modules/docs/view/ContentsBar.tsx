@@ -10,6 +10,7 @@ import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../desk/desk'
 import { putContents } from '../editing/contents/contents'
 import { contentsAt, removeContents } from '../editing/input/select-contents'
+import { indexAt, updateIndex } from '../editing/contents/index-terms'
 import { isAtBibliography, updateBibliography } from '../editing/contents/sources'
 
 const ABOVE_PX = 36
@@ -18,26 +19,32 @@ export function ContentsBar({ desk: { editor, actions } }: { desk: DocsDesk }) {
   const t = useStrings(DOCS_STRINGS)
   const { state } = useStore(editor, snapshot => snapshot)
   const contents = contentsAt(state)
+  const index = contents ? undefined : indexAt(state)
+  const place = contents ?? index
   const isBibliography = isAtBibliography(state)
-  const line = contents || isBibliography ? editor.paged.lineAt(contents?.from ?? state.selection.from) : undefined
+  const line = place || isBibliography ? editor.paged.lineAt(contents?.from ?? state.selection.from) : undefined
   if (!line || editor.isReadOnly) return null
   return createPortal(
     <div
       className="contents-bar"
       role="toolbar"
-      aria-label={t(contents ? 'contents' : 'bibliography')}
+      aria-label={t(place ? 'contents' : 'bibliography')}
       style={{ top: Math.max(0, line.top - ABOVE_PX), left: line.left }}
       onMouseDown={event => event.preventDefault()}
     >
       <Button
         look="quiet"
         size="small"
-        onClick={() => (contents ? void putContents(editor, contents) : actions.run(updateBibliography(editor.shown)))}
+        onClick={() => {
+          if (contents) void putContents(editor, contents)
+          else if (index) void updateIndex(editor)
+          else actions.run(updateBibliography(editor.shown))
+        }}
       >
         <RefreshCw />
         {t('updateContents')}
       </Button>
-      <Button look="quiet" size="small" onClick={() => actions.run(contents ? removeContents(contents) : deleteSelection)}>
+      <Button look="quiet" size="small" onClick={() => actions.run(place ? removeContents(place) : deleteSelection)}>
         <Trash2 />
         {t('remove')}
       </Button>
