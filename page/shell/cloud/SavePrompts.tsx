@@ -21,6 +21,7 @@ const SIGN_MS = 300
 /** The questions wait while something else is in front, and for the first rest of whoever does something there. */
 export function SavePrompts({ isVisible }: { isVisible: boolean }) {
   const [queue, setQueue] = useState<readonly CloudSaveEvent[]>([])
+  const [isBusy, setBusy] = useState(false)
   const actedAt = useRef(-Infinity)
   useEffect(() => listenTo(['keydown', 'pointerdown', 'pointermove'], () => (actedAt.current = performance.now())), [])
   useEffect(() => {
@@ -37,11 +38,12 @@ export function SavePrompts({ isVisible }: { isVisible: boolean }) {
     }
   }, [])
   const [save] = queue
-  if (!save || !isVisible) return null
+  // What is on its way is not asked about again by the time the user is back.
+  if (!save || (!isVisible && !isBusy)) return null
   const settle = (): void => setQueue(known => known.filter(({ localPath }) => localPath !== save.localPath))
   return (
     <AfterRest key={save.localPath} actedAt={actedAt}>
-      <UploadPrompt save={save} onDone={settle} />
+      <UploadPrompt save={save} isBusy={isBusy} setBusy={setBusy} onDone={settle} />
     </AfterRest>
   )
 }
@@ -87,10 +89,16 @@ export function enqueueSave(queue: readonly CloudSaveEvent[], save: CloudSaveEve
   return at < 0 ? [...queue, save] : queue.with(at, save)
 }
 
-function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => void }) {
+interface UploadPromptProps {
+  save: CloudSaveEvent
+  isBusy: boolean
+  setBusy: (isBusy: boolean) => void
+  onDone: () => void
+}
+
+function UploadPrompt({ save, isBusy, setBusy, onDone }: UploadPromptProps) {
   const { t } = useI18n()
   const { requestSignIn } = useAccount()
-  const [isBusy, setBusy] = useState(false)
   const [isSending, setSending] = useState(false)
   const [conflict, setConflict] = useState<{ serverVersion: number | null; localVersion: number | null }>()
   const [error, setError] = useState<CloudErrorCode>()

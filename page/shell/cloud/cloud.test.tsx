@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CloudDocumentPage, CloudSaveEvent } from '../../../main/service/records/cloud-documents'
 import type { ServiceProjectEntry, ServiceProjectPage } from '../../../main/service/records/projects'
@@ -158,6 +159,21 @@ test('an upload that takes long need not be waited for', async () => {
   fireEvent.click(await screen.findByRole('button', { name: 'Cancel' }))
   expect(kestroDocs.cancelUpload).toHaveBeenCalledWith('/copies/Lease.docx')
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})
+
+test('an upload that is under way is not asked about again after a look at a document', async () => {
+  kestroDocs.uploadVersion = () => new Promise(() => undefined)
+  let look!: (isAtHome: boolean) => void
+  function Prompts() {
+    const [isAtHome, setIsAtHome] = useState(true)
+    look = setIsAtHome
+    return <SavePrompts isVisible={isAtHome} />
+  }
+  show(<Prompts />)
+  act(() => tellSave({ docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Upload' }))
+  for (const isAtHome of [false, true]) act(() => look(isAtHome))
+  expect(screen.getByRole('dialog').textContent).toContain('Uploading…')
 })
 
 test('what the service has by now is no question any more', async () => {
