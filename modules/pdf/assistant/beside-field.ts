@@ -9,6 +9,7 @@ const WORD_GAP = 0.15
 /** Labels above a field stand so close, and begin where it does. */
 const ABOVE_PT = 14
 const ALIGNED_PT = 6
+const NEAR_PT = 30
 const ROUNDING_PT = 3
 /** A field of several lines is called by what stands beside its first one. */
 const LINE_PT = 18
@@ -44,10 +45,19 @@ export function wordsBeside(
       ({ box: [start, , , low] }) =>
         low <= top + ROUNDING_PT && low > top - ABOVE_PT && start > left - ALIGNED_PT && start < (left + right) / 2,
     )
+    .filter(run => !leadsToOther(run, fields))
     .toSorted((one, other) => other.box[3] - one.box[3])
   const isBox = kind === 'checkbox' || kind === 'radio'
   const [found] = isBox ? [...behind, ...before] : [...above, ...before, ...behind]
   return found?.words ?? ''
+}
+
+/** Words before a field on their own line are about that one, and not about what stands below them. */
+function leadsToOther({ box: [, high, end, low] }: PrintedRun, fields: readonly Pick<FormField, 'box'>[]): boolean {
+  const middle = (high + low) / 2
+  return fields.some(
+    ({ box: [left, top, , bottom] }) => top < middle && bottom > middle && left > end - ROUNDING_PT && left < end + NEAR_PT,
+  )
 }
 
 export function printedRuns({ text, boxes }: PageText): PrintedRun[] {

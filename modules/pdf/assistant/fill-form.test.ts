@@ -57,6 +57,8 @@ test('a field is called by what is printed above it, before it or behind a box',
     ...written('Born on . . . . . ', 50, 90),
     ...written('Married', 70, 120),
     ...written('Children', 150, 120),
+    ...written('Total', 300, 150),
+    ...written('7', 290, 168),
   ]
   const text: PageText = {
     text: letters.map(([letter]) => letter).join(''),
@@ -68,7 +70,9 @@ test('a field is called by what is printed above it, before it or behind a box',
     field('p2', 'text', { box: [150, 88, 300, 102] }),
     field('c1', 'checkbox', { box: [55, 120, 65, 130] }),
     field('c2', 'checkbox', { box: [135, 120, 145, 130] }),
+    field('t1', 'text', { box: [330, 148, 360, 162] }),
+    field('t2', 'text', { box: [300, 166, 360, 180] }),
   ]
   const runs = printedRuns(text)
-  expect(fields.map(one => wordsBeside(one, runs, fields))).toEqual(['Tenant', 'Born on', 'Married', 'Children'])
+  expect(fields.map(one => wordsBeside(one, runs, fields))).toEqual(['Tenant', 'Born on', 'Married', 'Children', 'Total', '7'])
 })
