@@ -91,6 +91,14 @@ test('a reference stays whole when another one is written beside it', async () =
   }
 })
 
+test('a reference at the end of its paragraph gets other words', async () => {
+  const field = ['begin', 'separate', 'end'].map(type => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`)
+  const reference = `${field[0]}<w:r><w:instrText> REF _n \\h </w:instrText></w:r>${field[1]}${textRun('the annex')}${field[2]}`
+  const file = await openFile(await docxBytes(`<w:p>${textRun('See ')}${reference}</w:p>`))
+  expect(await suggestIn(file, [{ old: 'See the annex', new: 'See the plan' }])).toMatch(/^1: suggested/)
+  expect(agreedText(file.editor)).toBe('See the plan')
+})
+
 test('a field of a template is filled in, whatever words its name has in common with them', async () => {
   const parts = ['begin', 'separate', 'end'].map(type => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`)
   const field = `${parts[0]}<w:r><w:instrText> MERGEFIELD Born </w:instrText></w:r>${parts[1]}${textRun('«Dia de anos»')}${parts[2]}`

@@ -41,7 +41,8 @@ export function liveText(paragraph: Node, wordsOf: (piece: Node) => string = () 
     return start ? start.place + (start.isPiece ? 0 : letter - start.letter) : 0
   }
   const leftOf = (from: number, to: number): [string, string] => {
-    const [first, last] = [startOf(from), startOf(to - 1)]
+    // Behind the last letter nothing begins.
+    const [first, last] = [from < text.length ? startOf(from) : undefined, startOf(to - 1)]
     const next = starts.find(({ letter }) => letter >= to)
     return [first?.isPiece ? text.slice(first.letter, from) : '', last?.isPiece ? text.slice(to, next?.letter) : '']
   }
