@@ -22,6 +22,8 @@ const FUNCTIONS: Record<string, (numbers: readonly number[]) => number> = {
   ROUND: ([number = NaN, digits = 0]) => Number(`${Math.round(Number(`${number}e${digits}`))}e${-digits}`),
 }
 const CELL = /^([A-Z]{1,2})(\d{1,4})$/i
+/** As an office suite writes its own formulas into such files: "ooow:sum B1:B3". */
+const OTHER_CALL = /^ooow:\s*(\w+)\s+([A-Z]{1,2}\d+(?::[A-Z]{1,2}\d+)?)$/i
 /** Alone, or from one to another. */
 export const CELL_NAMES = /\b([A-Z]{1,2}\d{1,4})(?:\s*:\s*([A-Z]{1,2}\d{1,4}))?\b/gi
 
@@ -44,7 +46,11 @@ export function nameOfCell({ row, column }: Cell): string {
 /** Nothing where it says what the page does not know. */
 export function valueOf(formula: string, place: FormulaPlace, decimal: Decimal): number | undefined {
   const number = decimal === ',' ? String.raw`\d+(?:,\d+)?` : String.raw`\d+(?:\.\d+)?`
-  const tokens = formula.toUpperCase().match(new RegExp(String.raw`[A-Z]+\d*|${number}|\S`, 'g')) ?? []
+  const tokens =
+    formula
+      .replace(OTHER_CALL, '$1($2)')
+      .toUpperCase()
+      .match(new RegExp(String.raw`[A-Z]+\d*|${number}|\S`, 'g')) ?? []
   const value = new Reader(tokens, place, decimal).whole()
   return Number.isFinite(value) ? value : undefined
 }

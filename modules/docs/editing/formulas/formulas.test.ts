@@ -23,6 +23,7 @@ test('formulas of tables give what word processors give', () => {
     ['MAX(B1;C1;A3)', 7],
     ['-B1^2', 4],
     ['SUM(Prices B2)', undefined],
+    ['ooow:sum B1:C2', 11],
     ['1/0', undefined],
     ['2 3', undefined],
   ] as const) {
