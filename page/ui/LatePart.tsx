@@ -2,6 +2,7 @@
 
 import { Suspense, createContext, useEffectEvent, useLayoutEffect, useRef, type ReactNode } from 'react'
 import { KEEPS_KEYS, TAKES_KEYS, tellAboutKeys } from '../../runtime/page-keys'
+import { Spinner } from './Spinner'
 
 /** Tells a part that has come whether its user still waits for it. Else its fields leave the keyboard where he writes by now. */
 export const StillAwaited = createContext((): boolean => true)
@@ -12,6 +13,16 @@ export function LatePart({ children }: { children: ReactNode }) {
     <StillAwaited value={() => !isLeft.current}>
       <Suspense fallback={<KeepingKeys onLeave={() => (isLeft.current = true)} />}>{children}</Suspense>
     </StillAwaited>
+  )
+}
+
+/** Stands where a list or field is about to come that gets what is typed. */
+export function Loading() {
+  return (
+    <>
+      <Spinner />
+      <KeepingKeys />
+    </>
   )
 }
 

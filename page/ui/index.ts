@@ -21,7 +21,7 @@ export { Toolbar, ToolbarButton, ToolbarDropdown, ToolbarGroup, ToolbarRoom } fr
 export { applyTheme } from './theme'
 export { Spinner } from './Spinner'
 export { Opening } from './Opening'
-export { KeepingKeys, LatePart, StillAwaited } from './LatePart'
+export { KeepingKeys, LatePart, Loading, StillAwaited } from './LatePart'
 export { Progress } from './Progress'
 export { FileBadge, KindIcon, ServiceFileBadge } from './FileBadge'
 export { useCopying } from './copying'

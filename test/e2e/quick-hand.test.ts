@@ -101,3 +101,27 @@ test('a list that has just been copied is what is pasted, and the next letters c
     await program.stop()
   }
 })
+
+test('what is typed behind the keys for a filter and for a table is for these, also where they read a long list first', async () => {
+  const home = testFolder()
+  const path = join(home, 'list.xlsx')
+  const row = (at: number): string => `<row r="${at}"><c r="A${at}" t="inlineStr"><is><t>Fee ${at}</t></is></c></row>`
+  const rows = Array.from({ length: 9_000 }, (_, at) => row(at + 1)).join('')
+  writeFileSync(path, await buildXlsx({ sheets: { List: rows } }))
+  chmodSync(path, 0o666)
+  const program = await startProgram({ userData: home })
+  try {
+    const page = await program.open(path)
+    await page.getByLabel('Fee 1, A1').waitFor()
+    await program.press('Control+Shift+l', 'Alt+ArrowDown')
+    await program.type('fee 1234')
+    await program.press('Enter')
+    await page.getByText('1 of 8,999 rows').waitFor()
+    await program.press('Control+Shift+l', 'Control+t', 'Enter', 'ArrowDown')
+    await program.type('7')
+    await program.press('Enter', 'ArrowUp')
+    await page.getByLabel('7, Fee 1, A2').waitFor()
+  } finally {
+    await program.stop()
+  }
+})

@@ -4,18 +4,7 @@ import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import type { FileTemplateEntry } from '../../../main/service/records/file-templates'
 import { useStrings } from '../../../page/strings'
-import {
-  Button,
-  ConfirmDialog,
-  Dialog,
-  IconButton,
-  KeepingKeys,
-  MenuButton,
-  MenuItem,
-  MenuLine,
-  MenuSwitch,
-  Spinner,
-} from '../../../page/ui'
+import { Button, ConfirmDialog, Dialog, IconButton, Loading, MenuButton, MenuItem, MenuLine, MenuSwitch } from '../../../page/ui'
 import { TEMPLATE_STRINGS } from './strings'
 import type { DocsDesk } from '../desk/desk'
 import { SignInFirst } from './SignInFirst'
@@ -104,12 +93,7 @@ export function TemplatesDialog({ api, onClose }: DocsDesk & { onClose: () => vo
           {failure && <Button onClick={load}>{t('tryAgain')}</Button>}
         </div>
       )}
-      {!templates && !error && (
-        <>
-          <Spinner />
-          <KeepingKeys />
-        </>
-      )}
+      {!templates && !error && <Loading />}
       {templates?.length === 0 && <p className="template-none">{t('templatesEmpty')}</p>}
       <ul className="template-list" aria-busy={isBusy}>
         {templates?.map((template, index) => {

@@ -1,5 +1,7 @@
 // Keys that come while the ones before them are still at work.
 
+import { TAKES_KEYS, tellAboutKeys } from '../../../runtime/page-keys'
+import { keepKeysUntilActive } from '../../editor'
 import type { Turns } from '../selection/turns'
 import type { CellEntry } from './cell-entry'
 
@@ -19,6 +21,11 @@ export function pressInTurn(turns: Turns, entry: CellEntry, event: KeyboardEvent
     if (isDecimal) entry.insert(letter)
     return isDecimal
   }
+  if (opensList(event)) {
+    keepKeysUntilActive()
+    turns.take(() => tellAboutKeys(TAKES_KEYS))
+    return true
+  }
   turns.take(() =>
     entry.catchUp(() => {
       if (press()) return
@@ -27,6 +34,11 @@ export function pressInTurn(turns: Turns, entry: CellEntry, event: KeyboardEvent
     }),
   )
   return true
+}
+
+/** Of the active cell. All that is typed behind it is for the list, so the program presses it again, and the others when that is there. */
+export function opensList({ key, altKey }: KeyboardEvent): boolean {
+  return altKey && key === 'ArrowDown'
 }
 
 export function typesText(event: KeyboardEvent): boolean {

@@ -10,7 +10,7 @@ import { growLines } from '../editing/grown-lines'
 import { fitLines } from '../editing/rows-columns'
 import { pressEntryKey } from '../entry/entry-keys'
 import { createEntryView, refreshAttributes } from '../entry/entry-view'
-import { pressInTurn, typesText } from '../entry/waiting-keys'
+import { opensList, pressInTurn, typesText } from '../entry/waiting-keys'
 import type { CellList } from '../features/cell-lists/cell-buttons'
 import { selectedDrawing } from '../features/drawings/add-drawing'
 import { editDrawing } from '../features/drawings/edit-drawing'
@@ -156,7 +156,7 @@ function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, even
     clipboard.change({ copied: undefined, pasted: undefined })
     return true
   }
-  if (event.key === 'ArrowDown' && event.altKey) return buttons.openHere()
+  if (opensList(event)) return buttons.openHere()
   if (event.key === 'F2') {
     entry.open()
     return true

@@ -2,7 +2,7 @@
 
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../../page/strings'
-import { Spinner } from '../../../../page/ui'
+import { Loading } from '../../../../page/ui'
 import { refusalOf } from '../../editing/guard'
 import { areaOf } from '../../model/selection'
 import { readTyped } from '../../entry/typed-value'
@@ -10,6 +10,7 @@ import { editCells } from '../../model/edits/cells'
 import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
+import { orClose } from '../or-close'
 import { allowedValues, validationAt } from '../validation/allowed'
 import { SearchedList } from './SearchedList'
 
@@ -20,12 +21,10 @@ export function ChoiceList({ desk, place, onClose }: { desk: Desk; place: Place;
   const [values, setValues] = useState<readonly string[]>()
   const [search, setSearch] = useState('')
   useEffect(() => {
-    let isOpen = true
-    if (rule) void allowedValues(editor, rule, place).then(found => isOpen && setValues(found))
-    return () => {
-      isOpen = false
-    }
-  }, [editor, rule, place])
+    if (rule) void orClose(allowedValues(editor, rule, place).then(setValues), onClose)
+    // The list is read once: nothing changes beneath it while it is open.
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [])
   const pick = (text: string | undefined): void => {
     if (text === undefined) return
     const refusal = refusalOf(editor, [areaOf(place, place)])
@@ -34,6 +33,6 @@ export function ChoiceList({ desk, place, onClose }: { desk: Desk; place: Place;
     else editor.edit(workbook => editCells(workbook, editor.snapshot.sheetId, [{ ...place, content: { value } }]))
     onClose()
   }
-  if (!values) return <Spinner />
+  if (!values) return <Loading />
   return <SearchedList label={t('allowedValues')} values={values} search={search} onSearch={setSearch} onPick={pick} />
 }

@@ -4,7 +4,7 @@ import { ArrowDownAZ, ArrowUpAZ } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { FilterColumnState } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
-import { Button, Checkbox, Dropdown, Spinner, TextField } from '../../../../page/ui'
+import { Button, Checkbox, Dropdown, Loading, TextField } from '../../../../page/ui'
 import { isDateFormat } from '../../book/styles'
 import { sortArea } from '../../editing/sort'
 import type { Place } from '../../model/steps'
@@ -14,6 +14,7 @@ import { filterAt, filteredColumns } from '../../book/filters-now'
 import { byMonths } from '../filters/by-months'
 import { filterColumn, isUnderstood, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
 import { comparedText, comparedValue } from '../operands'
+import { orClose } from '../or-close'
 import { SearchedList, valuesWith } from './SearchedList'
 
 type Condition = 'none' | 'contains' | 'notContains' | 'begins' | 'ends' | NonNullable<Comparison['operator']>
@@ -67,13 +68,14 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
 
   useEffect(() => {
     if (!filter) return
-    void valuesOfColumn(editor, filter, colId).then(found => {
+    const showValues = valuesOfColumn(editor, filter, colId).then(found => {
       setValues([...found.keys()])
       const isShown = old && !old.customs && (filter.conditions || isUnderstood(old, found.keys())) ? matcherOf(old) : () => true
       const shown = new Set(Array.from(found).flatMap(([text, value]) => (isShown(value, text) ? text : [])))
       setTicked(shown)
       setOpened(before => ({ ...before, ticked: shown }))
     })
+    void orClose(showValues, onClose)
     // The list is made once: nothing changes beneath it while it is open.
     // oxlint-disable-next-line exhaustive-deps
   }, [])
@@ -147,7 +149,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
             </label>
           </SearchedList>
         ) : (
-          <Spinner />
+          <Loading />
         ))}
       <div className="filter-list-row filter-list-end">
         <Button

@@ -2,12 +2,13 @@
 
 import { useEffect, useState } from 'react'
 import { parseA1Area } from '../../../../main/xlsx/package'
-import { showMessage } from '../../../../page/ui'
+import { KeepingKeys, showMessage } from '../../../../page/ui'
 import { useStrings } from '../../../../page/strings'
 import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
 import { changedAxisField } from '../../model/features/pivots/design'
+import { orClose } from '../or-close'
 import { openPivot, showPivot, type OpenPivot } from './open-pivot'
 import { pivotAt } from './place-pivot'
 import { FilterDialog } from './PivotDialogs'
@@ -18,16 +19,18 @@ export function PivotFieldFilter({ desk, place, onClose }: { desk: Desk; place: 
   const [open, setOpen] = useState<OpenPivot>()
   useEffect(() => {
     if (!pivot) return onClose()
-    void openPivot(desk, pivot).then(found => {
+    const showMembers = openPivot(desk, pivot).then(found => {
       if (found) return setOpen(found)
       onClose()
       showMessage(t('pivotFixed'))
     })
+    void orClose(showMembers, onClose)
     // It opens once, for the field that was pressed.
     // oxlint-disable-next-line react/exhaustive-deps
   }, [])
   const { startColumn = 0 } = (pivot && parseA1Area(pivot.record.outputRef)) ?? {}
   const axisField = open?.design.rows[place.column - startColumn]
+  if (pivot && !open) return <KeepingKeys />
   if (!pivot || !open || !axisField) return null
   const { design, table } = open
   return (

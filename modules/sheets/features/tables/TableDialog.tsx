@@ -3,11 +3,12 @@
 import { useEffect, useState } from 'react'
 import { builtInLook } from '../../../../main/xlsx/package'
 import { useStrings } from '../../../../page/strings'
-import { Checkbox, FieldGroup, FormDialog, Segments, TextField } from '../../../../page/ui'
+import { Checkbox, FieldGroup, FormDialog, KeepingKeys, Segments, TextField } from '../../../../page/ui'
 import { selectedList } from '../../editing/selected-cells'
 import { areasText, readAreas } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../desk/desk'
+import { orClose } from '../or-close'
 import { themeColorAt } from '../../book/theme'
 import { addTable, freeTableName, tableFault } from './add-table'
 
@@ -21,16 +22,27 @@ const USUAL = 'TableStyleMedium2'
 export function TableDialog({ desk, onClose }: { desk: Desk; onClose: () => void }) {
   const t = useStrings(SHEETS_STRINGS)
   const { editor } = desk
-  const [cells, setCells] = useState('')
+  /** Undefined until the list around the selection is found. */
+  const [cells, setCells] = useState<string>()
   const [name, setName] = useState(() => freeTableName(editor, t('table')))
   const [style, setStyle] = useState(USUAL)
   const [bandedRows, setBanded] = useState(true)
-  useEffect(() => void selectedList(editor).then(area => setCells(areasText([area]))), [editor])
+  useEffect(() => {
+    void orClose(
+      selectedList(editor).then(area => setCells(areasText([area]))),
+      onClose,
+    )
+    // It proposes what was selected when it opened.
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [])
+  if (cells === undefined) return <KeepingKeys />
+
   const [area, ...others] = readAreas(editor.book, editor.snapshot.sheetId, cells) ?? []
   const fault = area && others.length === 0 ? tableFault(editor, { area, name }) : 'notCells'
   const submit = (): void => {
     if (!area || fault) return
-    void addTable(editor, { area, name, style, bandedRows }, t('column')).finally(onClose)
+    desk.turns.take(() => addTable(editor, { area, name, style, bandedRows }, t('column')))
+    onClose()
   }
   const styles = FAMILIES.flatMap(([family, count]) =>
     Array.from({ length: count }, (_, at) => {
