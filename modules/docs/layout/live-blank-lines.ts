@@ -2,7 +2,7 @@
 
 import { Plugin, type EditorState } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
-import { inAllBlocks } from '../model/once-per-node'
+import { inNestedBlocks } from '../model/once-per-node'
 import { bodyOf } from '../model/stories'
 import { heightOfLine } from './blank-lines'
 import { textOfPages } from './page-places'
@@ -13,23 +13,15 @@ import type { Range } from './touched-range'
 const MOST_ON_PAGES = 500
 
 /** The breaks that end them. */
-const blankLines = inAllBlocks(block => {
+const blankLines = inNestedBlocks((paragraph, before) => {
   const found: { at: number }[] = []
-  const read = (paragraph: typeof block, start: number): void => {
-    let isBlank = true
-    paragraph.forEach((node, at) => {
-      const isBreak = node.type.name === 'break'
-      if (isBreak && isBlank && node.attrs.kind === 'line') found.push({ at: start + at })
-      isBlank = isBreak
-    })
-  }
-  if (block.isTextblock) read(block, 1)
-  else {
-    block.descendants((node, at) => {
-      if (node.isTextblock) read(node, at + 2)
-      return !node.isTextblock
-    })
-  }
+  if (!paragraph.isTextblock) return found
+  let isBlank = true
+  paragraph.forEach((node, at) => {
+    const isBreak = node.type.name === 'break'
+    if (isBreak && isBlank && node.attrs.kind === 'line') found.push({ at: before + 1 + at })
+    isBlank = isBreak
+  })
   return found
 })
 

@@ -3,7 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { liveWords } from '../model/live-text'
-import { inAllBlocks, oncePerNode } from '../model/once-per-node'
+import { inNestedBlocks, oncePerNode } from '../model/once-per-node'
 import { instructionOf } from '../records/field-xml'
 import type { ShownDocument } from '../records/messages'
 import type { PieceFields } from '../records/runs'
@@ -18,20 +18,9 @@ interface StyledParagraph {
   node: Node
 }
 
-const styledParagraphs = inAllBlocks(block => {
-  const found: StyledParagraph[] = []
-  const add = (node: Node, at: number): void => {
-    if (node.isTextblock && node.attrs.styleId) found.push({ at, node })
-  }
-  add(block, 0)
-  if (!block.isTextblock) {
-    block.descendants((node, at) => {
-      add(node, at + 1)
-      return !node.isTextblock
-    })
-  }
-  return found
-})
+const styledParagraphs = inNestedBlocks((node, at): readonly StyledParagraph[] =>
+  node.isTextblock && node.attrs.styleId ? [{ at, node }] : [],
+)
 
 /** The fields of a header. */
 export function headsIn(story: Node | undefined): readonly string[] {

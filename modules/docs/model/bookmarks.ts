@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { NO_BOOKMARKS, type Bookmark } from '../records/bookmarks'
 import { isDeleted } from './live-text'
-import { inAllBlocks, oncePerNode } from './once-per-node'
+import { inNestedBlocks, oncePerNode } from './once-per-node'
 
 export interface BookmarkPlace {
   bookmark: Bookmark
@@ -12,20 +12,9 @@ export interface BookmarkPlace {
   at: number
 }
 
-const allPlaces = inAllBlocks(block => {
-  const found: BookmarkPlace[] = []
-  const add = (node: Node, at: number): void => {
-    for (const bookmark of (node.attrs.bookmarks ?? NO_BOOKMARKS) as readonly Bookmark[]) found.push({ bookmark, paragraph: node, at })
-  }
-  add(block, 0)
-  if (!block.isTextblock) {
-    block.descendants((node, at) => {
-      add(node, at + 1)
-      return !node.isTextblock
-    })
-  }
-  return found
-})
+const allPlaces = inNestedBlocks((paragraph, at): readonly BookmarkPlace[] =>
+  ((paragraph.attrs.bookmarks ?? NO_BOOKMARKS) as readonly Bookmark[]).map(bookmark => ({ bookmark, paragraph, at })),
+)
 
 /** By their names. Of the paragraphs that one was split into, or moved to under change tracking, the first with words has the bookmark. */
 export const bookmarkPlaces = oncePerNode((doc): ReadonlyMap<string, BookmarkPlace> => {

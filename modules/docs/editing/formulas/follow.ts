@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
 import { changedRange } from '../../layout/touched-range'
 import { liveLines } from '../../model/live-text'
-import { inAllBlocks, oncePerNode } from '../../model/once-per-node'
+import { inAllFields, oncePerNode } from '../../model/once-per-node'
 import { instructionOf, isLocked, withInstruction, withText } from '../../records/field-xml'
 import type { PieceFields } from '../../records/runs'
 import { CELL_NAMES, cellNamed, nameOfCell, valueOf, type Cell, type Decimal, type Numbers } from './expression'
@@ -23,15 +23,10 @@ const DECIMALS = [',', '.'] as const
 /** Two formulas may be made of each other. */
 const MOST_ROUNDS = 10
 
-const allFormulas = inAllBlocks(block => {
-  const found: Formula[] = []
-  if (block.type.name !== 'table') return found
-  block.descendants((piece, at) => {
-    const fields = piece.attrs.fields as PieceFields | undefined
-    const [, says, quoted, plain] = (fields?.fieldXml?.includes('=') && FORMULA.exec(instructionOf(fields))) || []
-    if (fields && says && !isLocked(fields)) found.push({ at: at + 1, fields, says, picture: quoted ?? plain })
-  })
-  return found
+const allFormulas = inAllFields((fields, at, { type }): Formula | undefined => {
+  const isFormula = type.name === 'table' && fields.fieldXml?.includes('=') && !isLocked(fields)
+  const [, says, quoted, plain] = (isFormula && FORMULA.exec(instructionOf(fields))) || []
+  return says ? { at, fields, says, picture: quoted ?? plain } : undefined
 })
 
 export function followFormulas(): Plugin {

@@ -4,7 +4,7 @@
 import { Plugin } from 'prosemirror-state'
 import type { Node } from 'prosemirror-model'
 import { formatNumber } from '../../../../main/office-graphics/lists'
-import { inAllBlocks, oncePerNode } from '../../model/once-per-node'
+import { inAllFields, oncePerNode } from '../../model/once-per-node'
 import { instructionOf, isLocked, withText } from '../../records/field-xml'
 import type { PieceFields } from '../../records/runs'
 
@@ -24,15 +24,10 @@ const FORMATS: readonly [RegExp, string][] = [
   [/\\\*\s*alphabetic/, 'lowerLetter'],
 ]
 
-const allCaptions = inAllBlocks(block => {
-  const found: Caption[] = []
-  block.descendants((node, at) => {
-    const fields = node.attrs.fields as PieceFields | undefined
-    const [, quoted, plain, switches = ''] = (fields?.fieldXml?.includes('SEQ') && CAPTION.exec(instructionOf(fields))) || []
-    const name = quoted ?? plain
-    if (fields && name) found.push({ at: at + 1, fields, name: name.toLowerCase(), switches })
-  })
-  return found
+const allCaptions = inAllFields((fields, at): Caption | undefined => {
+  const [, quoted, plain, switches = ''] = (fields.fieldXml?.includes('SEQ') && CAPTION.exec(instructionOf(fields))) || []
+  const name = quoted ?? plain
+  return name ? { at, fields, name: name.toLowerCase(), switches } : undefined
 })
 
 export interface NumberedCaption extends Caption {

@@ -7,7 +7,7 @@ import { noteNumbers } from '../../layout/numbers/note-numbers'
 import { bookmarkPlaces, type BookmarkPlace } from '../../model/bookmarks'
 import { movedPiece, unitText } from '../../records/bookmarks'
 import { isDeleted } from '../../model/live-text'
-import { inAllBlocks } from '../../model/once-per-node'
+import { inAllFields } from '../../model/once-per-node'
 import { instructionOf, isLocked } from '../../records/field-xml'
 import { runsOf, type PieceFields } from '../../records/runs'
 
@@ -21,17 +21,12 @@ export interface Reference {
 
 const SIMPLE_REFERENCE = /^(?:NOTE)?REF\s+(?:"([^"]+)"|([^\s\\]+))/
 
-export const crossReferences = inAllBlocks(block => {
-  const found: Reference[] = []
-  block.descendants((node, at) => {
-    const fields = node.attrs.fields as PieceFields | undefined
-    const { refField, refInstr = '', fieldXml } = fields ?? {}
-    const simple = fieldXml?.startsWith('<w:fldSimple') && !isLocked(fields!) ? instructionOf(fields!) : ''
-    const [, quoted, plain] = SIMPLE_REFERENCE.exec(simple) ?? []
-    const target = refField ?? quoted ?? plain
-    if (target) found.push({ at: at + 1, fields: fields!, target, instruction: refField === undefined ? simple : refInstr })
-  })
-  return found
+export const crossReferences = inAllFields((fields, at): Reference | undefined => {
+  const { refField, refInstr = '', fieldXml } = fields
+  const simple = fieldXml?.startsWith('<w:fldSimple') && !isLocked(fields) ? instructionOf(fields) : ''
+  const [, quoted, plain] = SIMPLE_REFERENCE.exec(simple) ?? []
+  const target = refField ?? quoted ?? plain
+  return target ? { at, fields, target, instruction: refField === undefined ? simple : refInstr } : undefined
 })
 
 /** What other programs write for a clause that has lost its number. */
