@@ -20,6 +20,18 @@ test('an amount that stands in several rows of a table is told apart by its row'
   close()
 })
 
+test('a sentence that goes on in another paragraph of the page can be quoted whole', async () => {
+  const { call, close } = await assistedPdf(
+    pdfBytes([text(60, 700, 'The tenant pays a rent of') + text(60, 640, '900 EUR on the first day.')]),
+  )
+  const [{ output } = { output: '' }] = await call([
+    'change_words',
+    { page: 1, old: 'The tenant pays a rent of 900 EUR on the first day.', new: 'The tenant pays a rent of 950 EUR on the first day.' },
+  ])
+  expect(output).toBe('The paragraph reads: 950 EUR on the first day.')
+  close()
+})
+
 test('a form gets what is right, and the model hears of all that is not', async () => {
   const objects = ['Name', 'Code'].map(
     (name, at) => `<</Type/Annot/Subtype/Widget/FT/Tx/T(${name})/MaxLen 5/F 4/Rect[60 ${100 + at * 50} 300 ${120 + at * 50}]>>`,

@@ -6,7 +6,7 @@ import { joinLines } from '../content/wrap-text'
 import { keepText, rewritten, textNow } from '../in-place/edit-text'
 import { coversOthers, giveRoom, shownTexts, type ShownText } from '../in-place/shown-texts'
 import { PDF_STRINGS, type PdfKey } from '../strings'
-import { findInRow, findQuoted } from './found-words'
+import { findAcross, findQuoted } from './found-words'
 import { PAGE, type ToolContext } from './tool-context'
 
 const LOOK_AGAIN_MS = 200
@@ -41,7 +41,7 @@ export function changeWordsTool({ answer, desk, t }: ToolContext): AssistantTool
       const shown = shownTexts(index, await blocks.read(index), marking.changes.texts)
       const [quoted, wanted] = [String(old), String(next)]
       const { text, start, end, ...found } =
-        findInRow(shown.all, wordsNow, quoted, wanted) ?? findQuoted(shown.all, wordsNow, quoted, `on page ${String(page)}`)
+        findAcross(shown.all, wordsNow, quoted, wanted) ?? findQuoted(shown.all, wordsNow, quoted, `on page ${String(page)}`)
       const before = await textNow(desk, index, shown.text, text.block)
       if ('reason' in before) return refuse(before.reason)
       const words = wordsNow(text)

@@ -25,10 +25,11 @@ export function findQuoted<Text>(
 }
 
 /**
- * Words that are quoted with those of other cells in their row, as a model must where several rows say the same. Only what differs is found,
- * with what is to stand there. Undefined when that are several cells, or the row stands nowhere or twice.
+ * Words that are quoted with those beside them: of other cells in their row, as a model must where several rows say the same, or of the
+ * paragraph that goes on below an indented line. Only what differs is found, with what is to stand there. Undefined when several of the texts
+ * differ, or all of it stands nowhere or twice.
  */
-export function findInRow<Text extends { box: Box }>(
+export function findAcross<Text extends { box: Box }>(
   texts: readonly Text[],
   wordsOf: (text: Text) => string,
   quoted: string,
@@ -44,14 +45,15 @@ export function findInRow<Text extends { box: Box }>(
   while (behind < Math.min(olds.length, news.length) - before - 1 && isSame(-1 - behind)) behind++
   const differing = olds.slice(before, olds.length - behind).join(' ')
   const found = texts.flatMap(text => {
-    const row = rowOf(texts, text)
-    const [left, right] = [row.slice(0, row.indexOf(text)), row.slice(row.indexOf(text) + 1)].map(cells => cells.map(wordsOf).join(' '))
     const words = wordsOf(text)
     return findInText(words, { text: differing, matchCase: true, wholeWords: false }).flatMap(([start, end]) => {
-      const [head, tail] = [`${left} ${words.slice(0, start)}`, `${words.slice(end)} ${right}`].map(wordsIn) as [string[], string[]]
-      const isMeant =
-        head.slice(head.length - before).join(' ') === olds.slice(0, before).join(' ') &&
-        tail.slice(0, behind).join(' ') === olds.slice(olds.length - behind).join(' ')
+      const isMeant = [rowOf(texts, text), texts].some(around => {
+        const at = around.indexOf(text)
+        const head = wordsIn([...around.slice(0, at).map(wordsOf), words.slice(0, start)].join(' '))
+        const tail = wordsIn([words.slice(end), ...around.slice(at + 1).map(wordsOf)].join(' '))
+        const quotedHere = [...head.slice(head.length - before), ...wordsIn(differing), ...tail.slice(0, behind)]
+        return quotedHere.join(' ') === olds.join(' ')
+      })
       return isMeant ? { text, start, end, next: news.slice(before, news.length - behind).join(' ') } : []
     })
   })
