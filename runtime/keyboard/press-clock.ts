@@ -12,6 +12,10 @@ export class PressClock {
     this.set(timeOf(press))
   }
 
+  get last(): Press {
+    return this.#last
+  }
+
   /** A document has just told the time. */
   set(nowMs: number): void {
     this.#aheadMs = Math.max(this.#aheadMs, nowMs - performance.now())

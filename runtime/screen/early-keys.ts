@@ -40,7 +40,7 @@ export interface KeysWindow extends PageWindow {
 /** An accent waits for its letter. */
 const LETTER_CHECK_MS = 20
 
-/** Nobody answers sooner to what he sees. */
+/** Nobody answers sooner to what he sees. Whoever has not paused for so long goes on as he had meant to. */
 const UNSEEN_MS = 200
 
 /** Whoever carries out a command in a page waits so long for what comes of it, and then writes on in the page. */
@@ -194,8 +194,8 @@ export class EarlyKeys implements PageKeys, KeyDesk {
   /** A click comes where the user is going if he cannot have seen that he is still here, and else where he has clicked. */
   #placed(page: LivePage, key: EarlyKey, at: number): EarlyKey {
     if (!('click' in key)) return key
-    const { from, since } = this.#place
-    if (from !== page || timeOf({ at, heardBy: page.keyboard.clock }) - timeOf(since) > UNSEEN_MS) this.came(page, at)
+    const restMs = timeOf({ at, heardBy: page.keyboard.clock }) - timeOf(this.#clock.last)
+    if (this.#place.from !== page || restMs > UNSEEN_MS) this.came(page, at)
     return inWindow(page, key)
   }
 

@@ -420,13 +420,13 @@ test('a click right behind the key that leads to another document is for that on
   go(next, before)
   await expect.poll(() => frames[0]!.evaluate(() => globalThis.document.hasFocus())).toBe(true)
   const lead = async (): Promise<void> => {
-    await new Promise(resolve => setTimeout(resolve, 100))
+    await new Promise(resolve => setTimeout(resolve, 600))
     go(before, next)
   }
   const stopListening = running.screen.shortcutPressed.listen(({ page }) => void running.screen.lead(window, lead, page))
   const { x, y } = await boxOf(frames[0]!.locator('input').last())
   await document.keyboard.press('Control+Tab')
-  await document.keyboard.type('Dear')
+  await document.keyboard.type('Dear', { delay: 70 })
   await document.mouse.click(x + 50, y + 50)
   await document.keyboard.type('Madam')
   const textsOf = (frame: Frame) => Promise.all([textOf(frame), frame.locator('input').last().inputValue()])
