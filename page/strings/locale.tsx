@@ -32,18 +32,16 @@ export interface LocaleProviderProps {
 export function LocaleProvider({ initial, children }: LocaleProviderProps) {
   const [lang, showLang] = useState(initial)
   const direction = directionOf(lang)
-  useLayoutEffect(() => {
-    setUiLang(lang)
-    document.title = brandProductName(lang)
-    document.documentElement.lang = htmlLang(lang)
-    document.documentElement.dir = direction
-  }, [lang, direction])
+  useLayoutEffect(() => speak(lang), [lang])
   const wanted = useRef(initial)
   const setLang = useCallback(async (next: Lang) => {
     wanted.current = next
     await loadWords(next)
     // The words of an earlier choice may come later.
-    if (wanted.current === next) showLang(next)
+    if (wanted.current !== next) return
+    // Before anything is drawn: numbers and dates are written as the document's language has them.
+    speak(next)
+    showLang(next)
   }, [])
   const locale = useMemo(() => ({ lang, setLang }), [lang, setLang])
   return (
@@ -51,6 +49,13 @@ export function LocaleProvider({ initial, children }: LocaleProviderProps) {
       <DirectionProvider direction={direction}>{children}</DirectionProvider>
     </LocaleContext>
   )
+}
+
+function speak(lang: Lang): void {
+  setUiLang(lang)
+  document.title = brandProductName(lang)
+  document.documentElement.lang = htmlLang(lang)
+  document.documentElement.dir = directionOf(lang)
 }
 
 export type Texts<Key extends string> = (key: Key, params?: TextParams) => string

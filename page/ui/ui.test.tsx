@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, render, screen } from '@testing-library/react'
+import { useContext } from 'react'
 import { expect, test, vi } from 'vitest'
+import type { Lang } from '../../common'
 import { drawForTests } from '../../test/fakes/react-page'
+import { LocaleContext, LocaleProvider } from '../strings'
 import {
   ConfirmDialog,
   Dialog,
@@ -10,6 +13,7 @@ import {
   PasswordField,
   MenuButton,
   MenuItem,
+  NumberField,
   Button,
   installPopoverDismiss,
   installScreenTips,
@@ -236,4 +240,19 @@ test('a menu item has done its work before the next key, and may give the focus 
   await new Promise(resolve => setTimeout(resolve))
   expect(document.activeElement).toBe(target)
   target.remove()
+})
+
+test('numbers in fields are written as the language has them that was just chosen', async () => {
+  let choose!: (lang: Lang) => Promise<void>
+  function Size() {
+    choose = useContext(LocaleContext).setLang
+    return <NumberField aria-label="Size" value={11.5} decimals={1} onApply={() => undefined} />
+  }
+  render(
+    <LocaleProvider initial="pt">
+      <Size />
+    </LocaleProvider>,
+  )
+  await act(() => choose('en'))
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('11.5')
 })
