@@ -156,7 +156,8 @@ export function copiedContent(
   { value = null, formula, rich }: EnteredCell | Cell,
   from: Place,
   to: Place,
+  move = movedFormula,
 ): NonNullable<CellEdit['content']> {
   if (!formula) return { value, ...(rich && { rich }) }
-  return { value: null, formula: { text: movedFormula(formulaNow(formula, steps, sheetId), from, to), steps: steps.length } }
+  return { value: null, formula: { text: move(formulaNow(formula, steps, sheetId), from, to), steps: steps.length } }
 }

@@ -8,6 +8,7 @@ import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
+import { reorderedFormula } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { contains } from '../model/selection'
 import type { Place } from '../model/steps'
@@ -90,6 +91,7 @@ export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, 
   const sheet = book.sheet(snapshot.sheetId)
   const links = linksIn(book, sheet, area)
   const linkOf = (row: number, column: number): string | undefined => links.get(placeKey({ row, column }))
+  const reordered = (formula: string, from: Place, to: Place): string => reorderedFormula(formula, from, to, sheet.name)
   const edits = function* (): Generator<CellEdit> {
     for (const [at, { row: to, cells: before }] of rows.entries()) {
       const { row: from, cells } = next[at] ?? { row: to, cells: [] }
@@ -99,7 +101,7 @@ export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, 
         const link = links.size === 0 ? {} : linkEdit(next[at] && linkOf(from, column), linkOf(to, column))
         if (!cell && !old && !('link' in link)) continue
         const content = cell
-          ? copiedContent(editor.book.workbook, snapshot.sheetId, cell, { row: from, column }, { row: to, column })
+          ? copiedContent(book.workbook, sheet.id, cell, { row: from, column }, { row: to, column }, reordered)
           : { value: null }
         // A formula mostly counts from its own row, and keeps its result.
         if (cell?.formula) content.value = cell.value

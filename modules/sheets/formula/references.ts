@@ -75,6 +75,12 @@ export function movedFormula(formula: string, from: Place, to: Place): string {
   return translateSharedFormula(formula, to.row - from.row, to.column - from.column) ?? '#REF!'
 }
 
+/** The same for a row that gets another place in its list: what it reads on other sheets stays what belongs to it. */
+export function reorderedFormula(formula: string, from: Place, to: Place, sheetName: string): string {
+  const isHere = (named?: string): boolean => named === undefined || named.toLowerCase() === sheetName.toLowerCase()
+  return withReferences(formula, (named, written) => (isHere(named.sheetName) ? movedFormula(written, from, to) : written))
+}
+
 /** The same where rows have become columns: what lay to the right lies below. Cells that "$" holds fast stay. */
 export function transposedFormula(formula: string, from: Place, to: Place): string {
   return withReferences(formula, ({ sheetName, area }, written) => {
