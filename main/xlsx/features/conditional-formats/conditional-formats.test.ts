@@ -87,7 +87,7 @@ test('a rule that the page did not change keeps what only the file says', () => 
   expect(() => applyCfRules(before, [stored(9, 1)], styles())).toThrow('it names cells that were removed')
 })
 
-test('a highlight keeps the borders that the page does not show', () => {
+test('a highlight keeps the borders that the page cannot change', () => {
   const stylesheet = styles()
   const rule = (dxfId: number, operator: string): string =>
     section('B2', `<cfRule type="cellIs" dxfId="${dxfId}" priority="1" operator="${operator}"><formula>5</formula></cfRule>`)
@@ -96,6 +96,8 @@ test('a highlight keeps the borders that the page does not show', () => {
   expect(change({ bl: 1 })).toBe(sheet(rule(0, 'equal')))
   expect(change({ it: 1, cl: { rgb: '#ff0000' }, bg: { rgb: 'FFFF00' } })).toBe(sheet(rule(1, 'equal')))
   expect(change({}, 'lessThan')).toBe(sheet(rule(2, 'lessThan')))
+  // So does the rule of copied cells.
+  expect(change({ bl: 1, from: 0 }, 'lessThan')).toBe(sheet(rule(0, 'lessThan')))
   expect(stylesheet.serialize()).toContain(
     `${BORDERED}<dxf><font><i/><color rgb="FFFF0000"/></font><fill><patternFill><bgColor rgb="FFFFFF00"/></patternFill></fill>` +
       '<border><left style="thin"/></border></dxf><dxf></dxf>',

@@ -75,7 +75,8 @@ export function applyCfRules(worksheetXml: string, rules: WorkbookCfState['rules
     const meaning = meaningOf(write({}))
     const old = take(one => one.cells === cells && one.meaning === meaning)
     const oldFormat = old && indexAttr(startTagOf(old.xml), 'dxfId')
-    const dxfId = style && stylesheet.internDxf(buildDxfXml(style, stylesheet.dxfAt(oldFormat)))
+    const copied = typeof style?.from === 'number' ? style.from : undefined
+    const dxfId = style && stylesheet.internDxf(buildDxfXml(style, stylesheet.dxfAt(oldFormat ?? copied)))
     if (!old?.isLinked) return element(NAME, { sqref: cells }, write({ dxfId, priority: nextPriority() }))
     if (dxfId !== oldFormat) refuseChange(old)
     linked.set(old, ranked(old, stopIfTrue))

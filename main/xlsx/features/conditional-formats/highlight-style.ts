@@ -12,11 +12,13 @@ export interface HighlightStyle {
   ul?: { s?: unknown } | null
   cl?: { rgb?: unknown } | null
   bg?: { rgb?: unknown } | null
+  /** The file's format that the rule, or the one it was copied from, has had. */
+  from?: unknown
 }
 
 const DXF_ORDER = ['font', 'numFmt', 'fill', 'alignment', 'border', 'protection']
 
-/** `old` is the format that the rule had: its borders and number format, which the page does not show, stay. */
+/** `old` is the format that the rule had: its borders and number format, which the page cannot change, stay. */
 export function buildDxfXml({ bl, it, st, ul, cl, bg }: HighlightStyle, old = '<dxf></dxf>'): string {
   const textColor = parseColor(cl?.rgb)
   const fillColor = parseColor(bg?.rgb)

@@ -180,8 +180,9 @@ function formulaFor({ ruleType, operator, formulas, ranges }: FormatRule, row: n
 }
 
 function styleOf({ look = {} }: FormatRule): Partial<CellStyle> {
-  const { bold, italic, underline, strikethrough, fontColor, fillColor } = look
+  const { bold, italic, underline, strikethrough, fontColor, fillColor, ...kept } = look
   return {
+    ...kept,
     ...(bold && { bold }),
     ...(italic && { italic }),
     ...(underline && { underline }),

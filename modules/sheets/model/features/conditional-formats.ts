@@ -1,6 +1,6 @@
 import type { CellArea, CellStyle } from '../../../../main/xlsx/contract'
 import type { Feature } from '../feature'
-import type { FormatRule, HighlightLook } from './rules/format-rule'
+import { KEPT_LOOKS, type FormatRule, type HighlightLook } from './rules/format-rule'
 import { toPageRule } from './rules/saved-rule'
 
 export const CONDITIONAL_FORMATS: Feature<readonly FormatRule[]> = {
@@ -43,6 +43,8 @@ function meaningOf(rule: FormatRule): string {
   return JSON.stringify({ ...rule, priority: 0, stopIfTrue: false })
 }
 
-function lookOf({ bold, italic, underline, strikethrough, fontColor, fillColor }: CellStyle): HighlightLook {
-  return { bold, italic, underline, strikethrough, fontColor, fillColor }
+function lookOf(style: CellStyle): HighlightLook {
+  const { bold, italic, underline, strikethrough, fontColor, fillColor } = style
+  const kept = Object.fromEntries(KEPT_LOOKS.flatMap(name => (style[name] === undefined ? [] : [[name, style[name]]])))
+  return { bold, italic, underline, strikethrough, fontColor, fillColor, ...kept }
 }

@@ -1,7 +1,7 @@
 // A rule in the form in which the page sends it to be saved.
 
 import { TEXT_RULES } from './conditions'
-import type { FormatRule, HighlightLook } from './format-rule'
+import type { FormatRule } from './format-rule'
 
 type SavedRule = Record<string, unknown>
 
@@ -17,7 +17,7 @@ export function toPageRule(rule: FormatRule): SavedRule {
     return { type: 'dataBar', isShowValue: rule.showValue, config: { min, max, positiveColor: colors[0] } }
   }
   if (ruleType === 'iconSet') return { type: 'iconSet', isShowValue: rule.showValue, config: iconThresholds(rule) }
-  return { type: 'highlightCell', style: savedLook(rule.look ?? {}), ...highlight(rule, operator, formulas) }
+  return { type: 'highlightCell', style: savedLook(rule), ...highlight(rule, operator, formulas) }
 }
 
 function highlight({ ruleType, text, rank, percent, bottom }: FormatRule, operator: string | undefined, formulas: string[]): SavedRule {
@@ -48,8 +48,10 @@ function threshold({ kind, value }: FormatRule['cfvos'][number]): SavedRule {
   return { type: kind, value: kind === 'formula' ? value : Number(value ?? 0) }
 }
 
-function savedLook({ bold, italic, underline, strikethrough, fontColor, fillColor }: HighlightLook): SavedRule {
+function savedLook({ look = {}, dxfIndex }: FormatRule): SavedRule {
+  const { bold, italic, underline, strikethrough, fontColor, fillColor } = look
   return {
+    ...(dxfIndex !== undefined && { from: dxfIndex }),
     ...(bold && { bl: 1 }),
     ...(italic && { it: 1 }),
     ...(underline && { ul: { s: 1 } }),
