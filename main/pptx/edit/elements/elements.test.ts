@@ -144,7 +144,8 @@ test('what stands in a group of a group is edited and found too', async () => {
   const edited = await editDeck(
     { slides },
     { op: 'setTransform', ...child, absBox: { x: 240, y: 200, cx: 40, cy: 80 } },
-    { op: 'setFill', ...child, fill: '#ff0000' },
+    // Whoever reads the slide names the group in which he finds it.
+    { op: 'setFill', ...to('e_6', { group: 'e_5' }), fill: '#ff0000' },
     { op: 'findReplace', find: 'Silva', replace: 'Costa' },
   )
   expect(edited.refusal).toBeUndefined()

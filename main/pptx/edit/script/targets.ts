@@ -106,7 +106,10 @@ export function resolveGroup(op: EditOp, { index, slide }: SlideTarget): GroupEl
   const ref = op.group
   ensure(op, isText(ref), '"group" must be the group element\'s id.')
   const groups = slide.elements.filter(element => element.type === 'group')
-  const group = groups.find(element => matchesElementRef(element, ref))
+  // Whoever reads a group within another one names that, and its elements are looked for in the whole.
+  const group =
+    groups.find(element => matchesElementRef(element, ref)) ??
+    groups.find(element => findInGroup(element, child => child.type === 'group' && isCalledInGroup(element, child, ref)))
   const other = group ? undefined : slide.elements.find(element => matchesElementRef(element, ref))
   const isDiagram = other?.type === 'passthrough' && other.kind === 'smartart'
   ensure(
@@ -121,8 +124,11 @@ export function resolveGroup(op: EditOp, { index, slide }: SlideTarget): GroupEl
 /** The id of the child that `ref` names, or `ref` itself, so that whoever looks for the child reports that there is none. */
 export function resolveGroupChildId(slide: Slide, groupId: string, ref: string): string {
   const group = slide.elements.find(({ id }) => id === groupId)
-  const isMeant = (child: SlideElement): boolean => [child.id, groupChildDurableId(group!, child), elementDurableId(child)].includes(ref)
-  return (group?.type === 'group' && findInGroup(group, isMeant)?.id) || ref
+  return (group?.type === 'group' && findInGroup(group, child => isCalledInGroup(group, child, ref))?.id) || ref
+}
+
+function isCalledInGroup(group: GroupElement, child: SlideElement, ref: string): boolean {
+  return [child.id, groupChildDurableId(group, child), elementDurableId(child)].includes(ref)
 }
 
 /** -1 without such a slide. */
