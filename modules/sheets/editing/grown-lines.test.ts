@@ -160,3 +160,34 @@ test('lines that have grown go on growing once the workbook was saved and opened
   expect(again.sizes()[2]).toBeGreaterThan(before[2])
   expect(again.sizes()[3]).toBeGreaterThanOrEqual(10 * '1,000,000.00'.length)
 })
+
+test('rows that nobody has looked at get the height that their texts need in a wider column, also while a filter hides them', async () => {
+  const cell = (row: number, column: string, text: string): string =>
+    `<c r="${column}${row}" s="1" t="inlineStr"><is><t>${text}</t></is></c>`
+  const rows = Array.from({ length: 100 }, (_, at) => {
+    const [row, kept] = [at + 1, at % 2 === 0 ? 'a' : 'b']
+    return `<row r="${row}" ht="90"${kept === 'b' ? ' hidden="1"' : ''}>${cell(row, 'A', 'one two three')}${cell(row, 'B', kept)}</row>`
+  })
+  const filter = '<autoFilter ref="A1:B100"><filterColumn colId="1"><filters><filter val="a"/></filters></filterColumn></autoFilter>'
+  const styles = '<cellXfs count="2"><xf/><xf><alignment wrapText="1"/></xf></cellXfs>'
+  const content = `<sheetData>${rows.join('')}</sheetData>${filter}`
+  const editor = await openSheetsEditor(desk, desk.file('events.xlsx', await buildXlsx({ sheets: { Events: content }, styles })))
+  const widthUnit = { digitPx: 7 }
+  const linesOf = (sheet: Sheet) => sheetLines(editor.book, sheet, widthUnit)
+  const measure = { width: (_: string, text: string) => 10 * text.length, heights: () => ({ ascent: 10, descent: 4 }) }
+  growLines(editor, { widthUnit, measure, linesOf } as unknown as Grid)
+  const { sheetId } = editor.snapshot
+  const heights = (): number[] => [98, 99].map(row => linesOf(editor.sheet).rows.sizeOf(row))
+  expect(heights()).toEqual([120, 0])
+  editor.edit(workbook => setLineLook(workbook, sheetId, 'columns', 0, 0, { size: 40 }))
+  await expect.poll(heights).toEqual([20, 0])
+  editor.edit(workbook => withFeature(workbook, sheetId, 'filter', null))
+  expect(heights()).toEqual([20, 20])
+  // Nobody sees the texts of a hidden column.
+  editor.edit(workbook => setLineLook(workbook, sheetId, 'columns', 0, 0, { isHidden: true }))
+  editor.edit(workbook => editCells(workbook, sheetId, [{ row: 98, column: 0, content: { value: 'one two three four' } }]))
+  await new Promise(done => setTimeout(done, 100))
+  expect(heights()).toEqual([20, 20])
+  for (let step = 0; step < 4; step++) editor.undo()
+  expect(heights()).toEqual([120, 0])
+})

@@ -3,10 +3,10 @@
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps, pxToCharacters } from '../../../main/xlsx/package'
-import { readRows } from '../book/read-cells'
+import { readLast, readRows, type CellsOfRow } from '../book/read-cells'
 import type { Cell } from '../book/book'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { filtersOf } from '../book/filters-now'
+import { filteredOut, filtersOf } from '../book/filters-now'
 import { cellText, rowHeightFor, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
@@ -28,6 +28,7 @@ export function growLines(editor: SheetsEditor, grid: Grid): () => void {
   editor.complete = (before, after) => {
     const grown = withKeptSizes(editor, grid, before, withGrownLines(editor, grid, before, after, before))
     changed = { before: withNewSheets(changed?.after === before ? changed.before : before, grown), after: grown }
+    refitUnread(editor, grid, before, grown).catch(error => console.error('[sheets]', error))
     return grown
   }
   return editor.store.watch(
@@ -101,12 +102,9 @@ function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workbook, afte
       sheet,
       measured.sheets.find(({ id }) => id === sheet.id)!,
     )
-    const grow = (grown: Workbook, lines: Lines, place: number, size: number | null): Workbook =>
+    const grow = (grown: Workbook, lines: Lines, place: number, size: number): Workbook =>
       setLineLook(grown, sheet.id, lines, place, place, { size, isFitted: true })
-    const fitted = [...refittedRows(editor, grid, old, sheet)].reduce(
-      (next, [row, px]) => grow(next, 'rows', row, px && pxToPoints(px)),
-      now,
-    )
+    const fitted = withFittedRows(now, sheet.id, refittedRows(editor, grid, old, sheet))
     const higher = [...heights].reduce((grown, [row, px]) => grow(grown, 'rows', row, pxToPoints(px)), fitted)
     return [...widths].reduce((grown, [column, px]) => grow(grown, 'columns', column, pxToCharacters(px, grid.widthUnit)), higher)
   }, after)
@@ -132,7 +130,7 @@ function neededSizes(
     const { wrapText: isWrapped, fontSize, textRotation, numberFormat = 'General' } = cell.style
     if (!change || row === undefined || column === undefined) continue
     const merge = merged.find(area => contains(area, { row, column }))
-    if (merge && !fitsRow(merge, cell)) continue
+    if (columns.sizeOf(column) === 0 || (merge && !fitsRow(merge, cell))) continue
     // "General" gives up decimals first.
     const isKeptWhole = typeof cell.value === 'boolean' || (typeof cell.value === 'number' && numberFormat !== 'General')
     const mayWiden = isKeptWhole && !merge && sizeByHand(editor, sheet, 'columns', columnId) === undefined
@@ -153,39 +151,90 @@ function neededSizes(
   return { heights, widths }
 }
 
-/** Rows of wrapped texts whose columns have another width now. Null stands for the usual height. */
-function refittedRows(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet): Map<number, number | null> {
-  const fitted = new Map<number, number | null>()
-  if (old.columnLooks === sheet.columnLooks || !haveSamePlaces(old, sheet)) return fitted
+type FittedRows = Map<number, number | null>
+
+/** Rows of wrapped texts whose columns have another width now, as far as their cells have been read. Null stands for the usual height. */
+function refittedRows(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet): FittedRows {
+  const fitted: FittedRows = new Map()
+  const fitting = fittingFor(editor, grid, old, sheet)
+  const { source } = sheet
+  const { book } = editor
+  for (let row = 0; fitting && row <= fitting.lastRow; row++) {
+    const rowId = sheet.rows.idAt(row)
+    /** To ask for the cells of other rows would read them all. */
+    const isRead =
+      source === undefined ||
+      rowId >= sheet.rows.length ||
+      fitting.places.some(column => book.file.cells.peek(source, rowId, sheet.columns.idAt(column)) !== undefined)
+    const cells = isRead ? fitting.places.map(column => ({ column, cell: book.cell(sheet, { row, column }) })) : []
+    const height = cells.some(({ cell }) => cell.isMissing) ? undefined : fitting.heightOf(row, cells)
+    if (height !== undefined) fitted.set(row, height)
+  }
+  return fitted
+}
+
+/** The same for rows that nobody has looked at, which are printed all the same. */
+async function refitUnread(editor: SheetsEditor, grid: Grid, before: Workbook, after: Workbook): Promise<void> {
+  for (const sheet of after.sheets) {
+    const old = before.sheets.find(({ id }) => id === sheet.id)
+    const fitting = old && fittingFor(editor, grid, old, sheet)
+    if (!fitting) continue
+    const fitted: FittedRows = new Map()
+    const area = { startRow: 0, endRow: fitting.lastRow, startColumn: 0, endColumn: fitting.places.length - 1 }
+    for await (const { row, cells } of readLast(editor.book, sheet, area)) {
+      const height = fitting.heightOf(row, cells)
+      if (height !== undefined) fitted.set(row, height)
+    }
+    const { workbook } = editor.snapshot
+    const now = workbook.sheets.find(({ id }) => id === sheet.id)
+    if (now?.columnLooks === sheet.columnLooks && haveSamePlaces(now, sheet)) editor.amend(withFittedRows(workbook, sheet.id, fitted))
+  }
+}
+
+function withFittedRows(workbook: Workbook, sheetId: string, fitted: FittedRows): Workbook {
+  return [...fitted].reduce(
+    (next, [row, px]) => setLineLook(next, sheetId, 'rows', row, row, { size: px && pxToPoints(px), isFitted: true }),
+    workbook,
+  )
+}
+
+interface Fitting {
+  /** The columns whose texts count. */
+  places: readonly number[]
+  lastRow: number
+  /** Undefined for a row that keeps its height. */
+  heightOf: (row: number, cells: CellsOfRow['cells']) => number | null | undefined
+}
+
+/** Undefined where all columns have the width that they had, or are hidden now. */
+function fittingFor(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet): Fitting | undefined {
+  if (old.columnLooks === sheet.columnLooks || !haveSamePlaces(old, sheet)) return undefined
   const { book, format } = editor
   const { rows, columns } = grid.linesOf(sheet)
   const { columns: before } = grid.linesOf(old)
   const { endRow, endColumn } = book.usedArea(sheet)
   const places = Array.from({ length: Math.min(MOST_COLUMNS, endColumn + 1) }, (_, column) => column)
-  const changed = places.filter(column => before.sizeOf(column) !== columns.sizeOf(column))
+  const isShown = (column: number): boolean => columns.sizeOf(column) > 0
+  const changed = new Set(places.filter(column => isShown(column) && before.sizeOf(column) !== columns.sizeOf(column)))
+  if (changed.size === 0) return undefined
   const merged = book.feature(sheet, 'merges')
   const usualPx = rows.sizeOf(rows.count - 1)
-  const { source } = sheet
-  /** To ask for the cells of other rows would read them all. */
-  const isRead = (rowId: number): boolean =>
-    source === undefined || places.some(column => book.file.cells.peek(source, rowId, sheet.columns.idAt(column)) !== undefined)
-  for (let row = 0; changed.length > 0 && row <= Math.min(endRow, MOST_CELLS / changed.length); row++) {
-    const rowId = sheet.rows.idAt(row)
-    if (rowId < sheet.rows.length && !isRead(rowId)) continue
-    const wraps = changed.some(column => book.cell(sheet, { row, column }).style.wrapText)
-    if (!wraps || rows.sizeOf(row) === 0 || sizeByHand(editor, sheet, 'rows', rowId) !== undefined) continue
-    const heights = places.map(column => {
-      const cell = book.cell(sheet, { row, column })
+  const isFilteredOut = filteredOut(book, sheet)
+  const heightOf = (row: number, cells: CellsOfRow['cells']): number | null | undefined => {
+    const wraps = cells.some(({ column, cell }) => changed.has(column) && cell.style.wrapText)
+    const isHidden = rows.sizeOf(row) === 0 && !isFilteredOut?.(row)
+    if (!wraps || isHidden || sizeByHand(editor, sheet, 'rows', sheet.rows.idAt(row)) !== undefined) return undefined
+    const heights = cells.map(({ column, cell }) => {
       const merge = merged.find(area => contains(area, { row, column }))
-      if (merge && !fitsRow(merge, cell)) return 0
+      if (!isShown(column) || (merge && !fitsRow(merge, cell))) return 0
       const room = columns.sizeOf(column) - 2 * PADDING
       const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room, isWrapped: cell.style.wrapText })
-      return cell.isMissing ? Infinity : Math.ceil(text ? rowHeightFor(text, cell.style) : 0)
+      return Math.ceil(text ? rowHeightFor(text, cell.style) : 0)
     })
     const needed = Math.max(...heights)
-    if (needed < Infinity) fitted.set(row, needed > usualPx ? needed : null)
+    return needed > usualPx ? needed : null
   }
-  return fitted
+  return { places, lastRow: Math.min(endRow, Math.floor(MOST_CELLS / changed.size)), heightOf }
 }
 
 /** A title over several columns needs its row as high as any other text. What is wrapped there has the room that somebody gave it. */
