@@ -87,6 +87,7 @@ const EXPLAINED: Readonly<Record<string, string>> = {
 const LAID_OUT: Readonly<Record<string, string>> = {
   'charts-31.pptx, chart 18': 'is a solid area, which we draw lower than the other program',
   'pptx/python-pptx__cht-legend-props.pptx, chart 2': 'its legend was moved to the left, which the other program does not heed',
+  'xlsx/PhpSpreadsheet__32readwriteSurfaceChart1.xlsx, chart 1': 'is a surface, which the other program shows as columns, in less room',
   'xlsx/PhpSpreadsheet__32readwriteRadarChart4.xlsx, chart 1': 'is a net, for which the other program names the room around it',
   [ownChart('stock02')]: 'has three series, of which the other program makes six without drawing one',
 }
