@@ -57,6 +57,9 @@ export function useAssistantDocument(desk: SlidesDesk, t: Texts<SlidesKey>): Kno
   return useMemo(() => assistantDocument(desk, answer, { operations, style }, t), [desk, answer, operations, style, t])
 }
 
+/** As in the texts of other programs. */
+const LINE_BREAK = '\v'
+
 /** What the slides give the assistant. */
 export function assistantDocument(desk: SlidesDesk, answer: DeckAnswer, known: Known, t: Texts<SlidesKey>): KnownDocument {
   return {
@@ -89,7 +92,7 @@ function readSlidesTool(desk: SlidesDesk, answer: DeckAnswer, t: Texts<SlidesKey
     name: 'read_slides',
     label: t('readingSlides'),
     description:
-      'Reads slides as JSON: their ids, notes and comments, and for each element its id ("el"), kind, text (a paragraph a line, with their levels in the list) or data, and box in EMU. ' +
+      'Reads slides as JSON: their ids, notes and comments, and for each element its id ("el"), kind, text (a paragraph a line, with their levels in the list; "\\v" breaks a line within one) or data, and box in EMU. ' +
       `At most ${MOST_SLIDES} slides at once. Call it before you change slides.`,
     inputSchema: {
       type: 'object',
@@ -129,7 +132,7 @@ function editSlidesTool(answer: DeckAnswer, operations: readonly string[], t: Te
     run({ ops }, running) {
       const offered = offeredOnly(ops as EditOp[], operations)
       refuseUnknownFields(offered, operations.map(withSlideNumbers))
-      return answer.edit(offered, running)
+      return answer.edit(withLineBreaks(offered), running)
     },
   }
 }
@@ -233,6 +236,12 @@ async function picturesOf(page: unknown, api: SlidesApi): Promise<GeneratedPage[
   return found.flatMap(result => (result.status === 'fulfilled' ? result.value : []))
 }
 
+/** Lines within a paragraph come back as they were told. */
+function withLineBreaks(ops: EditOp[]): EditOp[] {
+  const read = (_: string, value: unknown): unknown => (typeof value === 'string' ? value.replaceAll(LINE_BREAK, '\n') : value)
+  return JSON.parse(JSON.stringify(ops), read) as EditOp[]
+}
+
 async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: number): Promise<object> {
   const [notes] = await api.readNotes([id])
   const comments =
@@ -240,7 +249,7 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
   const element = async (node: RenderNode): Promise<object> => {
     const { x, y, w, h } = node.box
     // Line by line: what is written back has the same points and lines.
-    const words = hasText(node) ? paragraphsOf(node).join('\n') : ''
+    const words = hasText(node) ? paragraphsOf(node, LINE_BREAK).join('\n') : ''
     const [text] = layoutsIn(node)
     const levels = hasText(node) ? inParagraphs(node.text?.lines ?? []).map(([first]) => first?.level ?? 0) : []
     const looks = words && text ? toldLooks(text, slide.scale) : []
@@ -255,7 +264,7 @@ async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: numbe
       // Their texts are changed by operations with "group": the id of the group.
       ...(node.type === 'group' && { children: await Promise.all(node.children.map(element)) }),
       ...(node.type === 'table' && {
-        cells: node.cells.map(({ row, col, text }) => ({ row, col, text: paragraphsOf({ text }).join('\n') })),
+        cells: node.cells.map(({ row, col, text }) => ({ row, col, text: paragraphsOf({ text }, LINE_BREAK).join('\n') })),
       }),
       ...(node.type === 'chart' && { chart: await chartData(api, id, nameOf(node)) }),
       box: emuRect({ x, y, w, h }, slide),

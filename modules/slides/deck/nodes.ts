@@ -141,18 +141,18 @@ export function plainText({ text }: Pick<ShapeNode, 'text'>): string {
   return wordsOf(text?.lines ?? [])
 }
 
-/** What each paragraph says. */
-export function paragraphsOf({ text }: Pick<ShapeNode, 'text'>): string[] {
-  return inParagraphs(text?.lines ?? []).map(wordsOf)
+/** What each paragraph says. `lineBreak` stands for one within it. */
+export function paragraphsOf({ text }: Pick<ShapeNode, 'text'>, lineBreak = ' '): string[] {
+  return inParagraphs(text?.lines ?? []).map(lines => wordsOf(lines, lineBreak))
 }
 
-function wordsOf(lines: readonly TextLine[]): string {
+function wordsOf(lines: readonly TextLine[], lineBreak = ' '): string {
   return lines
     .map(({ runs, trailingSpace, softBreakAfter }, at) => {
       const written = runs.map(run => (run.isBullet ? '' : run.text)).join('')
       // A long word goes on in the next line, and so does a Chinese sentence.
       const isOpen = !trailingSpace && softBreakAfter === undefined && lines[at + 1]?.paraStart === false
-      return isOpen ? written : `${written} `
+      return isOpen ? written : written + (softBreakAfter === undefined ? ' ' : lineBreak)
     })
     .join('')
     .trim()
