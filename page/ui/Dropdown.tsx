@@ -9,6 +9,7 @@ import {
   type ComponentProps,
   type ComponentType,
   type KeyboardEvent,
+  type MouseEvent,
   type ReactNode,
 } from 'react'
 import { withClass } from './Button'
@@ -66,6 +67,11 @@ export function Dropdown(props: DropdownProps) {
     typed.current = { text: '', at: 0 }
     setActive(Math.max(0, options.indexOf(current!)))
     setOpen(true)
+  }
+  const press = ({ detail }: MouseEvent): void => {
+    if (!isOpen) open()
+    // Whoever takes the button for a field presses it twice, and then types: if the list were closed, into the document.
+    else if (detail < 2) close()
   }
   const pick = (option: DropdownOption | undefined): void => {
     if (!option || option.disabled) return
@@ -127,7 +133,7 @@ export function Dropdown(props: DropdownProps) {
         aria-controls={isOpen ? listId : undefined}
         aria-activedescendant={isOpen && options[active] && !options[active].disabled ? `${listId}-${active}` : undefined}
         aria-label={ariaLabel ?? current?.label ?? value}
-        onClick={() => (isOpen ? close() : open())}
+        onClick={press}
         onKeyDown={onKeyDown}
       >
         <span className="ui-dropdown-value" dir="auto" title={current?.label}>

@@ -138,6 +138,11 @@ test('a dropdown is used by keyboard, and its Escape leaves the dialog around it
   expect(fireEvent.keyDown(button, { key: 'a', ctrlKey: true })).toBe(false)
   press('Enter')
   expect(onPick.mock.calls).toEqual([['a'], ['a'], ['a']])
+  // So does a double click, with which one begins in a field, too.
+  for (const detail of [1, 2]) fireEvent.click(button, { detail })
+  expect(isOpen()).toBe(true)
+  fireEvent.click(button, { detail: 1 })
+  expect(isOpen()).toBe(false)
   press('Escape')
   expect(onClose).toHaveBeenCalledTimes(1)
 })

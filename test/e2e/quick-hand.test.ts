@@ -4,6 +4,7 @@ import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
+import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { startProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 import { buildXlsx } from '../fakes/xlsx'
@@ -121,6 +122,24 @@ test('what is typed behind the keys for a filter and for a table is for these, a
     await program.type('7')
     await program.press('Enter', 'ArrowUp')
     await page.getByLabel('7, Fee 1, A2').waitFor()
+  } finally {
+    await program.stop()
+  }
+})
+
+test('the name of a new section is typed before its field is there', async () => {
+  const home = testFolder()
+  const path = join(home, 'talk.pptx')
+  writeFileSync(path, await pptxBytes({ slides: [shapeXml({ id: 2 })] }))
+  const program = await startProgram({ userData: home })
+  try {
+    const page = await program.open(path)
+    await page.getByRole('option').click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'New section here' }).click()
+    await program.type('Facts')
+    await program.press('Enter')
+    const name = page.getByRole('textbox', { name: 'Rename section' })
+    await expect.poll(() => name.inputValue(), { timeout: 10_000 }).toBe('Facts')
   } finally {
     await program.stop()
   }

@@ -1,9 +1,20 @@
 // All slides as small pictures, with the names of their sections.
 
 import { ArrowDown, ArrowUp, ChevronDown, ChevronRight, Ellipsis, X } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useStrings } from '../../../page/strings'
-import { AppliedText, Dropdown, Field, IconButton, Menu, MenuButton, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
+import {
+  AppliedText,
+  Dropdown,
+  Field,
+  IconButton,
+  KeepingKeys,
+  Menu,
+  MenuButton,
+  MenuItem,
+  MenuLine,
+  ThumbnailList,
+} from '../../../page/ui'
 import { CommandItem, useStore } from '../../editor'
 import { listenForSlides } from '../canvas/slide-clipboard'
 import type { DeckEditor } from '../deck/deck-editor'
@@ -27,6 +38,15 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
   /** The section whose name is about to be written. */
   const [newSection, setNewSection] = useState<string>()
+  const [isAdding, setAdding] = useState(false)
+  const addNamedSection = async (): Promise<void> => {
+    setAdding(true)
+    try {
+      setNewSection(await addSection(editor, t('newSection'), t('defaultSection')))
+    } finally {
+      setAdding(false)
+    }
+  }
   const list = useRef<HTMLElement>(null)
   useEffect(() => listenForSlides(desk, list.current!), [desk])
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -74,6 +94,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
         {(id, { isNear }) => <Thumbnail editor={editor} id={id} number={numbers.get(id)!} isNear={isNear} prefix={`list-${id}-`} />}
       </ThumbnailList>
       <PasteAs desk={desk} />
+      {isAdding && <KeepingKeys />}
       {menu && (
         <Menu anchor={menu.anchor} at={menu.at} onClose={() => setMenu(undefined)}>
           <CommandItem command={commands['new-slide']} />
@@ -84,9 +105,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
           <CommandItem command={commands['hide-slide']} />
           <CommandItem command={commands['delete-slide']} />
           <MenuLine />
-          <MenuItem onPick={() => void addSection(editor, t('newSection'), t('defaultSection')).then(setNewSection)}>
-            {t('addSection')}
-          </MenuItem>
+          <MenuItem onPick={() => void addNamedSection()}>{t('addSection')}</MenuItem>
         </Menu>
       )}
     </nav>
@@ -151,7 +170,8 @@ function SectionName({ editor, id, isAsked, onAsked, isFolded, onFold }: Section
     field.current?.focus()
     onAsked()
   })
-  useEffect(() => {
+  // Before the next key: the name may be typed already.
+  useLayoutEffect(() => {
     if (isAsked) giveKeyboard()
   }, [isAsked])
   const move = (dir: 'up' | 'down'): void => void editor.edit([{ op: 'moveSection', id, dir }])
