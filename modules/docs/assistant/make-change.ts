@@ -72,7 +72,7 @@ const LAST_NOTE = /\[\^[^\]\s]+\]\s*$/
  */
 export function makeChange(editor: EditedDocument, versions: readonly ToldDocument[], wanted: WantedChange, call: Call): MadeChange {
   const { old } = wanted
-  if (typeof old !== 'string') throw new NotFound('"old" names no words')
+  if (typeof old !== 'string') throw new NotFound('"old" is missing: the words as they stand there, beside what they become as "new"')
   if (explains(wanted, old)) {
     makeKept(editor, versions, { old, clause: wanted.clause }, { comment: wanted.comment }, call)
     try {

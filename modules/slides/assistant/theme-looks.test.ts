@@ -15,14 +15,16 @@ test('shapes and diagrams of the assistant have colours of the theme, unless it 
     { ...place, op: 'addSmartArt', layout: 'process', items: ['a', 'b'] },
     { ...place, op: 'addElement', kind: 'rect' },
     { ...place, op: 'addElement', kind: 'rect', stroke: { color: '#000000', widthEmu: 9525 } },
+    { ...place, op: 'addElement', kind: 'rect', fill: '#1F4E45', paragraphs: [{ runs: [{ text: 'Read me' }] }] },
     { op: 'applyHeaderFooter', settings: { slideNum: true } },
   ]
   expect((await call('edit_slides', { ops })).output).toContain('"applied":true')
   const [slide] = await editor.readAll()
-  const [group, filled, empty] = ownNodes(slide!.slide)
+  const [group, filled, empty, dark] = ownNodes(slide!.slide)
   const fills = (group as { children: object[] }).children.map(node => JSON.stringify(node).toUpperCase())
   expect([fills[0]!.includes('#1F4E45'), fills[1]!.includes('#8C3B2E')]).toEqual([true, true])
   expect([filled, empty].map(node => (node as unknown as { fill: { kind: string } }).fill.kind)).toEqual(['solid', 'none'])
+  expect(JSON.stringify(dark).toUpperCase()).toContain('"COLOR":"#FFFFFF"')
   void document.endAnswer?.()
   editor.close()
   await desk.dispose()
