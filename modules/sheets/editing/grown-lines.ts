@@ -187,7 +187,9 @@ async function refitUnread(editor: SheetsEditor, grid: Grid, before: Workbook, a
     }
     const { workbook } = editor.snapshot
     const now = workbook.sheets.find(({ id }) => id === sheet.id)
-    if (now?.columnLooks === sheet.columnLooks && haveSamePlaces(now, sheet)) editor.amend(withFittedRows(workbook, sheet.id, fitted))
+    if (now?.columnLooks === sheet.columnLooks && haveSamePlaces(now, sheet)) {
+      editor.amend(withKeptSizes(editor, grid, workbook, withFittedRows(workbook, sheet.id, fitted)))
+    }
   }
 }
 
@@ -272,4 +274,12 @@ export function sizeByHand({ book }: SheetsEditor, sheet: Sheet, lines: Lines, i
   return lines === 'rows'
     ? inFile?.rows.find(({ startRow, endRow, customHeight }) => customHeight && id >= startRow && id <= endRow)?.height
     : inFile?.record.columnWidths.find(({ startColumn, endColumn, isFitted }) => !isFitted && id >= startColumn && id <= endColumn)?.width
+}
+
+/** In points; null for the usual height. Undefined where it was set by hand. */
+export function fittedHeight(editor: SheetsEditor, sheet: Sheet, id: number): number | null | undefined {
+  if (sizeByHand(editor, sheet, 'rows', id) !== undefined) return undefined
+  const look = lineLook(sheet, 'rows', id)
+  if (look?.size !== undefined) return look.size
+  return editor.book.fileSheet(sheet)?.rows.find(({ startRow, endRow }) => id >= startRow && id <= endRow)?.height ?? null
 }

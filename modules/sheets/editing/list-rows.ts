@@ -10,11 +10,14 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../book/filters-now'
 import { reorderedFormula } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
+import { setLineLook } from '../model/edits/lines'
 import { contains } from '../model/selection'
 import type { Place } from '../model/steps'
+import type { Sheet, Workbook } from '../model/workbook'
 import { SHEETS_STRINGS } from '../strings'
 import { linkEdit, linksIn, placeKey, withMovedNotes } from './at-cells'
 import { copiedContent } from './fill'
+import { fittedHeight } from './grown-lines'
 import { selectedRecords } from './selected-cells'
 
 const translate = createI18n(SHEETS_STRINGS)
@@ -117,6 +120,9 @@ export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, 
       }
     }
   }
+  const used = book.usedArea(sheet)
+  // What stands beside the list stays, and may need the height that its row has.
+  const isAlone = area.startColumn <= used.startColumn && area.endColumn >= used.endColumn
   const { active } = snapshot.selection
   const filled = selected ?? (next.length < rows.length ? { ...area, endRow: rows[next.length - 1]!.row } : area)
   // Who sorts by the button of a header stays there.
@@ -130,8 +136,31 @@ export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, 
   }
   const isStillThere = editor.snapshot.sheetId === snapshot.sheetId && editor.snapshot.selection === snapshot.selection
   editor.edit(
-    workbook => withMovedNotes(book, editCells(workbook, snapshot.sheetId, edits()), sheet, placeAfter),
+    workbook => {
+      const placed = editCells(workbook, sheet.id, edits())
+      return withMovedNotes(book, isAlone ? withMovedHeights(editor, placed, sheet, rows, next) : placed, sheet, placeAfter)
+    },
     isStillThere ? { selection } : {},
   )
   return true
+}
+
+/** Each takes longer than the one before. */
+const MOST_HEIGHTS = 5_000
+
+/** Rows that are as high as their texts take their height along: else a short entry would stand in the room of a long one. */
+function withMovedHeights(
+  editor: SheetsEditor,
+  workbook: Workbook,
+  sheet: Sheet,
+  rows: readonly ListRow[],
+  next: readonly ListRow[],
+): Workbook {
+  if (rows.length > MOST_HEIGHTS) return workbook
+  const heights = new Map(rows.map(({ row }) => [row, fittedHeight(editor, sheet, sheet.rows.idAt(row))]))
+  return rows.reduce((now, { row }, at) => {
+    const [old, size] = [heights.get(row), next[at] ? heights.get(next[at].row) : null]
+    if (old === undefined || size === undefined || size === old) return now
+    return setLineLook(now, sheet.id, 'rows', row, row, { size, isFitted: true })
+  }, workbook)
 }
