@@ -46,6 +46,7 @@ const LETTERS_OF_MONEY: Record<string, string> = { id: 'Rp', ms: 'RM', pl: 'zł'
 /** More digits are no number: an account, a card, a case. */
 const MAX_DIGITS = 15
 const TIME = /^(\d{1,2}):([0-5]?\d)(?::([0-5]?\d(?:[.,]\d+)?))?(?:\s*([ap])\.?m\.?)?$/i
+const WHOLE_THOUSANDS = /^[-+]?[1-9]\d{0,2} \d{3}$/
 const FRACTION = /^([-+]?)(\d+) (\d{1,2})\/([1-9]\d?)$/
 const DATE_IN_NUMBERS = /^(\d{1,4})([-/.])\s?(\d{1,2})(?:\2\s?(\d{1,4}))?(\.?)$/
 const EAST_ASIAN_DATE = /^(?:(\d{4})\s*[年년]\s*)?(\d{1,2})\s*[月월]\s*(\d{1,2})\s*[日일]$/u
@@ -109,7 +110,8 @@ function readNumber(text: string, { separators, locale }: ValueWriting): ReadVal
   if (inSign) rest = inSign[1]!
   const space = group.trim() === '' ? ' ' : group
   // Amounts have spaces between their thousands in any language. "912 345 678" alone may be a telephone number.
-  if (currency || rest.includes(decimal)) rest = rest.replaceAll(/(?<=\d) (?=\d{3}(?!\d))/g, space)
+  const isAmount = currency !== null || rest.includes(decimal) || (decimal === ',' && WHOLE_THOUSANDS.test(rest))
+  if (isAmount) rest = rest.replaceAll(/(?<=\d) (?=\d{3}(?!\d))/g, space)
   const groups = normalizeLang(locale) === 'hi' ? `(?:${escaped(space)}\\d{2,3})*${escaped(space)}\\d{3}` : `(?:${escaped(space)}\\d{3})+`
   const isGrouped = new RegExp(`^[-+]?\\d{1,3}${groups}(?:${escaped(decimal)}\\d*)?$`).test(rest)
   const plain = (isGrouped ? rest.replaceAll(space, '') : rest).replace(decimal, '.')
