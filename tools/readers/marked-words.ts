@@ -9,8 +9,13 @@ import type { PrintedPage } from './printed-words'
 /** A share of the slide's width. Lines break elsewhere where another font stands in. */
 const NEAR = 0.12
 
-/** By the words, in shares of the slide's width. */
-export type Places = ReadonlyMap<string, { x: number; y: number }>
+interface Place {
+  x: number
+  y: number
+}
+
+/** In shares of the slide's width. A chart may show the name of its only series twice. */
+export type Places = readonly (readonly [word: string, place: Place])[]
 
 export function markedWord(number: number): string {
   return `Kw${number.toString(36)}z`
@@ -18,11 +23,11 @@ export function markedWord(number: number): string {
 
 export async function drawnPlaces(page: Page, slide: RenderSlide): Promise<Places> {
   await page.setContent(`<style>body { margin: 0 } svg { display: block }</style>${slideSvg(slide, 's')}`)
-  return new Map(await page.evaluate(placesInPage))
+  return page.evaluate(placesInPage)
 }
 
 /** Runs in the page. */
-function placesInPage(): [word: string, place: { x: number; y: number }][] {
+function placesInPage(): [word: string, place: Place][] {
   const { width } = document.querySelector('svg')!.getBoundingClientRect()
   const pieces = [...document.querySelectorAll('text')].filter(({ textContent }) => /^Kw\w+z$/.test(textContent))
   return pieces.map(piece => {
@@ -32,16 +37,13 @@ function placesInPage(): [word: string, place: { x: number; y: number }][] {
 }
 
 export function printedPlaces({ width, words }: PrintedPage): Places {
-  return new Map(
-    words.map(({ text, left, top, right, bottom }) => [text, { x: (left + right) / 2 / width, y: (top + bottom) / 2 / width }]),
-  )
+  return words.map(({ text, left, top, right, bottom }) => [text, { x: (left + right) / 2 / width, y: (top + bottom) / 2 / width }])
 }
 
 /** A word that the other program has broken, or that stands beside the slide, is on no page. */
 export function misplaced(shown: Places, printed: Places | undefined): string[] {
-  return Array.from(shown).flatMap(([word, { x, y }]) => {
-    const place = printed?.get(word)
-    const distance = place ? Math.hypot(place.x - x, place.y - y) : 0
-    return distance > NEAR ? `has "${word}" elsewhere` : []
+  return shown.flatMap(([word, { x, y }]) => {
+    const distances = (printed ?? []).flatMap(([other, place]) => (other === word ? Math.hypot(place.x - x, place.y - y) : []))
+    return distances.length > 0 && Math.min(...distances) > NEAR ? `has "${word}" elsewhere` : []
   })
 }
