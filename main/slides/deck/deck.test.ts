@@ -159,6 +159,37 @@ test('a layout shows where the number of a slide will be, whatever number it rem
   expect(textOf(shownSlide(deck.draw('ppt/slideLayouts/slideLayout1.xml', 1280, new HeuristicMetrics())!).slide)).toEqual('‹#›')
 })
 
+test('a text of a diagram that is too long for its shape gets smaller', async () => {
+  const uri = 'http://schemas.openxmlformats.org/drawingml/2006/diagram'
+  const xfrm = '<a:off x="0" y="0"/><a:ext cx="900000" cy="600000"/>'
+  const frame =
+    `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="2" name=""/></p:nvGraphicFramePr><p:xfrm>${xfrm}</p:xfrm><a:graphic>` +
+    `<a:graphicData uri="${uri}"><dgm:relIds xmlns:dgm="${uri}" r:dm="rId2"/></a:graphicData></a:graphic></p:graphicFrame>`
+  const rels = ['diagramData', 'diagramDrawing'].map((kind, at) => ({ kind, target: `../diagrams/part${at}.xml` }))
+  const text = '<dsp:txBody><a:bodyPr/><a:p><a:r><a:rPr sz="1800"/><a:t>One</a:t></a:r></a:p></dsp:txBody>'
+  const parts = {
+    'ppt/diagrams/part0.xml': '<dgm:dataModel xmlns:dgm="d"><dsp:dataModelExt xmlns:dsp="d" relId="rId3"/></dgm:dataModel>',
+    'ppt/diagrams/part1.xml': `<dsp:drawing xmlns:dsp="d" xmlns:a="a"><dsp:spTree><dsp:sp modelId="s"><dsp:spPr><a:xfrm>${xfrm}</a:xfrm></dsp:spPr>${text}</dsp:sp></dsp:spTree></dsp:drawing>`,
+  }
+  const deck = await openedAsKept(await pptxBytes({ slides: [{ shapes: frame, rels }], parts }))
+  const write = (words: string) => ({
+    ops: [
+      {
+        op: 'setText',
+        target: { slide: 's_1', el: 'e_2-s' },
+        group: 'e_2',
+        paragraphs: [{ srcPara: 0, runs: [{ srcRun: 0, text: words }] }],
+      },
+    ],
+  })
+  const scaleAfter = (words: string): string | undefined => {
+    expect(editDeck(deck, write(words), new HeuristicMetrics()).applied).toBe(true)
+    return /fontScale="(\d+)"/.exec(deck.opened.archive.readText('ppt/diagrams/part1.xml')!)?.[1]
+  }
+  expect([scaleAfter('Two'), Number(scaleAfter('Many more words than there is room for')) < 100_000]).toEqual([undefined, true])
+  expect(scaleAfter('One')).toBeUndefined()
+})
+
 test('a file that lacks a slide of the deck is not sound', async () => {
   const deck = await openedAsKept(await pptxBytes({ slides: [box('One')] }))
   vi.spyOn(PackageArchive.prototype, 'write').mockResolvedValueOnce(await pptxBytes({ slides: [] }))
