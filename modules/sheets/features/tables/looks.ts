@@ -1,9 +1,17 @@
 // How tables and pivot tables colour their cells. What a cell has of its own counts more.
 
 import { present } from '../../../../common'
-import type { BorderEdge, CellArea, CellStyle, WorksheetPivotTable, WorksheetTable } from '../../../../main/xlsx/contract'
+import {
+  LAST_COLUMN,
+  type BorderEdge,
+  type CellArea,
+  type CellStyle,
+  type WorksheetPivotTable,
+  type WorksheetTable,
+} from '../../../../main/xlsx/contract'
 import { builtInLook, parseA1Area } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
+import { filteredOut } from '../../book/filters-now'
 import { themeColorAt } from '../../book/theme'
 import type { CellLooks } from '../../grid/scene'
 import type { Sheet } from '../../model/workbook'
@@ -11,11 +19,30 @@ import { contains } from '../../model/selection'
 
 export function tableLooks(book: Book, sheet: Sheet): CellLooks {
   const tables = book.feature(sheet, 'tables').map(table => inPresentTheme(book, table))
+  const stripeOf = stripesOf(book, sheet)
   return {
     at(row, column) {
       const table = tables.find(({ range }) => contains(range, { row, column }))
-      return table && { isUnderlay: true, style: present(tableStyle(table, row, column)) }
+      return table && { isUnderlay: true, style: present(tableStyle(table, row, column, stripeOf(table, row))) }
     },
+  }
+}
+
+const knownStripes = new WeakMap<Sheet, Map<number, number[]>>()
+
+/** Counts the rows of a table that its filter leaves: they take turns, whatever is hidden between them. */
+function stripesOf(book: Book, sheet: Sheet): (table: WorksheetTable, row: number) => number {
+  const isHidden = filteredOut(book, sheet)
+  const known = knownStripes.get(sheet) ?? new Map<number, number[]>()
+  knownStripes.set(sheet, known)
+  return ({ range, headerRowCount }, row) => {
+    const first = range.startRow + headerRowCount
+    if (!isHidden) return row - first
+    const place = range.startRow * (LAST_COLUMN + 1) + range.startColumn
+    const stripes = known.get(place) ?? [0]
+    known.set(place, stripes)
+    for (let at = stripes.length; at <= row - first; at++) stripes.push(stripes[at - 1]! + (isHidden(first + at - 1) ? 0 : 1))
+    return stripes[row - first]!
   }
 }
 
@@ -41,7 +68,7 @@ function inPresentTheme<Table extends { styleName?: string | undefined }>(book: 
 
 type Look = { [Name in keyof CellStyle]?: CellStyle[Name] | undefined }
 
-function tableStyle(table: WorksheetTable, row: number, column: number): Look {
+function tableStyle(table: WorksheetTable, row: number, column: number, stripe: number): Look {
   const { range, headerRowCount, totalsRowCount = 0, showRowStripes, showColumnStripes, styleName } = table
   const isHeader = row < range.startRow + headerRowCount
   const isTotal = row > range.endRow - totalsRowCount
@@ -71,7 +98,7 @@ function tableStyle(table: WorksheetTable, row: number, column: number): Look {
       bold: true,
     }
   }
-  const isOddRow = (row - range.startRow - headerRowCount) % 2 === 0
+  const isOddRow = stripe % 2 === 0
   const isOddColumn = (column - range.startColumn) % 2 === 0
   const fillColor =
     (isLeft && table.firstColumnFill) ||
