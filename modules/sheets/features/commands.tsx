@@ -20,7 +20,7 @@ import {
   Tags,
   Type,
 } from 'lucide-react'
-import type { CommandRow } from '../../editor'
+import { focusWhenActive, keepPressesUntilActive, type CommandRow } from '../../editor'
 import type { FormatHere } from '../editing/format-here'
 import type { SheetsKey } from '../strings'
 import type { Desk } from '../desk/desk'
@@ -34,15 +34,27 @@ import { setNote } from './notes/NoteEditor'
 type Row = CommandRow<SheetsKey, FormatHere>
 
 export function featureCommands(desk: Desk) {
-  const { view, entry, editor } = desk
+  const { view, entry, editor, turns } = desk
+  /** For the cell to which the keys before it lead, though these may still be at work. What is typed behind it waits for what opens. */
+  const inTurn = (open: () => void) => (): void => {
+    if (!turns.areTaken) return open()
+    keepPressesUntilActive()
+    turns.take(() => {
+      try {
+        open()
+      } finally {
+        focusWhenActive(() => undefined)
+      }
+    })
+  }
   const panel = (name: PanelName, text: SheetsKey, more: Partial<Row> = {}): Row => ({
     text,
-    run: () => entry.commit() && view.change({ panel: view.snapshot.panel === name ? undefined : name }),
+    run: inTurn(() => entry.commit() && view.change({ panel: view.snapshot.panel === name ? undefined : name })),
     ...more,
   })
   const dialog = (name: DialogName, text: SheetsKey, more: Partial<Row> = {}): Row => ({
     text,
-    run: () => mayChange(desk) && view.change({ dialog: name }),
+    run: inTurn(() => mayChange(desk) && view.change({ dialog: name })),
     asksMore: true,
     ...more,
   })
@@ -80,8 +92,12 @@ export function featureCommands(desk: Desk) {
       icon: <StickyNote />,
       shortcut: 'Shift+F2',
       isUsable: now => !now.isDrawing,
-      run: () => mayChange(desk) && view.change({ atCell: { kind: 'note', place: editor.snapshot.selection.active } }),
+      run: inTurn(() => mayChange(desk) && view.change({ atCell: { kind: 'note', place: editor.snapshot.selection.active } })),
     },
-    'remove-note': { text: 'removeNote', isUsable: hasNote, run: () => setNote(desk, editor.snapshot.selection.active, '') },
+    'remove-note': {
+      text: 'removeNote',
+      isUsable: hasNote,
+      run: () => turns.take(() => setNote(desk, editor.snapshot.selection.active, '')),
+    },
   } satisfies Record<string, Row>
 }
