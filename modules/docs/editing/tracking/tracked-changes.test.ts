@@ -13,6 +13,7 @@ import { changeParagraphs, setStyle } from '../paragraph-format'
 import { insertPicture } from '../pictures'
 import { selectPart } from '../select-part'
 import { addRow, addTableColumn, deleteTableColumn, insertTable } from '../tables'
+import { pasteParagraphs } from '../whole-paragraphs'
 import { settleChanges } from './settle-changes'
 import { recorded } from './tracked-changes'
 
@@ -79,6 +80,21 @@ test('a picture that is pasted before a paragraph leaves it whole, with the curs
 test('a paragraph that is begun behind an inserted one, and not recorded, stays apart when that is rejected', () => {
   const written = after(state('one\n[+two+]|¶+\nfour'), newParagraph, type('mine'))
   expect(shownText({ doc: after(written, settleChanges(false, true)).doc })).toBe('one\nmine\nfour')
+})
+
+test('paragraphs pasted on a line that was just begun leave no deleted paragraph behind', () => {
+  const { schema } = state('')
+  const blocks = ['a', 'b'].map(text => schema.node('paragraph', null, schema.text(text)))
+  const pastes: Command[] = [
+    (now, dispatch) => (dispatch!(pasteParagraphs(now, new Slice(Fragment.from(blocks), 0, 0))!), true),
+    ({ tr }, dispatch) => (dispatch!(tr.replaceSelection(new Slice(Fragment.from(blocks), 0, 1))), true),
+  ]
+  for (const paste of pastes) {
+    const pasted = recording(recording(state('one|\ntwo'), newParagraph), paste)
+    expect(shownText({ doc: pasted.doc })).toBe('one\n[+a+]¶+\n[+b+]¶+\ntwo')
+    expect(shownText({ doc: after(pasted, settleChanges(false, true)).doc })).toBe('one\ntwo')
+    expect(shownText({ doc: after(pasted, settleChanges(true, true)).doc })).toBe('one\na\nb\ntwo')
+  }
 })
 
 test('keys that delete go on behind what is deleted already', () => {

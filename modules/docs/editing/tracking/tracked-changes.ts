@@ -171,8 +171,15 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
     const at = moved.map(old)
     const paragraph = tr.doc.nodeAt(at)!
     if (isInsertedBy(author, paragraph)) removeMark(tr, at, true)
+    else if (isBegunLine(tr.doc.resolve(at), author)) removeMark(tr, at - tr.doc.resolve(at).nodeBefore!.nodeSize, true)
     else if (recordOf(paragraph)?.kind !== 'del') markBlock(tr, at, deletionOf(paragraph))
   }
+}
+
+/** An empty line that the author has begun behind a paragraph: it ends with the mark of that one, which gets it back when the line goes. */
+function isBegunLine({ nodeBefore: above, nodeAfter: line }: ResolvedPos, author: string): boolean {
+  const isEmpty = line!.content.size === 0 && line!.attrs.change === null
+  return isEmpty && above?.isTextblock === true && recordOf(above)?.kind === 'ins' && isInsertedBy(author, above)
 }
 
 /** Rows and blocks that are one piece say themselves that they were deleted, and so do cells that go without their row, not only text. */
