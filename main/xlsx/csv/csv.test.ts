@@ -39,6 +39,7 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     // One decimal comma tells how its column writes numbers, and that points in others mean something else.
     ['007;-1.234,50;+1;', `<row r="1">${text('A1', '007', 1)}<c r="B1" s="2"><v>-1234.50</v></c>${text('C1', '+1')}</row>`],
     // Banks write so what comes in, and all dial so.
+    ['-1.250,00;\n+2.000;', '<row r="1"><c r="A1" s="1"><v>-1250.00</v></c></row><row r="2"><c r="A2" s="2"><v>2000</v></c></row>'],
     [
       '+1.250,00;+351 912 345\n-5,20;+44.20',
       `<row r="1"><c r="A1" s="1"><v>1250.00</v></c>${text('B1', '+351 912 345')}</row>` +

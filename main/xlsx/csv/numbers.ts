@@ -48,6 +48,7 @@ const NEGATIVES: readonly [RegExp, before: string, after: string][] = [
 ]
 /** Without cents it may be a telephone. */
 const WITH_PLUS = /^\+([^-+()]*\d[.,]\d\d(?!\d)[^-+()]*)$/
+const WHOLE_WITH_PLUS = /^\+\d[\d.,]*$/
 const MONEY = [...SIGNS_OF_MONEY, 'EUR', 'USD', 'GBP', 'BRL', 'CHF'].map(sign => sign.replace('$', String.raw`\$`)).join('|')
 const AMOUNT = new RegExp(String.raw`^(-?)((?:${MONEY})\s?)?(-?[\d.,]*\d)(\s?(?:${MONEY}))?$`, 'u')
 
@@ -78,8 +79,10 @@ export function numberColumnsOf(sample: readonly (readonly string[])[], delimite
 
 /** Undefined for a text. */
 export function numberIn(field: string, column: number, { points, commas, hasDecimalCommas }: NumberColumns): FieldNumber | undefined {
-  const { digits, money, negative, hasPlus, percent } = moneyIn(field)
   const hasPoints = points.has(column)
+  // No telephone stands among amounts.
+  const isAmount = (hasPoints || commas.has(column)) && WHOLE_WITH_PLUS.test(field)
+  const { digits, money, negative, hasPlus, percent } = isAmount ? { ...moneyIn(field.slice(1)), hasPlus: true } : moneyIn(field)
   if (!hasPoints && hasDecimalCommas && digits.includes('.')) return undefined
   const isEuropean = hasPoints && (WITH_COMMA.test(digits) || PARTED_BY_POINTS.test(digits))
   const isEnglish = ENGLISH_AMOUNT.test(digits) || (commas.has(column) && PARTED_BY_COMMAS.test(digits))
