@@ -3,7 +3,7 @@ import { PDFDocument, PDFName } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { area, pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
-import { bitmapToRgba, drawPage, objectBounds, readUtf8, topObjects, withAlloc, withPdfDocument } from '../pdfium'
+import { bitmapToRgba, drawPage, fillColor, objectBounds, readUtf8, topObjects, withAlloc, withPdfDocument } from '../pdfium'
 import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, listPageImages, type OpenDocument } from '.'
 import type { PdfAnnotColor, PdfAnnotDelete, PdfColor, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
 import { drawWholePage } from './page-pictures'
@@ -294,6 +294,28 @@ test('words keep their fonts when another word of the line changes, and foreign 
   expect(fonts[0]).toBe('Helvetica-Bold')
   expect(fonts.slice(1)).not.toContain('Helvetica-Bold')
   expect(linesOfPdf(pdfium, bytes)).toEqual(['Jazz:thetenantpłaci'])
+})
+
+test('several words of one text can change at once: what lies between them keeps its weight, and a colour goes along into the next line', async () => {
+  const names = text(60, 700, 'Ana', 10, 'F2') + text(82, 700, 'and') + text(104, 700, 'Rui', 10, 'F2') + text(124, 700, ', of age, owe')
+  const page = pdfBytes([`${names}0 0 1 rg ${text(190, 700, 'Faro')}0 g ${text(60, 688, 'ten euros')}${text(60, 100, 'Faro Evngli Lo')}`])
+  const lines = [
+    edit('Ana and Rui, of age, owe Faro', 'Evangeline and Leo, of age, owe', { paragraph: 'a', rect: [58, 698, 215, 709] }),
+    edit('ten euros', 'Faro ten euros', { paragraph: 'a', rect: [59, 686, 110, 697] }),
+  ]
+  const { bytes, ...skips } = await apply(page, { textEdits: lines })
+  const looks = inDocument(bytes, document => {
+    const { text: all } = readPageText(document, 0)
+    const handle = pdfium.FPDF_LoadPage(document.doc, 0)
+    const textPage = pdfium.FPDFText_LoadPage(handle)
+    return ['Evangeline', 'and', 'Leo', ', of', 'age', 'Faro', 'ten'].map(word => {
+      const object = pdfium.FPDFText_GetTextObject(textPage, all.indexOf(word))
+      const font = pdfium.FPDFTextObj_GetFont(object)
+      const name = readUtf8(pdfium, (buffer, size) => pdfium.FPDFFont_GetBaseFontName(font, buffer, size))
+      return `${word}${name.includes('Bold') ? ' bold' : ''}${fillColor(pdfium, object)?.blue === 255 ? ' blue' : ''}`
+    })
+  })
+  expect([skips, looks]).toEqual([{}, ['Evangeline bold', 'and', 'Leo bold', ', of', 'age', 'Faro blue', 'ten']])
 })
 
 test('a longer text ends where the old one ended, or has its middle there, when that is wanted', async () => {

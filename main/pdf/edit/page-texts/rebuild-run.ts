@@ -3,12 +3,12 @@
 import { fillColor, fontSizeOf, objectMatrix, topObjects, type ObjectMatrix } from '../../pdfium'
 import type { PdfTextEdit } from '../channels'
 import { removeObjects, transformObject, type EditedPage } from '../page-content'
-import { matchCharColors, overlayStyles, plannedCharStyles, type CharStyles } from './char-styles'
+import { overlayStyles, plannedCharStyles, type CharStyles } from './char-styles'
 import { UNSPACED, commonEnds, foldMap } from './fold-text'
 import type { PageFonts } from './fonts'
 import { buildKeepPlan, type KeepEntry, type TextPlace } from './keep-plan'
 import { layAnew, layAround, type Lines, type Move, type Piece } from './lay-text'
-import type { LetterSources } from './letter-sources'
+import { ownColors, type LetterSources } from './letter-sources'
 import { drawnBy, type TextMatch } from './match-edit'
 import { writeText, type NewText, type TextLooks } from './new-text'
 import { letterSpacing } from './letter-spacing'
@@ -46,7 +46,9 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   const face = { font: edit.newFont, bold: edit.newBold, italic: edit.newItalic }
   const hasNewLooks = [edit.newFontSize, ...Object.values(face)].some(Boolean)
   const hasNewFace = Object.values(face).some(Boolean)
-  const given = inOwnLooks(stylesOf(page, edit, drawn, newText), hasNewFace || edit.newFontSize ? [] : sources, model, scale)
+  const colors = edit.newColor ? undefined : ownColors(page.pdfium, sources, model)
+  const colored = overlayStyles(colors, plannedCharStyles(edit, newText), newText)
+  const given = inOwnLooks(colored, hasNewFace || edit.newFontSize ? [] : sources, model, scale)
   const height = edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / scale
 
   const spacing = isUpright(matrix) && !hasNewLooks ? letterSpacing(texts, matches) : undefined
@@ -153,14 +155,6 @@ function placesOf({ page, textPage, letters }: PageTexts, matches: readonly Page
     return found.map(({ object, place }) => [object, { ...place, rise: place.y - widest!.place.y }] as const)
   })
   return new Map(places)
-}
-
-function stylesOf({ pdfium }: EditedPage, edit: PdfTextEdit, drawn: readonly PageTextObject[], newText: string): CharStyles | undefined {
-  const colored = drawn.map(({ obj, text }) => {
-    const color = fillColor(pdfium, obj)
-    return { text, color: color && ([color.red, color.green, color.blue] as [number, number, number]) }
-  })
-  return overlayStyles(edit.newColor ? undefined : matchCharColors(colored, newText), plannedCharStyles(edit, newText), newText)
 }
 
 function inOwnLooks(styles: CharStyles | undefined, sources: LetterSources, model: PageTextObject, scale: number): CharStyles | undefined {

@@ -9,7 +9,7 @@ import { BLANK, withPlainBlanks } from './fold-text'
 import type { PageFonts } from './fonts'
 import { drawnBy, matchEdit, type TextMatch } from './match-edit'
 import { refuseShapedText } from './new-text'
-import { letterSources } from './letter-sources'
+import { letterSources, ownColors } from './letter-sources'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { rebuildRun } from './rebuild-run'
 import { hasLetters } from './run-fonts'
@@ -81,7 +81,9 @@ function planEdits(
     plan => plan.edit.paragraph ?? plan,
   )
   for (const lines of texts.values()) {
-    const sources = letterSources(lines.map(({ match }) => ({ ...match, matches: readingOrder(match.matches) })))
+    const sources = letterSources(
+      lines.map(({ edit: { oldText }, match: { matches, newText } }) => ({ matches: readingOrder(matches), oldText, newText })),
+    )
     for (const [line, plan] of lines.entries()) plan.match = { ...plan.match, sources: sources[line]! }
   }
   return planned
@@ -146,6 +148,7 @@ function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, match: Te
     drawnBy(match).length === 1 &&
     !hasNewLooks &&
     sources.every(source => source === undefined || (source.font === font && isSameSize(source, matches[0]!))) &&
+    !ownColors(page.pdfium, sources, matches[0]!) &&
     editStyleRuns(edit).length === 0 &&
     !newText.includes('\n') &&
     (!/\s/.test(newText) || known?.has(' ') === true) &&
