@@ -5,6 +5,7 @@ import { mergeCells, splitCell } from 'prosemirror-tables'
 import { derived, type Observed } from '../../editor'
 import { contentsStyle } from '../editing/input/select-contents'
 import { commentPlace } from '../editing/comments'
+import { drawingAt } from '../editing/drawings'
 import type { DocsEditor } from '../editing/editor'
 import { PROTECTED } from '../editing/permissions'
 import { selectedParagraphs } from '../editing/paragraph-format'
@@ -30,6 +31,7 @@ function readFormat(editor: DocsEditor) {
   const text = shownFormat(state, editor.look)
   const paragraph = selectedParagraphs(state)[0]?.node
   const table = tableAt(state)
+  const drawing = drawingAt(state)
   const look = paragraph && editor.look.paragraph(paragraph.attrs as ParagraphAttrs)
   return {
     canEdit: !editor.isReadOnly,
@@ -60,7 +62,12 @@ function readFormat(editor: DocsEditor) {
     /** In points. */
     letterSpacing: (text.charSpacingTwips ?? 0) / 20,
     highlight: text.highlight,
-    align: look?.align === 'distribute' ? 'justify' : (look?.align ?? (look?.isRightToLeft ? 'right' : 'left')),
+    align:
+      drawing?.kind === 'picture'
+        ? drawing.align
+        : look?.align === 'distribute'
+          ? 'justify'
+          : (look?.align ?? (look?.isRightToLeft ? 'right' : 'left')),
     isRightToLeft: look?.isRightToLeft ?? false,
     lineSpacing: String(paragraph?.attrs.format.lineSpacing ?? ''),
     list: editor.lists.sortAt(state),

@@ -122,8 +122,8 @@ export function setDrawing(change: DrawingEdit): Command {
   }
 }
 
-/** The same drawing in another place. */
-export function movedDrawing(node: Node, change: Pick<DrawingEdit, 'offsetXEmu' | 'offsetYEmu'>): Node {
+/** The same drawing in another place or size. */
+export function changedDrawing(node: Node, change: DrawingEdit): Node {
   const now = drawingOf(node)
   return now ? node.type.create({ ...node.attrs, ...changedAttrs(node, now, change) }, null, node.marks) : node
 }

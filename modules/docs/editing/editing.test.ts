@@ -1,6 +1,15 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { deleteSelection } from 'prosemirror-commands'
-import { EditorState, NodeSelection, Selection, TextSelection, type Command, type Plugin, type Transaction } from 'prosemirror-state'
+import {
+  AllSelection,
+  EditorState,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Command,
+  type Plugin,
+  type Transaction,
+} from 'prosemirror-state'
 import { CellSelection, mergeCells } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test, vi } from 'vitest'
@@ -23,7 +32,7 @@ import { navigation } from './input/navigation'
 import { keptSelections, runWhereAsked } from './kept-selection'
 import { addressOf, setLink, textBehindLinks } from './links'
 import { Lists, changeLevel, listsPlugin, outOfList, type ListSort } from './lists'
-import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
+import { setAlignment, setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { commentIdsOf } from '../model/comment-ranges'
 import { addRow, insertTable, moveColumnLine, splitTableCell } from './tables'
 import { insertPicture } from './pictures'
@@ -46,6 +55,19 @@ function formats({ doc }: EditorState): unknown[] {
 function paragraphs({ doc }: EditorState): unknown[] {
   return doc.children.map(({ attrs }) => ({ ...(attrs.styleId && { style: attrs.styleId }), ...attrs.format }))
 }
+
+test('a picture is aligned like the text that is selected with it', () => {
+  const inserted = after(state('one|'), insertPicture({ url: 'data:', width: 10, height: 10 }))
+  const at = inserted.doc.children[0]!.nodeSize
+  const alignments = ({ doc }: EditorState): unknown[] =>
+    doc.children.map(({ type, attrs }) => (type.name === 'picture' ? attrs.fields.imageAlign : attrs.format.align))
+  const alone = after(inserted, (now, dispatch) => (dispatch!(now.tr.setSelection(NodeSelection.create(now.doc, at))), true))
+  const centred = after(alone, setAlignment('center', look))
+  expect(alignments(centred).slice(0, 2)).toEqual([undefined, 'center'])
+  expect(centred.selection).toBeInstanceOf(NodeSelection)
+  const all = after(inserted, (now, dispatch) => (dispatch!(now.tr.setSelection(new AllSelection(now.doc))), true))
+  expect(alignments(after(all, setAlignment('right', look))).slice(0, 2)).toEqual(['right', 'right'])
+})
 
 test('formats go to the selected text and leave when they are switched off', () => {
   const selected = state('one |two| three')

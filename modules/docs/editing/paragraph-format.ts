@@ -1,11 +1,12 @@
 // Formats of paragraphs: every paragraph that the selection touches.
 
 import type { Node } from 'prosemirror-model'
-import type { Command, EditorState, Transaction } from 'prosemirror-state'
+import { NodeSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import type { ListReference, ParagraphFormat } from '../../../main/docx'
 import { isDeleted } from '../model/live-text'
 import type { DocumentLook } from '../look/document-look'
 import { swappedAlign, type ParagraphAttrs } from '../look/paragraph-look'
+import { changedDrawing } from './drawings'
 
 export type ParagraphChange = { [Field in keyof ParagraphFormat]?: ParagraphFormat[Field] | undefined }
 
@@ -16,12 +17,27 @@ export function setParagraphFormat(change: ParagraphChange): Command {
   return changeParagraphs(({ format }) => ({ format: withChange(format, change) }))
 }
 
-/** Left is where the reader sees it, also where the style makes the paragraph run from right to left. */
+/** Left is where the reader sees it, also where the style makes the paragraph run from right to left. Pictures between the paragraphs go along. */
 export function setAlignment(align: NonNullable<ParagraphFormat['align']>, look: DocumentLook): Command {
-  return changeParagraphs(attrs => {
+  const alignText = changeParagraphs(attrs => {
     const isRightToLeftByStyle = look.paragraph(attrs).isRightToLeft && !attrs.format.bidi
     return { format: withChange(attrs.format, { align: isRightToLeftByStyle ? swappedAlign(align) : align }) }
   })
+  return (state, dispatch, view) => {
+    const { doc, selection } = state
+    const pictures: { node: Node; at: number }[] = []
+    doc.nodesBetween(selection.from, selection.to, (node, at) => {
+      if (node.type.name === 'picture') pictures.push({ node, at })
+    })
+    if (pictures.length === 0) return alignText(state, dispatch, view)
+    let { tr } = state
+    alignText(state, aligned => (tr = aligned))
+    const side = align === 'center' || align === 'right' ? align : 'left'
+    for (const { node, at } of pictures) tr.replaceWith(at, at + node.nodeSize, changedDrawing(node, { align: side }))
+    if (selection instanceof NodeSelection) tr.setSelection(NodeSelection.create(tr.doc, selection.from))
+    dispatch?.(tr.scrollIntoView())
+    return true
+  }
 }
 
 /** The text keeps its own formats, the paragraph loses those that the old style needed. `list` is the one that comes with the style. */

@@ -5,7 +5,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model'
 import { NodeSelection, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { EMU_PER_PX } from '../../../../main/office-graphics/geometry'
-import { drawingAt, movedDrawing } from '../drawings'
+import { changedDrawing, drawingAt } from '../drawings'
 
 interface Point {
   left: number
@@ -34,7 +34,7 @@ export function dropDrawing(view: EditorView, { clientX, clientY }: MouseEvent, 
     const box = paragraph.getBoundingClientRect()
     const zoom = box.width / paragraph.offsetWidth || 1
     const [x, y] = [corner.left - box.left, corner.top - box.top].map(px => Math.round((px / zoom) * EMU_PER_PX)) as [number, number]
-    return movedDrawing(node, isOver ? { offsetXEmu: x, offsetYEmu: y } : { offsetYEmu: Math.max(0, y) })
+    return changedDrawing(node, isOver ? { offsetXEmu: x, offsetYEmu: y } : { offsetYEmu: Math.max(0, y) })
   }
   const finish = (at: number): boolean => {
     view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, at)).setMeta('uiEvent', 'drop'))
