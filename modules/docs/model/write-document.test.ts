@@ -329,6 +329,16 @@ test('other programs show the words that somebody has written into a bound conte
   }
 })
 
+test('a table that comes with margins of its own, as from another document, has them in the file', async () => {
+  const withMargins: Command = ({ tr, doc }, dispatch) => {
+    const model = { ...doc.firstChild!.attrs.model, cellMarTwips: { top: 60, left: 60 } }
+    dispatch!(tr.setNodeMarkup(0, undefined, { ...doc.firstChild!.attrs, source: null, model }))
+    return true
+  }
+  const margins = '<w:tblCellMar><w:top w:w="60" w:type="dxa"/><w:left w:w="60" w:type="dxa"/></w:tblCellMar>'
+  expect(await edited(table(row(cell(p('@')), cell(p('b')))), withMargins)).toContain(margins)
+})
+
 test('a link in a table needs no relationship', async () => {
   const body = await edited(table(row(cell(p('@')), cell(p('b')))), setLink('https://a.example/'))
   const { blocks } = await parseDocx(await docxBytes(body))

@@ -205,12 +205,13 @@ class Writer {
       const isKept = !isResized && this.#isKept(row, rowAt) && !this.#hasNewCover(table, map, index)
       rows.push(isKept ? { kind: 'kept', source: row.attrs.source } : this.#row(table, at, map, index, isResized))
     })
-    const { align = 'left', borders, indentTwips = 0 } = table.attrs.model as TableFields
+    const { align = 'left', borders, indentTwips = 0, cellMarTwips } = table.attrs.model as TableFields
     const oldLook = (old?.attrs.model ?? {}) as TableFields
     const edit: TableEdit = {
       ...(align !== (oldLook.align ?? 'left') && { align }),
       ...(borders && !isSame(borders, oldLook.borders) && { borders }),
       ...(indentTwips !== (oldLook.indentTwips ?? 0) && { indentTwips }),
+      ...(cellMarTwips && !isSame(cellMarTwips, oldLook.cellMarTwips) && { cellMarTwips }),
     }
     return {
       kind: 'table',

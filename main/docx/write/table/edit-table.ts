@@ -3,7 +3,7 @@
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { valued } from '../../markup/valued-elements'
-import { tableOf, type BorderLines, type RevisionInfo, type RevisionRecord, type TableCellModel } from '../../model'
+import { tableOf, type BorderLines, type CellMargins, type RevisionInfo, type RevisionRecord, type TableCellModel } from '../../model'
 import { changeAttributes, singleChanges, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { rawPPrOf } from '../../read/text/raw-properties'
 import {
@@ -23,7 +23,7 @@ import {
 } from '../../../office-graphics/markup'
 import { withNewWords } from '../paragraph/control-words'
 import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties, withProperties } from './table'
-import { TABLE_SIDES, TBLPR_ORDER, borderLineXml, lengthXml } from './table-properties'
+import { TABLE_SIDES, TBLPR_ORDER, borderLineXml, cellMarginsXml, lengthXml } from './table-properties'
 
 /** The parts of a table are its rows, of a row its cells, of a cell its paragraphs and tables; also those inside content controls. */
 const PARTS = tableOf({ 'w:tbl': ['w:tr'], 'w:tr': ['w:tc'], 'w:tc': ['w:p', 'w:tbl'] })
@@ -63,6 +63,7 @@ export interface TableEdit {
   align?: 'left' | 'center' | 'right'
   borders?: BorderLines
   indentTwips?: number
+  cellMarTwips?: CellMargins
 }
 
 interface Control {
@@ -187,10 +188,11 @@ export function editRow(rowXml: string, { isHeader, heightTwips, isWhole }: RowE
 }
 
 /** How a `w:tbl` stands between the margins, and the lines of cells that name none. */
-export function editTable(tableXml: string, { align, borders, indentTwips }: TableEdit): string {
+export function editTable(tableXml: string, { align, borders, indentTwips, cellMarTwips }: TableEdit): string {
   const properties: [string, string | undefined][] = []
   if (align) properties.push(['w:jc', align === 'left' ? undefined : valued('w:jc', align)])
   if (indentTwips !== undefined) properties.push(['w:tblInd', lengthXml('w:tblInd', indentTwips)])
+  if (cellMarTwips) properties.push(['w:tblCellMar', cellMarginsXml(cellMarTwips)])
   return editChild(tableXml, TABLE_ORDER, 'w:tblPr', (tblPr = '<w:tblPr/>') =>
     withLines(withProperties(tblPr, TBLPR_ORDER, properties), TBLPR_ORDER, 'w:tblBorders', borders),
   )

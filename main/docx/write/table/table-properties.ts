@@ -106,7 +106,7 @@ function tableBordersXml(borders: BorderLines | undefined): string {
   return element('w:tblBorders', {}, lines.join(''))
 }
 
-function cellMarginsXml(margins: CellMargins): string {
+export function cellMarginsXml(margins: CellMargins): string {
   const sides = SIDES.map(side => (margins[side] === undefined ? '' : lengthXml(`w:${side}`, margins[side])))
   return element('w:tblCellMar', {}, sides.join(''))
 }
