@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream } from '../../../test/fakes/pdf'
 import { testPdfium } from '../../../test/fakes/pdfium'
-import { PdfLoadError, bitmapToRgba, drawPage, lendFonts, startPdfium, withPdfDocument, withText } from '.'
+import { PdfLoadError, bitmapToRgba, drawPage, lendFonts, readPlacedText, startPdfium, withPdfDocument, withText } from '.'
 
 const pdfium = await testPdfium()
 const text = (value: string) => new TextEncoder().encode(value)
@@ -119,4 +119,15 @@ test('fonts that the program does not have are asked of the computer, once each'
 
 test('texts are lent with the zero that ends them', () => {
   expect(withText(pdfium, 'é', pointer => [...pdfium.memory.HEAPU8.subarray(pointer, pointer + 3)])).toEqual([0xc3, 0xa9, 0])
+})
+
+test('letters are as high as lines are, whatever room their font has for others', () => {
+  const descriptor =
+    '<</Type/FontDescriptor/FontName/Tall/Flags 32/FontBBox[-1000 -700 2000 1300]/Ascent 1300/Descent -700/ItalicAngle 0/StemV 80>>'
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Tall/FirstChar 65/LastChar 65/Widths[600]/FontDescriptor ${descriptor}>>`
+  const page = { content: 'BT /F1 10 Tf 60 700 Td (A) Tj ET', entries: `/Resources<</Font<</F1 ${font}>>>>` }
+  const { boxes } = withPdfDocument(pdfium, pdfBytes([page]), doc =>
+    readPlacedText(pdfium, pdfium.FPDFText_LoadPage(pdfium.FPDF_LoadPage(doc, 0))),
+  )
+  expect([boxes[1], boxes[3]]).toEqual([697, 710])
 })

@@ -12,11 +12,15 @@ export interface PlacedText {
   drawn?: Readonly<Record<number, string>>
 }
 
+/** Of the letters' size, as are the heights above and below the baseline. */
+const MOST_HEIGHT = 1.45
+const [ABOVE, BELOW] = [1, 0.3]
+
 type Edges = [left: number, bottom: number, right: number, top: number]
 
 export function readPlacedText(pdfium: Pdfium, textPage: number): PlacedText {
   const characters = readCharacters(pdfium, textPage)
-  const places = withAlloc(pdfium, 16, place => characters.map((_, at) => edgesOf(pdfium, textPage, at, place)))
+  const places = withAlloc(pdfium, 24, place => characters.map((_, at) => edgesOf(pdfium, textPage, at, place)))
   const pairs = joinAccents(characters, places)
   let text = ''
   const boxes: number[] = []
@@ -36,10 +40,18 @@ export function readPlainText(pdfium: Pdfium, textPage: number): string {
   return hasOwnAccents ? readPlacedText(pdfium, textPage).text : characters.join('')
 }
 
+/** As high as the lines of usual fonts are: some fonts have room for signs that reach far into the lines above and below. */
 function edgesOf(pdfium: Pdfium, textPage: number, at: number, place: number): Edges {
+  const numbers = (): Edges => [...pdfium.memory.HEAPF32.subarray(place / 4, place / 4 + 4)] as Edges
   if (!pdfium.FPDFText_GetLooseCharBox(textPage, at, place)) return [0, 0, 0, 0]
-  const [left, top, right, bottom] = pdfium.memory.HEAPF32.subarray(place / 4, place / 4 + 4) as unknown as Edges
-  return [left, bottom, right, top]
+  const [left, top, right, bottom] = numbers()
+  if (!pdfium.FPDFText_GetMatrix(textPage, at, place)) return [left, bottom, right, top]
+  const [, turn, , scale] = numbers()
+  const size = pdfium.FPDFText_GetFontSize(textPage, at) * scale
+  const isTooHigh = turn === 0 && size > 0 && top - bottom > MOST_HEIGHT * size
+  if (!isTooHigh || !pdfium.FPDFText_GetCharOrigin(textPage, at, place, place + 8)) return [left, bottom, right, top]
+  const baseline = pdfium.memory.HEAPF64[place / 8 + 1]!
+  return [left, Math.max(bottom, baseline - BELOW * size), right, Math.min(top, baseline + ABOVE * size)]
 }
 
 /** One for each that PDFium counts. */
@@ -47,7 +59,7 @@ function readCharacters(pdfium: Pdfium, textPage: number): string[] {
   const characters = countedCharacters(pdfium, textPage)
   // PDFium believes of a page with nothing but a narrow column that its text runs down, and ends a line after each letter.
   if (!LETTERS_IN_LINES.test(characters.join(''))) return characters
-  return withAlloc(pdfium, 16, place => {
+  return withAlloc(pdfium, 24, place => {
     for (let at = 1; at + 2 < characters.length; at++) {
       if (characters[at] !== '\r' || characters[at + 1] !== '\n') continue
       const [[, bottom, right, top], [left, nextBottom, , nextTop]] = [at - 1, at + 2].map(one =>
