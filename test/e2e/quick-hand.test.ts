@@ -144,3 +144,18 @@ test('the name of a new section is typed before its field is there', async () =>
     await program.stop()
   }
 })
+
+test('behind an equation one writes on before it is drawn', async () => {
+  const program = await startProgram({ userData: testFolder() })
+  try {
+    await program.press('Control+n')
+    const page = await program.page('docs')
+    await program.choose('Insert', 'Equation…')
+    await program.type('a+b')
+    await Promise.all([program.press('Enter'), program.type('and more')])
+    const text = page.locator('.text')
+    await expect.poll(() => text.evaluate(element => element.textContent), { timeout: 10_000 }).toMatch(/b.*and more$/)
+  } finally {
+    await program.stop()
+  }
+})

@@ -2,7 +2,7 @@
 
 import { useEffect, useMemo, useRef, useState, type FormEvent } from 'react'
 import { useStrings } from '../../../page/strings'
-import { AppliedText, Checkbox, Field, Option, Segments, TextField } from '../../../page/ui'
+import { AppliedText, Checkbox, Field, KeepingKeys, Option, Segments, TextField } from '../../../page/ui'
 import { ChartTable, useStore } from '../../editor'
 import { CursorPopover } from './CursorPopover'
 import { DOCS_STRINGS } from '../strings'
@@ -98,9 +98,13 @@ export function EquationPopover({ editor, actions, onClose }: ObjectProps) {
   const t = useStrings(DOCS_STRINGS)
   const [text, setText] = useState(() => equationAt(editor.view.state) ?? '')
   const [isWrong, setWrong] = useState(false)
+  const [isDrawing, setDrawing] = useState(false)
   const onSubmit = async (event: FormEvent): Promise<void> => {
     event.preventDefault()
-    const omml = text.trim() ? await ommlOf(text) : undefined
+    if (!text.trim()) return setWrong(true)
+    // What is typed from now on is for the document.
+    setDrawing(true)
+    const omml = await ommlOf(text).finally(() => setDrawing(false))
     if (!omml) return setWrong(true)
     onClose()
     actions.run(putEquation(omml))
@@ -108,6 +112,7 @@ export function EquationPopover({ editor, actions, onClose }: ObjectProps) {
   return (
     <CursorPopover editor={editor} label={t('equation')} onClose={onClose}>
       <form className="place-form" onSubmit={event => void onSubmit(event)}>
+        {isDrawing && <KeepingKeys />}
         <TextField
           autoFocus
           dir="ltr"
