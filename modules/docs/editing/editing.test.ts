@@ -34,7 +34,7 @@ import { addressOf, setLink, textBehindLinks } from './links'
 import { Lists, changeLevel, listsPlugin, outOfList, type ListSort } from './lists'
 import { setAlignment, setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { commentIdsOf } from '../model/comment-ranges'
-import { addRow, insertTable, moveColumnLine, splitTableCell } from './tables'
+import { addRow, addTableColumn, insertTable, moveColumnLine, splitTableCell } from './tables'
 import { insertPicture } from './pictures'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
 import { recorded } from './tracking/tracked-changes'
@@ -55,6 +55,15 @@ function formats({ doc }: EditorState): unknown[] {
 function paragraphs({ doc }: EditorState): unknown[] {
   return doc.children.map(({ attrs }) => ({ ...(attrs.styleId && { style: attrs.styleId }), ...attrs.format }))
 }
+
+test('the heading of a new column looks like the one beside it', () => {
+  const type: Command = ({ tr }, dispatch) => (dispatch!(tr.insertText('x')), true)
+  const headed = after(state('|'), insertTable(2, 1, 3000), toggleText('bold', look), type, addTableColumn('after'), type)
+  expect(formats(headed)).toEqual([
+    ['x', { bold: true }],
+    ['x', { bold: true }],
+  ])
+})
 
 test('a picture is aligned like the text that is selected with it', () => {
   const inserted = after(state('one|'), insertPicture({ url: 'data:', width: 10, height: 10 }))

@@ -16,6 +16,7 @@ import {
 } from 'prosemirror-tables'
 import type { BorderLine, ParagraphFormat, RevisionRecord } from '../../../main/docx'
 import { CELL_MARGIN, type TableFields } from '../look/table-css'
+import { lineFormat } from './empty-lines'
 import { withBlock } from './insert-block'
 import { takingOut } from './tracking/tracked-tables'
 
@@ -104,6 +105,10 @@ export function addTableColumn(side: 'before' | 'after'): Command {
     )
     const first = TableMap.get(tr.doc.nodeAt(rect.tableStart - 1)!).map[column]!
     tr.setSelection(TextSelection.near(tr.doc.resolve(rect.tableStart + first + 1)))
+    // The heading that is written there looks like the one beside it.
+    const heading = rect.table.nodeAt(rect.map.map[like]!)?.firstChild?.lastChild
+    const format = lineFormat(heading?.marks ?? [])
+    if (Object.keys(format).length > 0) tr.setStoredMarks([tr.doc.type.schema.mark('format', { format })])
   })
 }
 
