@@ -36,11 +36,12 @@ export class LegalService {
     private readonly events: ServiceEvents,
     stateInTab: RegistryParts['stateInTab'],
     filesBeside?: FilesBeside,
+    saveOpen?: (path: string) => Promise<boolean>,
   ) {
     const { userData, downloads } = runtime.program.folders
     this.settingsPath = join(userData, SETTINGS_FILE_NAME)
     const { client } = account
-    this.documents = new CloudDocuments(client, userData, filesBeside)
+    this.documents = new CloudDocuments(client, userData, filesBeside, saveOpen)
     this.projects = new ServiceProjects({ client, userDataFolder: userData, authStatus: () => account.kestroAuthStatus() })
     this.tabProjects = new TabProjects(
       () => this.projects.boundOwner,

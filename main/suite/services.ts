@@ -76,6 +76,11 @@ function serviceShell(
     openComparison: async (old, path) =>
       (await import('../hosts/docs')).openComparison(shell, { old, now: { name: basename(path), path } }),
     tabFilePath: page => shell.tabOfView(page)?.filePath ?? null,
+    saveOpen: async path => {
+      const { saveThroughPage } = await import('../hosts/shared')
+      for (const page of await shell.documents.unsavedPages(path)) if (!(await saveThroughPage(page))) return false
+      return true
+    },
     // The home screen shows these lists. An editor's page, which shows a foreign document, gains nothing by what is in them.
     isKnownPath: (path, page) =>
       page.id === shell.window?.page.id &&

@@ -118,12 +118,15 @@ test('a document that was begun in a project is sent there', async () => {
   await keyboard.type('The claim is denied.')
   await keyboard.press('Control+s')
   await docs.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  // Unsaved, and sent all the same.
+  await keyboard.type(' It is late.')
   await home.getByRole('button', { name: 'Tarvon Office (beta)' }).last().click()
   // Nobody has to look for it to find out that it is not there.
   const question = home.getByRole('dialog', { name: 'Save to Tarvon' })
   await question.getByRole('button', { name: 'Upload' }).click()
   const sent = () => firm.documents.filter(({ projectUuid }) => projectUuid === project.uuid)
   await expect.poll(sent).toHaveLength(1)
+  expect(await docxToText(sent()[0]!.versions[0]!.bytes)).toContain('It is late.')
 
   // He goes on in the same file, and it in the matter.
   await home.getByRole('button', { name: 'The claim is denied.docx' }).first().click()

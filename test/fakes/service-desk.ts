@@ -47,6 +47,7 @@ export function fakeServiceShell(): ServiceShell {
     openAsDocument: async () => false,
     openComparison: async () => undefined,
     tabFilePath: () => null,
+    saveOpen: async () => true,
     isKnownPath: () => false,
     renameFile: async () => false,
     openUrl: () => undefined,

@@ -63,6 +63,8 @@ export class CloudDocuments {
     private readonly client: KestroClient,
     private readonly userDataFolder: string,
     private readonly filesBeside: FilesBeside = NOTHING_BESIDE,
+    /** What the user has written in the file's tab goes into the file. False when he does not save it. */
+    readonly saveOpen: (path: string) => Promise<boolean> = async () => true,
   ) {}
 
   /** Nothing when nobody is signed in. */
@@ -346,8 +348,8 @@ export class CloudDocuments {
       return result
     }
     return this.#answer<Result | CloudUploadResult>('upload', account =>
-      this.#transferring<Result | CloudUploadResult>(localPath, cancelled =>
-        account.turns.take(localPath, () => upload(account, cancelled)),
+      this.#transferring<Result | CloudUploadResult>(localPath, async cancelled =>
+        (await this.saveOpen(localPath)) ? account.turns.take(localPath, () => upload(account, cancelled)) : { status: 'canceled' },
       ),
     )
   }

@@ -598,3 +598,23 @@ test('a folder goes into a project file by file, without those that lie there un
   expect(await upload()).toEqual(['signed-out', 'signed-out', 'signed-out'])
   expect([asked().length, told.at(-1)]).toEqual([1, [3, null]])
 })
+
+test('what is written in the tab of a file goes to the service with it, and nothing does when the user does not save it', async () => {
+  let written: string | undefined = 'as written'
+  documents = new CloudDocuments(desk.client, desk.runtime.program.folders.userData, undefined, async path => {
+    if (written !== undefined) writeFileSync(path, written)
+    return written !== undefined
+  })
+  documents.setCloudAccount(7)
+  const { firm } = desk.service
+  firm.projects.push({ uuid: UUID, name: 'Sousa', cmNumber: null, ownerId: 7, memberIds: [], folders: [], chats: [], updatedAt: '' })
+  const sendFolder = async () => (await uploadFolderToProject(documents, UUID, [path], () => undefined))[0]!.status
+  const path = localFile('claim.docx', 'older than its tab')
+  expect(await sendFolder()).toBe('uploaded')
+  written = 'written since'
+  expect(await sendFolder()).toBe('uploaded')
+  written = undefined
+  writeFileSync(path, 'older than its tab')
+  expect([await documents.uploadCopy(path), await sendFolder()]).toEqual([{ status: 'canceled' }, 'failed'])
+  expect(firm.documents.map(versionsOf)).toEqual([['as written', 'written since']])
+})

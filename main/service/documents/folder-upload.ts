@@ -33,6 +33,8 @@ export async function uploadFolderToProject(
 type Outcome = Pick<UploadManyItem, 'status' | 'documentId' | 'code'>
 
 async function sendOne(documents: CloudDocuments, projectUuid: string, path: string, signal?: AbortSignal): Promise<Outcome> {
+  // Whoever has stopped it needs no reason.
+  if (!(await documents.saveOpen(path))) return failed(null)
   const state = fileState(path)
   if (!state) return failed('not-found')
   const known = documents.cloudMetaFor(path)
@@ -44,7 +46,6 @@ async function sendOne(documents: CloudDocuments, projectUuid: string, path: str
   // Beside a newer version of somebody else it becomes a document of its own.
   const isOwn = next === null || next.status === 'conflict'
   const result = isOwn ? await documents.uploadNew(path, { projectUuid, folderId: null, role: 'subject' }) : next
-  // Whoever has stopped it needs no reason.
   if (result.status === 'canceled') return failed(null)
   if (result.status !== 'uploaded') return failed(result.status === 'error' ? result.code : 'failed')
   return { status: result.reused ? 'already' : 'uploaded', documentId: result.documentId ?? null, code: null }

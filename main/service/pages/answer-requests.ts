@@ -46,6 +46,7 @@ export function answerServiceRequests({
     },
     stateInTab,
     filesBeside,
+    path => shell.saveOpen(path),
   )
   const desk = new ServiceDesk(runtime, service, shell)
   shell.addLastQuestion(window => askToSend(desk, window))

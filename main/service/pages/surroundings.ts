@@ -36,6 +36,8 @@ export interface ServiceShell {
   /** In a new tab: the document at the path, with what was changed since the other as tracked changes. */
   openComparison(old: { name: string; bytes: Uint8Array }, path: string): Promise<void>
   tabFilePath(page: Page): string | null
+  /** What the user has written in the file's tab goes into the file. False when he does not save it. */
+  saveOpen(path: string): Promise<boolean>
   /** The user has named this file before, in a way that counts for this page. */
   isKnownPath(path: string, page: Page): boolean
   /** With its tab and its place in all lists. It keeps its name when another file has the new one. */
@@ -95,6 +97,7 @@ export class ServiceDesk {
   async uploadCopy(file: string): Promise<CloudUploadResult | null> {
     const { documents } = this.service
     const answer = await documents.uploadCopy(file)
+    if (answer?.status === 'uploaded') this.#wasSent(file)
     const meta = documents.cloudMetaFor(file)
     if (answer?.status === 'conflict' && meta) {
       this.tellPages(KESTRO_DOCS.events.saveDetected, { docId: meta.docId, name: meta.name, localPath: meta.localPath })
@@ -107,11 +110,19 @@ export class ServiceDesk {
     const { documents, tabProjects } = this.service
     const project = this.projectOfFile(file)
     const sent = await documents.uploadNew(file, project === null ? undefined : { projectUuid: project, folderId: null, role: 'subject' })
-    if (sent.status === 'uploaded') tabProjects.forgetUnsent(file)
+    if (sent.status === 'uploaded') {
+      tabProjects.forgetUnsent(file)
+      this.#wasSent(file)
+    }
     const name = documents.cloudMetaFor(file)?.name
     // What was a copy of another document has a name of its own now.
     if (sent.status === 'uploaded' && name && name !== basename(file)) await this.shell.renameFile(file, name)
     return sent
+  }
+
+  /** Nobody needs to be asked about it any more. */
+  #wasSent(file: string): void {
+    this.tellPages(KESTRO_DOCS.events.sent, { localPath: file })
   }
 
   /** Shows the document that `bring` gets from the service: behind, when the user has gone on by then, if only to ask for another. */

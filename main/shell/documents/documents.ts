@@ -277,6 +277,14 @@ export class Documents implements ShellDocuments {
     return !tabs?.tabsOfFile(path).some(tab => closing.includes(tab))
   }
 
+  /** Those that show the file and have changes which it does not have. */
+  async unsavedPages(path: string): Promise<Page[]> {
+    const unsaved: Page[] = []
+    const tabs = this.shell.tabs()?.tabsOfFile(await this.#shownAs(path)) ?? []
+    for (const { host, view } of tabs) if (await host.isUnsaved(view)) unsaved.push(view)
+    return unsaved
+  }
+
   /** What becomes of a PDF's work when its file is changed elsewhere. */
   async stateInTab(path: string): Promise<'closed' | 'shown' | 'unsaved'> {
     const open = this.shell.tabs()?.findTabByPath('pdf', path)
