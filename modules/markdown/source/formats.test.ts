@@ -1,7 +1,7 @@
 import { ensureSyntaxTree } from '@codemirror/language'
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
 import { expect, test } from 'vitest'
-import { insertBlock, insertLink, setHeading, toggleQuote } from './formats'
+import { endAddress, insertBlock, insertLink, setHeading, toggleQuote } from './formats'
 import { toggleMark } from './marks'
 import { readMarkdown } from './read-markdown'
 import { toggleList } from './toggle-list'
@@ -67,6 +67,9 @@ test('commands write their marks, and take them back when they are given again',
     [insertLink('text'), '|', '[«text»](https://)'],
     [insertLink('text'), '«- a \n\nb»', '- [a](«https://») \n\nb'],
     [insertLink('text'), 'see [th|is](x.md)', 'see [this](«x.md»)'],
+    [endAddress, 'see [this](https://a.example|) now', 'see [this](https://a.example)| now'],
+    [endAddress, '[th|is](a.md)', '[th|is](a.md)'],
+    [endAddress, '`list[0](x|)`', '`list[0](x|)`'],
     [insertBlock('```\n\0\0\n```'), 'a\n«b»', 'a\n\n```\n«b»\n```\n'],
     [insertBlock('---'), 'a|b', 'a\n\n---\n\n|b'],
     [insertBlock('---'), '| «»a |\n|---|\n| 1 |\n\nb', '| a |\n|---|\n| 1 |\n\n---\n|\n\nb'],

@@ -91,6 +91,20 @@ export function insertLink(placeholder: string): StateCommand {
   }
 }
 
+/** Enter in an address ends it: with a line break within there would be no link. */
+export const endAddress = whenRead(({ state, dispatch }) => {
+  const { main } = state.selection
+  const address = addressAt(state.doc.lineAt(main.from), main)
+  if (!address || main.from < address.anchor || main.to > address.head || !isInLink(state, main.from)) return false
+  dispatch(state.update({ selection: { anchor: address.head + 1 }, scrollIntoView: true }))
+  return true
+})
+
+function isInLink(state: EditorState, place: number): boolean {
+  const node = syntaxTree(state).resolveInner(place, -1)
+  return [node, node.parent].some(one => one?.name === 'Link' || one?.name === 'Image')
+}
+
 function addressAt({ from, text }: Line, selected: SelectionRange): { anchor: number; head: number } | undefined {
   for (const { index, 0: link, 1: start = '', 2: address = '' } of text.matchAll(LINK)) {
     const anchor = from + index + start.length

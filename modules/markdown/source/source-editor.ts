@@ -19,7 +19,7 @@ import { tags } from '@lezer/highlight'
 import { htmlWithPictures } from '../../clipboard'
 import { sourceSelection } from '../../editor'
 import { LINE_ENDS } from '../saving/line-ends'
-import { insertBlock } from './formats'
+import { endAddress, insertBlock } from './formats'
 import { breakLine, continueBlock, deleteSign, endSign, nestItems, unnestItems } from './lists'
 import { blocksSource } from './pasted-blocks'
 import { tableSource } from './pasted-table'
@@ -133,6 +133,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
       { key: 'F3', run: findNext, shift: findPrevious },
       { key: 'Escape', run: closeSearchPanel },
       { key: 'Enter', run: breakCell, shift: breakCell },
+      { key: 'Enter', run: endAddress },
       { key: 'Enter', run: continueBlock, shift: breakLine },
       { key: 'Space', run: endSign },
       { key: 'Backspace', run: deleteSign },
