@@ -57,10 +57,9 @@ export function applyHeaderFooter(opened: OpenedDeck, settings: Partial<HeaderFo
       else if (!isShown(shown, kind, text)) changed.set(last, withText(last, text))
     }
     if (gone.size + changed.size + added.length === 0) return false
-    slide.elements = slide.elements.filter(shape => !gone.has(shape)).map(shape => changed.get(shape) ?? shape)
-    pruneTimingForSpids(slide, new Set([...gone].flatMap(({ anchor }) => [...cNvPrIdsInXml(anchor.originalXml)])))
+    slide.elements = slide.elements.map(shape => changed.get(shape) ?? shape)
+    dropShapes(slide, gone)
     for (const [kind, text] of added) addPlaceholder(opened, slide, kind, text)
-    slide.structureDirty = true
     materializeSlide(opened, index)
     return true
   })
@@ -85,13 +84,22 @@ export function readHeaderFooter({ elements }: Slide): HeaderFooterState {
   return { footer: textOf('ftr'), slideNum, date: textOf('dt'), ...(dateAuto && { dateAuto }) }
 }
 
-/** A new slide gets what those beside it show at their lower edge: most decks have it on all slides but the title. */
+function dropShapes(slide: Slide, gone: ReadonlySet<SlideElement>): void {
+  slide.elements = slide.elements.filter(shape => !gone.has(shape))
+  slide.structureDirty = true
+  pruneTimingForSpids(slide, new Set([...gone].flatMap(({ anchor }) => [...cNvPrIdsInXml(anchor.originalXml)])))
+}
+
+/**
+ * A new slide gets what those beside it show at their lower edge: most decks have it on all slides but the title. What it brought from
+ * another deck, such as the name of another client, gives way to that.
+ */
 export function continueHeaderFooter(opened: OpenedDeck, index: number): void {
   const { slides } = opened.deck
   const slide = slides[index]
-  const isSpeaking = (near: Slide | undefined): boolean => near?.elements.some(isHeaderFooter) ?? false
-  const near = [slides[index - 1], slides[index + 1]].find(isSpeaking)
-  if (!slide || !near || isSpeaking(slide)) return
+  const near = [slides[index - 1], slides[index + 1]].find(beside => beside?.elements.some(isHeaderFooter))
+  if (!slide || !near) return
+  dropShapes(slide, new Set(slide.elements.filter(isHeaderFooter)))
   // On another master they stand elsewhere, and in other colours.
   if (near.masterPath !== slide.masterPath) {
     for (const [kind, text] of textsOf(readHeaderFooter(near), index + 1)) if (text) addPlaceholder(opened, slide, kind, text)

@@ -74,7 +74,9 @@ export const pasteSlide: Operation = (op, ctx) => {
   return inOrder(ctx, () => {
     const slide = paste(ctx.opened, afterIndex, bundle, { keepSourceFormatting: mode === 'source' })
     ensure(op, slide, 'the copied slide could not be pasted.')
-    return { after: { index: ctx.opened.deck.slides.indexOf(slide) } }
+    const index = ctx.opened.deck.slides.indexOf(slide)
+    if (mode !== 'source' && bundle.deckId !== ctx.opened.archive.id) continueHeaderFooter(ctx.opened, index)
+    return { after: { index } }
   })
 }
 

@@ -94,6 +94,24 @@ test('the footer of a new slide stands where its own master has it', async () =>
   expect(opened.deck.slides.map(slide => readHeaderFooter(slide).footer)).toEqual(Array(3).fill('Privileged'))
 })
 
+test('a slide of another deck says at its lower edge what this one says, unless it keeps its look', async () => {
+  const other = await editDeck(
+    { slides: [text('a'), text('b')] },
+    { op: 'applyHeaderFooter', settings: { footer: 'Client A', slideNum: true } },
+  )
+  const [bundle, bare] = [copySlide(other.opened, 0), copySlide(await openPptx(await pptxBytes({ slides: [text('c')] })), 0)]
+  const paste = (copied: typeof bundle, mode = 'deck') => ({ op: 'pasteSlide', afterIndex: 0, bundle: copied, mode })
+  const footers = async (...ops: Parameters<typeof editDeck>[1][]) => {
+    const { opened } = await editDeck({ slides: [text('own')] }, ...ops)
+    return opened.deck.slides.slice(1).map(slide => [readHeaderFooter(slide).footer, readHeaderFooter(slide).slideNum])
+  }
+  const own = { op: 'applyHeaderFooter', settings: { footer: 'Client B' } }
+  expect(await footers(own, paste(bundle), paste(bare))).toEqual(Array(2).fill(['Client B', false]))
+  expect(await footers(own, paste(bundle, 'source'))).toEqual([['Client A', true]])
+  // Where it says nothing, nothing is lost.
+  expect(await footers(paste(bundle))).toEqual([['Client A', true]])
+})
+
 test('a deck without slides gets its first one, on a layout', async () => {
   const bundle = copySlide(await openPptx(await pptxBytes({ slides: [text('copied')] })), 0)
   for (const op of [
