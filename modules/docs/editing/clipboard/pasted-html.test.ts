@@ -221,6 +221,8 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       '<span style="font-size:12pt;font-family:\'Arial\',sans-serif;color:#FF0000">x</span>',
       [[{ x: { sizeHalfPoints: 24, font: 'Arial', fontAscii: 'Arial', color: 'FF0000' } }]],
     ],
+    // Below its own heading it does not go on with the numbers at the cursor.
+    ['<p>To do</p><ol><li>a</li></ol>', [['To do'], ['new ordered 0', 'a']]],
     [
       '<ul><li>a<ol><li>b</li></ol></li><li>c</li></ul>',
       [

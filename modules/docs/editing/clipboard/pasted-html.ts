@@ -228,12 +228,16 @@ class Reader {
     })
   }
 
-  /** Every list begins with its own number: a further one counts anew, unless it goes on where the last one ended. */
+  /**
+   * Every list begins with its own number: a further one counts anew, unless it goes on where the last one ended. Only one with which the
+   * text begins may go on with the numbers at the cursor.
+   */
   #numbersOf(element: HTMLElement, { list: outer }: Place): { numId?: string } {
     if (outer?.sort === 'ordered') return outer.numId === undefined ? {} : { numId: outer.numId }
     const { start, letters } = countOf(element)
     const last = this.#numbers
-    const isNew = last ? start !== last.next || letters !== last.letters : start !== 1 || letters !== undefined
+    const isBelowText = !outer && this.#out.body.hasChildNodes()
+    const isNew = last ? start !== last.next || letters !== last.letters : isBelowText || start !== 1 || letters !== undefined
     const numId = isNew ? this.#target.newList('ordered', start, letters) : last?.numId
     this.#numbers = { numId, next: start + element.querySelectorAll(':scope > li').length, letters }
     return numId === undefined ? {} : { numId }
