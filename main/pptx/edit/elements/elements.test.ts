@@ -453,6 +453,12 @@ test('an embedded object takes its picture along, also from the drawing of its o
   const items = [copyElementData(opened, slide!, slide!.elements[0]!)]
   await editDeck(opened, { op: 'pasteElements', target: { slide: 1 }, items, dx: 0, dy: 0 })
   expect(opened.deck.slides[1]!.elements[0]).toMatchObject({ kind: 'ole', previewPicture: { mediaRef: 'ppt/media/image1.png' } })
+  // Who chooses another picture for what looks like one gets it, in the same place.
+  const { refusal } = await editDeck(opened, { op: 'replacePicture', ...to('e_2', { bytes: PNG, ext: 'png' }) })
+  expect([refusal, opened.deck.slides[0]!.elements]).toMatchObject([
+    undefined,
+    [{ type: 'picture', mediaRef: 'ppt/media/image2.png', transform: { offset: { x: 0, y: 0, cx: 9, cy: 9 } } }],
+  ])
 })
 
 test('a copied object has the form that holds its picture, and not that which looks for it on the old slide', async () => {

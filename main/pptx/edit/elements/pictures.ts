@@ -1,10 +1,10 @@
 // What a picture shows: which part of its file, how clearly, and the file itself.
 
-import { editChild, editFirst, element, elementsOf, hasTag, setAttrs } from '../../../office-graphics/markup'
+import { editChild, editFirst, element, elementsOf, firstElement, hasTag, setAttrs } from '../../../office-graphics/markup'
 import { coverCrop } from '../../../office-graphics/pictures'
 import type { Sides } from '../../../office-graphics/paints'
 import type { OpenedDeck, Slide } from '../../model'
-import { addImageMediaAndRel, editShapePart, patchPictureSrcRect, thousandthsOfAll } from '../../writer'
+import { addImageMediaAndRel, editShapePart, patchPictureSrcRect, pictureXml, thousandthsOfAll } from '../../writer'
 import { editElement } from './edit-element'
 
 const BLIP_ORDER = ['a:alphaModFix', 'a:extLst']
@@ -29,8 +29,8 @@ export function withOpacity(xml: string, opacity: number): string | undefined {
 }
 
 /**
- * The new picture covers the place of the old one, or is cropped like it. False when the slide has no such picture, or for kinds of files
- * that presentations cannot hold.
+ * The new picture covers the place of the old one, or is cropped like it. An embedded object that is seen as a picture, such as a logo from
+ * another program, gives way to it. False for what is no picture, or for kinds of files that presentations cannot hold.
  */
 export function replacePictureBytes(
   opened: OpenedDeck,
@@ -41,13 +41,16 @@ export function replacePictureBytes(
   { keepSrcRect = false }: { keepSrcRect?: boolean } = {},
 ): boolean {
   const el = slide.elements.find(({ id }) => id === pictureId)
-  if (el?.type !== 'picture' || !hasTag(el.anchor.originalXml, 'a:blip')) return false
+  const isObject = el?.type === 'passthrough' && el.previewPicture !== undefined
+  if (!el || !(isObject || (el.type === 'picture' && hasTag(el.anchor.originalXml, 'a:blip')))) return false
   const image = addImageMediaAndRel(opened, slide, bytes, ext)
   if (!image) return false
-  const { cx, cy } = el.transform.offset
+  const { offset } = el.transform
   return editElement(opened, { slide, el }, xml => {
-    const replaced = editBlip(xml, blip => withoutVector(setAttrs(blip, { 'r:link': null, 'r:embed': image.rid })))
-    return replaced && !keepSrcRect ? patchPictureSrcRect(replaced, coverCrop(bytes, cx, cy)) : replaced
+    const replaced = isObject
+      ? pictureXml(`${firstElement(xml, 'p:cNvPr')}<p:cNvPicPr/><p:nvPr/>`, image.rid, offset)
+      : editBlip(xml, blip => withoutVector(setAttrs(blip, { 'r:link': null, 'r:embed': image.rid })))
+    return replaced && !keepSrcRect ? patchPictureSrcRect(replaced, coverCrop(bytes, offset.cx, offset.cy)) : replaced
   })
 }
 
