@@ -97,6 +97,35 @@ test('a line that goes elsewhere takes its bullet, its rules and its links along
   expect(String(moved)).toMatch(/Rect \[ 60 597 100 610 \]\n\/QuadPoints \[ 60 610 /)
 })
 
+test('underlined words and links take their lines along when words before and behind them change', async () => {
+  const link = '<</Type/Annot/Subtype/Link/Rect[104 697 119 710]/Border[0 0 0]>>'
+  const words = text(60, 700, 'Ana ') + text(82, 700, 'and ') + text(104, 700, 'Rui ') + text(124, 700, 'of age')
+  const rules = area(104, 698, 15, 0.5) + area(40, 690, 400, 1)
+  const page = pdfBytes([{ content: `${rules}${words}`, entries: `/Annots[${link}]` }])
+  for (const shift of [undefined, [0, -50]] as const) {
+    const textEdits = [
+      edit('Ana and Rui of age', 'Anabela and Rui of old', { rect: [58, 698, 155, 709], ...(shift && { shift: [...shift] }) }),
+    ]
+    const { bytes } = await apply(page, { textEdits })
+    const [left, , , top] = inDocument(bytes, document => placeOf(document, 'Rui'))
+    const drawn = inDocument(bytes, ({ doc }) => {
+      const boxes = topObjects(pdfium, pdfium.FPDF_LoadPage(doc, 0)).map(object => objectBounds(pdfium, object)!)
+      return boxes.slice(0, 2).map(({ x0, y0 }) => [Math.round(x0), Math.round(y0)])
+    })
+    const moved = Math.round(left - inDocument(page, document => placeOf(document, 'Rui'))[0])
+    expect(moved).toBeGreaterThan(10)
+    expect([drawn, top > 0]).toEqual([
+      [
+        [104 + moved, 698 + (shift?.[1] ?? 0)],
+        [40, 690],
+      ],
+      true,
+    ])
+    const [place] = (await PDFDocument.load(bytes)).getPage(0).node.Annots()!.asArray()
+    expect(String(place)).toMatch(new RegExp(`Rect \\[ ${104 + moved}|Rect \\[ ${103 + moved}\\.`))
+  }
+})
+
 test('a page looks and reads as if the changed word had always stood there', async () => {
   const flat = '0.5 g 300 600 m 300 600 l 400 600 l 400 640 l 300 640 l f 0 g'
   const pages: Record<string, (word: string) => string> = {

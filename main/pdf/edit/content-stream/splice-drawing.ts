@@ -53,6 +53,8 @@ export interface NewText {
 export interface LineShift {
   line: Rect
   by: Point
+  /** Only some of its words: the bullet is none of theirs. */
+  isPart?: boolean
 }
 
 interface DrawingChanges {
@@ -196,15 +198,15 @@ function applied(text: string, splices: readonly Splice[]): string {
 
 /** Nothing for what belongs to none of the lines. */
 export function shiftOf(box: Rect, shifts: readonly LineShift[]): Point | undefined {
-  return shifts.find(({ line }) => isPartOf(box, line))?.by
+  return shifts.find(shift => goesWith(box, shift))?.by
 }
 
 /** A bullet before the line, or a rule under, through or behind its words. Those of tables are longer. */
-function isPartOf(box: Rect, line: Rect): boolean {
+function goesWith(box: Rect, { line, isPart }: LineShift): boolean {
   const height = rectHeight(line)
   const y = rectCenterY(box)
   if (y < line.y0 - BELOW_LINE * height || y > line.y1 || rectHeight(box) > MOST_HEIGHT * height) return false
-  const isBullet = rectWidth(box) < height && box.x1 <= line.x0 + HARDLY_OVER * height && box.x0 > line.x0 - BULLET_GAP * height
+  const isBullet = !isPart && rectWidth(box) < height && box.x1 <= line.x0 + HARDLY_OVER * height && box.x0 > line.x0 - BULLET_GAP * height
   return isBullet || (box.x0 >= line.x0 - HARDLY_OVER * height && box.x1 <= line.x1 + HARDLY_OVER * height)
 }
 

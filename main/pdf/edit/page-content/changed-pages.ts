@@ -144,11 +144,11 @@ export class ChangedPages {
     this.#above.add(object)
   }
 
-  /** A line of the page goes elsewhere, with what belongs to it. */
-  shiftLine(pageIndex: number, line: Rect, [x, y]: readonly [number, number]): void {
+  /** A line of the page goes elsewhere, or a part of it, with what belongs to it. What has gone with a part stays there. */
+  shiftLine(pageIndex: number, line: Rect, [x, y]: readonly [number, number], isPart = false): void {
     const { pdfium } = this
     const open = this.#pages.get(pageIndex)!
-    const shift: LineShift = { line, by: { x, y } }
+    const shift: LineShift = { line, by: { x, y }, isPart }
     open.shifts.push(shift)
     open.shapes ??= shapesOf(pdfium, open.page)
     for (const [object, box] of open.shapes) {

@@ -42,9 +42,11 @@ interface KeepPlanInput {
   styles: CharStyles | undefined
   sources: LetterSources
   edit: PdfTextEdit
+  /** The page draws the blanks between words by themselves: they go with the words between two changes, which are drawn anew. */
+  hasOwnBlanks: boolean
 }
 
-export function buildKeepPlan({ drawn, plannedText, styles, sources, edit }: KeepPlanInput): KeepEntry[] {
+export function buildKeepPlan({ drawn, plannedText, styles, sources, edit, hasOwnBlanks }: KeepPlanInput): KeepEntry[] {
   const folded = drawn.map(({ object }) => foldMap(object.text).units)
   const old = folded.flat()
   const next = foldMap(plannedText)
@@ -56,9 +58,10 @@ export function buildKeepPlan({ drawn, plannedText, styles, sources, edit }: Kee
     const [from, to] = [start, start + folded[at]!.length]
     start = to
     const isInHead = to <= head
-    if (!place || from === to || !(isInHead || from >= old.length - tail)) continue
+    const isAtEnd = isInHead || from >= old.length - tail
+    if (!place || from === to || (!isAtEnd && hasOwnBlanks)) continue
     const [first, last] = isInHead ? [from, to - 1] : [from - shift, to - 1 - shift]
-    const [startK, endK] = [next.idx[first]!, next.end[last]!]
+    const [startK, endK] = isAtEnd ? [next.idx[first]!, next.end[last]!] : placeAmongChanges(object, plannedText, sources)
     const text = plannedText.slice(startK, endK)
     if (startK < (kept.at(-1)?.endK ?? 0) || startK >= endK || text.includes('\n')) continue
     // Its own blanks would part a word that has grown.
@@ -80,6 +83,15 @@ export function buildKeepPlan({ drawn, plannedText, styles, sources, edit }: Kee
     })
   }
   return kept
+}
+
+/** Of an object that says what it said, between words that have changed; else empty. */
+function placeAmongChanges(object: PageTextObject, text: string, sources: LetterSources): [startK: number, endK: number] {
+  const from = sources.indexOf(object)
+  const words = from < 0 ? '' : text.slice(from, sources.lastIndexOf(object) + 1)
+  const [before, now] = [object.text, words].map(said => foldMap(said.trim(), true).units.join(''))
+  const start = from + words.length - words.trimStart().length
+  return before === now ? [start, start + words.trim().length] : [0, 0]
 }
 
 /** Whether the other one follows on the same baseline. */

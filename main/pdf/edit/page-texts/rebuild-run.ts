@@ -64,7 +64,9 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   }
   const canKeep = isUpright(matrix) && !hasNewLooks
   const objects = drawn.map(object => ({ object, place: places.get(object) }))
-  const planned = canKeep ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, sources, edit }) : []
+  const planned = canKeep
+    ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, sources, edit, hasOwnBlanks: match.blanks.length > 0 })
+    : []
   const kept = planned.filter(entry => !isTorn(entry, planned, newText, letters.ofFont.get(entry.src.font)))
   const laid = layBeside(kept) ?? layBeside([])!
 

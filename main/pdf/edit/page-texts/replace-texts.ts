@@ -1,9 +1,19 @@
 // Texts that are printed on pages, retyped, moved and deleted.
 
 import { groupedBy } from '../../../../common'
-import { objectBounds, withUtf16 } from '../../pdfium'
-import type { PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
-import { forgetWords, rectOf, refusalOf, removeObjects, transformObject, visitPages, type OpenDocument } from '../page-content'
+import type { Rect } from '../../layout/measures'
+import { objectBounds, objectMatrix, withUtf16 } from '../../pdfium'
+import type { PdfPoint, PdfRefusal, PdfTextEdit, PdfTextEditSkip } from '../channels'
+import {
+  forgetWords,
+  rectOf,
+  refusalOf,
+  removeObjects,
+  transformObject,
+  visitPages,
+  type EditedPage,
+  type OpenDocument,
+} from '../page-content'
 import { editStyleRuns } from './char-styles'
 import { BLANK, withPlainBlanks } from './fold-text'
 import type { PageFonts } from './fonts'
@@ -51,6 +61,8 @@ export function replaceTexts(document: OpenDocument, fonts: PageFonts, edits: re
   })
   return { applied, skipped, left }
 }
+
+const HARDLY_PT = 0.01
 
 interface PlannedEdit {
   edit: PdfTextEdit
@@ -107,15 +119,47 @@ function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match:
   }
   refuseShapedText(newText)
   const oldEnd = matchBounds(match.matches).x1
+  const before = readingOrder(match.matches).map(object => ({ object, at: placeOf(page, object) }))
   const drawn = drawText(texts, fonts, edit, match)
-  if (edit.shift) {
-    for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, ...edit.shift)
-    page.changed?.shiftLine(page.pageIndex, rectOf(edit.rect), edit.shift)
+  if (edit.shift) for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, ...edit.shift)
+  if (edit.keeps && whole) {
+    const boxes = drawn.flatMap(obj => objectBounds(page.pdfium, obj) ?? [])
+    const grown = boxes.length > 0 ? Math.max(...boxes.map(({ x1 }) => x1)) - oldEnd : 0
+    for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, edit.keeps === 'end' ? -grown : -grown / 2, 0)
   }
-  if (!edit.keeps || !whole) return
-  const boxes = drawn.flatMap(obj => objectBounds(page.pdfium, obj) ?? [])
-  const grown = boxes.length > 0 ? Math.max(...boxes.map(({ x1 }) => x1)) - oldEnd : 0
-  for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, edit.keeps === 'end' ? -grown : -grown / 2, 0)
+  shiftWords(
+    page,
+    rectOf(edit.rect),
+    before.filter(({ object }) => drawn.includes(object.obj)),
+  )
+  if (edit.shift) page.changed?.shiftLine(page.pageIndex, rectOf(edit.rect), edit.shift)
+}
+
+interface OldPlace {
+  object: PageTextObject
+  at: PdfPoint
+}
+
+function placeOf({ pdfium }: EditedPage, { obj }: PageTextObject): PdfPoint {
+  const { e, f } = objectMatrix(pdfium, obj)!
+  return [e, f]
+}
+
+/** Words that have made room for others take what underlines them along, and their links. */
+function shiftWords(page: EditedPage, { y0, y1 }: Rect, words: readonly OldPlace[]): void {
+  const moves: { x0: number; x1: number; by: PdfPoint }[] = []
+  for (const { object, at } of words) {
+    const now = placeOf(page, object)
+    const by: PdfPoint = [now[0] - at[0], now[1] - at[1]]
+    const last = moves.at(-1)
+    const isSame = last && by.every((way, axis) => Math.abs(way - last.by[axis]!) < HARDLY_PT)
+    const { x0, x1 } = object.bounds
+    if (isSame) last.x1 = x1
+    else moves.push({ x0, x1, by })
+  }
+  for (const { x0, x1, by } of moves) {
+    if (by.some(way => Math.abs(way) > HARDLY_PT)) page.changed?.shiftLine(page.pageIndex, { x0, y0, x1, y1 }, by, true)
+  }
 }
 
 /** A part of an object stays where it is. */
