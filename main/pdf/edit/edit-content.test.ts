@@ -49,6 +49,23 @@ test('a changed text takes the place of the old one, and what else is on the pag
   }
 })
 
+test('words before a changed one stay, also when its new letters need a font that comes without a blank', async () => {
+  const words = [text(60, 700, 'We pay '), text(96, 700, 'rent', 10, 'F3'), text(111.6, 700, ', in '), text(127.7, 700, 'EUR', 10, 'F3')]
+  const sentence = pdfBytes([words.join('')], {
+    resources: '/Font<</F1 3 0 R/F3 6 0 R>>',
+    objects: ['<</Type/Font/Subtype/Type1/BaseFont/LiberationSerif-Bold/Encoding/WinAnsiEncoding>>'],
+  })
+  const lefts = (file: Uint8Array) =>
+    withPdfDocument(pdfium, file, doc => {
+      const page = pdfium.FPDF_LoadPage(doc, 0)
+      const boxes = topObjects(pdfium, page).map(object => objectBounds(pdfium, object)!)
+      pdfium.FPDF_ClosePage(page)
+      return boxes.slice(0, 3).map(({ x0 }) => Math.round(x0))
+    })
+  const { bytes } = await apply(sentence, { textEdits: [edit('We pay rent, in EUR', 'We pay rent, in [USD]')] })
+  expect(lefts(bytes)).toEqual(lefts(sentence))
+})
+
 test('blanks that bind words are blanks, also in a font that has one sign for both', async () => {
   const newText = 'The tenant płaci 100 EUR in May'
   for (const lineWidths of [undefined, [200]]) {

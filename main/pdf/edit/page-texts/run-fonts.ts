@@ -47,8 +47,8 @@ export function runFonts(input: RunFontsInput): RunFonts {
   })
   const pageFontOf = (style: CharStyle | undefined): number => style?.pageFont ?? ownFont
   const keyOf = (style: CharStyle | undefined): string => JSON.stringify([...Object.values(faceOf(style)), pageFontOf(style)])
-  const loaded = new Map<string, number>()
-  const fontOf = (style: CharStyle | undefined): number => {
+  const loaded = new Map<string, { font: number; hasBlank: boolean }>()
+  const load = (style: CharStyle | undefined): { font: number; hasBlank: boolean } => {
     const key = keyOf(style)
     const known = loaded.get(key)
     if (known !== undefined) return known
@@ -61,12 +61,15 @@ export function runFonts(input: RunFontsInput): RunFonts {
       !wanted.bold &&
       !wanted.italic &&
       (BLANK.test(drawn) || hasLetters(page, pageFont, letters.ofFont.get(pageFont), drawn))
-    const font = isOwn ? pageFont : loadFont(page, fonts, pageFont, wanted, drawn)
-    loaded.set(key, font)
-    return font
+    const found = isOwn
+      ? { font: pageFont, hasBlank: letters.ofFont.get(pageFont)?.has(' ') === true }
+      : // It is cut down to these letters.
+        { font: loadFont(page, fonts, pageFont, wanted, drawn), hasBlank: /\S\s|\s\S/.test(drawn) }
+    loaded.set(key, found)
+    return found
   }
-  const hasBlank = (style: CharStyle | undefined): boolean =>
-    fontOf(style) !== pageFontOf(style) || letters.ofFont.get(pageFontOf(style))?.has(' ') === true
+  const fontOf = (style: CharStyle | undefined): number => load(style).font
+  const hasBlank = (style: CharStyle | undefined): boolean => load(style).hasBlank
   // Another font has other letters.
   const isSpaced = (style: CharStyle | undefined): boolean => spacing !== undefined && fontOf(style) === pageFontOf(style)
   return {
