@@ -139,6 +139,7 @@ export function makeChange(editor: EditedDocument, versions: readonly ToldDocume
     isInWholeText: everywhere === true && !clause,
     isEverywhere: everywhere === true,
     isReplaced: isReplaced || (isList && now === ''),
+    oldStays: writing.isEmptied && now === undefined && old.trim() !== '',
     hasTable: table !== undefined,
   })
 }

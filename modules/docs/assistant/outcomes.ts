@@ -49,13 +49,15 @@ export interface Made {
   isEverywhere: boolean
   isInWholeText: boolean
   isReplaced: boolean
+  /** Something was added, with an empty "new" beside it. */
+  oldStays: boolean
   hasTable: boolean
 }
 
 /** In words for the model, and the place for the user. */
 export function outcomeOf(
   editor: ToldDocument,
-  { earlier, old, now, found, blocks, rows, places, isEverywhere, isInWholeText, isReplaced, hasTable }: Made,
+  { earlier, old, now, found, blocks, rows, places, isEverywhere, isInWholeText, isReplaced, oldStays, hasTable }: Made,
 ): MadeChange {
   const [first] = found
   const whole = (): string => quoted(old)
@@ -94,6 +96,7 @@ export function outcomeOf(
       return (
         `suggested ${blocks && old.trim() ? 'after' : 'in'} ${(first && named(first.at, place => placeName(editor, place))) || whole()}` +
         (numbers.length > 0 ? `; the added paragraphs are ${numbers.join(', ')}` : '') +
+        (oldStays ? '; the words of "old" stay. To remove them, give them once more, with an empty "new" and nothing else' : '') +
         (gone.length > 0 ? `; ${gone.join(', ')} is missing in "new", so this note is deleted` : '')
       )
     },

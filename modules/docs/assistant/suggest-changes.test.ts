@@ -122,6 +122,14 @@ test('a paragraph that was only suggested is told as deleted, and not as a chang
   expect(agreedText(file.editor)).toContain('1.1(a) due on the first\n1.1(b) by transfer\n')
 })
 
+test('a model that wants something in the place of a paragraph hears that the paragraph stays, and how it goes', async () => {
+  const file = await openFile(await docxBytes(['Ana sells to Rui.', 'Signed'].map(text => `<w:p>${textRun(text)}</w:p>`).join('')))
+  const told = await suggestIn(file, { old: 'Ana sells to Rui.', new: '', html: '<p>Rui buys.</p>' })
+  expect(told).toMatch(/^1: suggested after .*; the words of "old" stay. To remove them, /)
+  await suggestIn(file, { old: 'Ana sells to Rui.', new: '' })
+  expect(agreedText(file.editor)).toBe('Rui buys.\nSigned')
+})
+
 test('clauses get comments, which stand beside their words in the saved file', async () => {
   const file = await openFile(await lease())
   const told = await suggestIn(file, [
