@@ -115,6 +115,8 @@ export interface ShellDocuments {
   openTab(kind: EditorModule, document?: DocumentStart, place?: TabPlace): Promise<View | undefined>
   /** Some tab shows this file, or is going to. */
   isOpen(path: string): boolean
+  /** Those that show the file and have changes which it does not have. */
+  unsavedPages(path: string): Promise<Page[]>
   /** False when the user keeps one of its tabs; the active tab stays active. */
   close(path: string): Promise<boolean>
 

@@ -242,4 +242,8 @@ export const DOCS = channelTable('docs', {
     /** The tab is gone and the page ends: stop autosaving. */
     teardown: form<undefined>(),
   },
+  questions: {
+    /** The document with all that is not saved; nothing before it is open. */
+    shownDocument: form<() => Uint8Array | null>(),
+  },
 })

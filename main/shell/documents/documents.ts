@@ -277,7 +277,6 @@ export class Documents implements ShellDocuments {
     return !tabs?.tabsOfFile(path).some(tab => closing.includes(tab))
   }
 
-  /** Those that show the file and have changes which it does not have. */
   async unsavedPages(path: string): Promise<Page[]> {
     const unsaved: Page[] = []
     const tabs = this.shell.tabs()?.tabsOfFile(await this.#shownAs(path)) ?? []

@@ -65,10 +65,7 @@ export class DocsSession {
     this.#engine = options.engine
     this.work = new DocumentWork({
       api,
-      read: async () => {
-        await this.#beginning?.whole
-        return this.#editor?.read()
-      },
+      read: () => this.#read(),
       save: (reading, target) => this.#save(reading, target),
       keepSafe: async (bytes, path) => (await api.writeRecovery(path, bytes)).ok,
       isEqual: (one, other) => one.eq(other),
@@ -85,12 +82,17 @@ export class DocsSession {
   start(): () => void {
     const { api } = this.#options
     void this.askAuthor()
-    const endings = [api.onTeardown(() => this.work.close())]
+    const endings = [api.onTeardown(() => this.work.close()), api.answerShownDocument(async () => (await this.#read())?.content ?? null)]
     void this.#openFirst()
     return () => {
       for (const end of endings) end()
       this.work.close()
     }
+  }
+
+  async #read() {
+    await this.#beginning?.whole
+    return this.#editor?.read()
   }
 
   /** The first pages of a long document take text at once. */

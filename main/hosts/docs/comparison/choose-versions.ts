@@ -1,12 +1,17 @@
 // Two versions, from wherever the user names them: then a new tab shows what has changed between them.
 
 import { basename, dirname, join } from 'node:path'
+import { bytes } from '../../../../common'
 import type { AppWindow, Page } from '../../../../runtime/types'
 import { tm, type EditorShell } from '../../../shell'
 import { readFileStatus } from '../../shared'
+import { DOCS } from '../channels'
 import type { ComparedVersions, NewDocument, Version } from '../docs-view'
 import { tDocs } from '../texts'
 import { titleOfVersions } from './compared-document'
+
+/** Long documents take a while. */
+const READ_PATIENCE_MS = 60_000
 
 /** With one file, the user chooses the other. */
 export async function compareFiles(shell: EditorShell, window: AppWindow | undefined, paths: readonly string[]): Promise<void> {
@@ -24,12 +29,21 @@ export async function compareWithFile(shell: EditorShell, page: Page, document: 
 }
 
 async function compare(shell: EditorShell, window: AppWindow | undefined, first: Version, second: Version): Promise<void> {
-  const versions = await inOrder(shell, window, first, second)
+  const [one, other] = [await asShown(shell, first), await asShown(shell, second)]
+  const versions = await inOrder(shell, window, one, other)
   if (versions) await openComparison(shell, versions)
 }
 
-export async function openComparison(shell: EditorShell, versions: ComparedVersions): Promise<void> {
+export async function openComparison(shell: EditorShell, { old, now }: ComparedVersions): Promise<void> {
+  const versions = { old, now: await asShown(shell, now) }
   await shell.documents.openTab('docs', { title: titleOfVersions(versions), content: { versions } satisfies NewDocument })
+}
+
+/** Who has a file open means it as he sees it. */
+async function asShown(shell: EditorShell, version: Version): Promise<Version> {
+  const [page] = version.path === undefined || version.bytes ? [] : await shell.documents.unsavedPages(version.path)
+  const shown = await page?.ask(DOCS.questions.shownDocument, { check: bytes, patienceMs: READ_PATIENCE_MS })
+  return shown ? { ...version, bytes: shown } : version
 }
 
 /** The other version lies beside the first, as a rule. */

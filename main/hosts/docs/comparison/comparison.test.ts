@@ -5,6 +5,7 @@ import { encryptOfficeFile } from '../../../files/office-encryption'
 import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { DOCUMENT } from '../../shared/channels'
+import { DOCS } from '../channels'
 import { compareFiles } from '.'
 
 let desk: DocsDesk
@@ -35,6 +36,19 @@ test('what a page shows is compared with its own file without a question: what w
   await tab.ask('compare', 'lease.docx', await documentWith('Rent, unsaved'))
   const { document } = (await newTab().ask('aiContent')) as { document: Uint8Array }
   expect(desk.runtime.shown.message).toEqual([])
+  expect(await docxToText(document)).toContain('unsaved')
+})
+
+test('a file that is open is compared as its tab shows it', async () => {
+  const paths = [desk.file('lease.docx', await documentWith('Rent')), desk.file('theirs.docx', await documentWith('The rent'))]
+  const tab = await desk.openTab(paths[1]!)
+  await tab.ask('pendingOpen')
+  tab.isUnsaved = true
+  const shown = await documentWith('The rent, unsaved')
+  tab.page.answers.set(DOCS.questions.shownDocument, () => shown)
+  desk.runtime.answers.message.push(0)
+  await compareFiles(desk.shell, desk.shell.window, paths)
+  const { document } = (await newTab().ask('aiContent')) as { document: Uint8Array }
   expect(await docxToText(document)).toContain('unsaved')
 })
 
