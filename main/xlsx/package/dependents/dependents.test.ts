@@ -110,6 +110,17 @@ test('tables grow and move as a whole; what would cut them is refused', () => {
   expect(() => shiftTablePart('<table/>', [insertRows(0)])).toThrow('An Excel table part has no readable ref — aborted.')
 })
 
+test('a row that comes above the totals of a table is filtered with the others', () => {
+  const table = (ref: string, filtered: string): string => `<table ref="${ref}" totalsRowCount="1"><autoFilter ref="${filtered}"/></table>`
+  for (const [op, ref, filtered] of [
+    [insertRows(7), 'A1:E9', 'A1:E8'],
+    [removeRows(6), 'A1:E7', 'A1:E6'],
+    [insertRows(8), 'A1:E8', 'A1:E7'],
+  ] as const) {
+    expect(shiftTablePart(table('A1:E8', 'A1:E7'), [op])).toBe(table(ref, filtered))
+  }
+})
+
 test('columns come into a table and go from it, with what is filtered and calculated by them', () => {
   const column = (id: number, name: string, inside = ''): string =>
     inside ? `<tableColumn id="${id}" name="${name}">${inside}</tableColumn>` : `<tableColumn id="${id}" name="${name}"/>`

@@ -51,6 +51,8 @@ export function shiftTablePart(xml: string, ops: readonly StructuralOp[]): strin
     else assertTableColumnShiftSupported(table, toShift(op))
     part = moveRanges(part, shifts)
     if (losesTotals(table, shifts)) part = withoutTotals(part)
+    // A new row above the totals belongs to the table, and lies behind what was filtered.
+    part = withTableRange(part, parseTablePart(part))
     if (axisOf(op.kind) === 'column') part = moveColumns(part, table, shifts)
   }
   return ops.some(isShifting) ? shiftColumnFormulas(part, parseTablePart(xml), toSheetShifts(ops.filter(isShifting))) : part
