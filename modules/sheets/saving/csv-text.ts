@@ -40,8 +40,10 @@ export function plainText({ value, style }: Formatted, settings: FormatSettings)
 }
 
 function numberText(value: number, numberFormat: string): string {
-  const amount = value.toFixed(AMOUNT.exec(numberFormat)?.[1]!.length ?? 0)
-  return Number(amount) === value ? amount : String(value)
+  // 410 × 0.12 is 49.2, and not 49.199999999999996.
+  const exact = Number.isInteger(value) ? value : Number(value.toPrecision(15))
+  const amount = exact.toFixed(AMOUNT.exec(numberFormat)?.[1]!.length ?? 0)
+  return Number(amount) === exact ? amount : String(exact)
 }
 
 function quoted(field: string, separator: string): string {
