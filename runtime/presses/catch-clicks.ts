@@ -20,15 +20,18 @@ export type ToldWith = 'mousedown' | 'mouseup'
  */
 export function catchClicks(keep: () => ToldWith | undefined, tell: (click: Click, at: number) => void): () => boolean {
   let begun: PointerEvent | undefined
+  /** Its release would tell that of a click by the program that has come meanwhile. */
+  let count = 0
   let toldWith: ToldWith | undefined
   let isDown = false
   addEventListener(
     'pointerdown',
     event => {
-      if (!event.isTrusted) return
+      // The program may carry out the clicks before this one while the button is down.
+      if (!event.isTrusted || isPressedByProgram(event)) return
       begun = undefined
       isDown = false
-      if (isPressedByProgram(event) || event.button !== LEFT_BUTTON) return
+      if (event.button !== LEFT_BUTTON) return
       toldWith = keep()
       if (!toldWith) return
       event.stopImmediatePropagation()
@@ -44,9 +47,10 @@ export function catchClicks(keep: () => ToldWith | undefined, tell: (click: Clic
         if (!begun || !event.isTrusted || isPressedByProgram(event)) return
         event.preventDefault()
         event.stopImmediatePropagation()
+        if (name === 'mousedown') count = event.detail
         if (name !== toldWith) return
         isDown = false
-        tell({ click: { from: pointOf(begun), to: pointOf(event), count: event.detail, modifiers: modifiersOf(begun) } }, begun.timeStamp)
+        tell({ click: { from: pointOf(begun), to: pointOf(event), count, modifiers: modifiersOf(begun) } }, begun.timeStamp)
       },
       true,
     )

@@ -398,6 +398,24 @@ test.each([
   expect(await textOf(own)).toBe(written)
 })
 
+test('a click whose button is still down when the ones before it have their turn is not lost', async () => {
+  await own.locator('body textarea').fill('Dear')
+  await beBusyBeside(own, 'Sir ')
+  await say(own, KEEPS_PRESSES)
+  const field = await boxOf(own.locator('body textarea'))
+  await document.mouse.dblclick(field.x + 10, field.y + 10)
+  const { x, y } = await boxOf(own.locator('input').last())
+  await document.mouse.move(x + 90, y + 50)
+  await document.mouse.down()
+  await say(own, TAKES_KEYS)
+  const selected = () => own.locator('body textarea').evaluate((one: HTMLTextAreaElement) => one.selectionEnd - one.selectionStart)
+  await expect.poll(selected).toBe(4)
+  await document.mouse.up()
+  await document.keyboard.type('Madam')
+  await expect.poll(() => own.locator('input').last().inputValue()).toBe('Sir Madam')
+  expect(await textOf(own)).toBe('Dear')
+})
+
 test('a click right behind the key that leads to another document is for that one, and comes after the letters', async () => {
   running.screen.setShortcuts({ 'Control+Tab': true })
   const documents = ['left', 'opened'].map(kind => window.addView(testPage({ kind, opensDocument: true })))
