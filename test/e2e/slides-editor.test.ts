@@ -389,6 +389,27 @@ test('what is typed on an empty slide gets a text box, with its first letters', 
   expect((await saved(empty)).texts).toEqual(['Costs'])
 })
 
+test('a picture that is being cut takes the size that is typed for it', async () => {
+  const file = join(userData, 'picture.pptx')
+  const picture =
+    '<p:pic><p:nvPicPr><p:cNvPr id="2" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed="rId9"/><a:stretch/></p:blipFill>' +
+    `<p:spPr>${PLACE}</p:spPr></p:pic>`
+  const rels = [{ kind: 'image', id: 'rId9', target: '../media/logo.png' }]
+  const png = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC', 'base64')
+  writeFileSync(file, await pptxBytes({ slides: [{ shapes: picture, rels }], parts: { 'ppt/media/logo.png': png } }))
+  chmodSync(file, 0o666)
+  const page = await program.open(file)
+  await page.locator('.slide-canvas image').first().dblclick()
+  await page.locator('.slide-crop').waitFor()
+  const width = page.getByRole('textbox', { name: 'Width', exact: true })
+  await width.click()
+  await width.fill('5')
+  await program.press('Enter')
+  await program.save()
+  const { deck } = await openPptx(readFileSync(file))
+  expect(deck.slides[0]!.elements[0]!.transform.offset.cx).toBe(1_800_000)
+})
+
 test('who opens the comments while he writes on a slide writes one, and keeps it when he closes the deck without sending it', async () => {
   const file = join(userData, 'commented.pptx')
   writeFileSync(file, await pptxBytes({ slides: [box] }))

@@ -66,11 +66,14 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   useEffect(() => holdInput(desk, field.current!, fieldText), [desk, fieldText])
   useEffect(() => {
     const onPress = ({ target }: Event): void => {
-      if (!scroller.current?.contains(target as Node)) forgetClicks()
+      if (scroller.current?.contains(target as Node)) return
+      forgetClicks()
+      // A button may give the picture another size or file, to which the frame would not belong.
+      void applyCrop(desk)
     }
     document.addEventListener('pointerdown', onPress, true)
     return () => document.removeEventListener('pointerdown', onPress, true)
-  }, [])
+  }, [desk])
   useEffect(() => editor.queue.beforeSettling(() => void applyCrop(desk)), [desk, editor])
   // Another slide, or none, ends the cutting of a picture.
   const slideId = shown?.id
