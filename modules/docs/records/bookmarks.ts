@@ -48,6 +48,16 @@ export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['pie
   return [moved(from, from > 0 && from < to), moved(to, false)]
 }
 
+/** The words of its paragraph that it encloses now. */
+export function markedPiece({ piece, tags }: Bookmark, now: string): [from: number, to: number] {
+  if (piece) return movedPiece(piece, now)
+  if (!tags) return [0, now.length]
+  const { text } = tags
+  const [from = 0, to = text.length] = tags.all.map(({ at }) => at)
+  // Some programs mark a paragraph by a point at its start.
+  return from < to ? movedPiece({ from, to, text }, now) : [0, now.length]
+}
+
 /** Around the same words once others stand before them in the same paragraph. `text` is all that was there, `joined` is from now on. */
 export function behindOthers({ name, piece, tags }: Bookmark, text: string, joined: string, others: number): Bookmark {
   const rest = joined.slice(others)

@@ -36,6 +36,13 @@ test('captions are counted on when one goes or comes, each kind by itself, and r
   expect(lines(await file.reopened())).toEqual(['Table I – Plan', 'Table II – Plan', 'Figure 1 – Plan', 'See Figure 1, Figure 1'])
 })
 
+test('a reference says the label of a caption alone, whatever other programs call the bookmark around it', async () => {
+  const reference = `<w:p>${words('See ')}${field('REF _Plan \\h', 'Figure 2')}</w:p>`
+  const file = await opened(caption('1'), caption('2', { mark: '_Plan' }), reference)
+  file.run(dropFirst)
+  expect(lines(file)).toEqual(['Figure 1 – Plan', 'See Figure 1'])
+})
+
 test('a reference can name a caption, by its number or its words, and follows it', async () => {
   const file = await opened(caption('1'), caption('2'), `<w:p>${words('See ')}</w:p>`)
   const atEnd: Command = ({ doc, tr }, dispatch) => (dispatch!(tr.setSelection(Selection.atEnd(doc))), true)

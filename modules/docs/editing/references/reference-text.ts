@@ -5,7 +5,7 @@ import type { StoryKey } from '../../../../main/docx'
 import type { ClauseNumbers } from '../../layout/numbers/clause-numbers'
 import { noteNumbers } from '../../layout/numbers/note-numbers'
 import { bookmarkPlaces, type BookmarkPlace } from '../../model/bookmarks'
-import { movedPiece, unitText } from '../../records/bookmarks'
+import { markedPiece, unitText } from '../../records/bookmarks'
 import { isDeleted } from '../../model/live-text'
 import { inAllFields } from '../../model/once-per-node'
 import { instructionOf, isLocked } from '../../records/field-xml'
@@ -55,7 +55,7 @@ export function referenceText(doc: Node, { at, target, instruction }: Reference,
 /** As they are read: what was deleted is no part of them. */
 export function markedWords({ bookmark, paragraph }: Omit<BookmarkPlace, 'at'>): string | undefined {
   const units = unitText(runsOf(paragraph.content))
-  const [from, to] = bookmark.piece ? movedPiece(bookmark.piece, units) : [0, units.length]
+  const [from, to] = markedPiece(bookmark, units)
   let at = 0
   let words = ''
   paragraph.forEach(node => {
@@ -68,7 +68,7 @@ export function markedWords({ bookmark, paragraph }: Omit<BookmarkPlace, 'at'>):
 
 function noteNumber(doc: Node, { bookmark, paragraph }: BookmarkPlace): string | undefined {
   const runs = runsOf(paragraph.content)
-  const [from] = bookmark.piece ? movedPiece(bookmark.piece, unitText(runs)) : [0]
+  const [from] = markedPiece(bookmark, unitText(runs))
   const index = runs.findIndex((run, at) => run.noteRef && unitText(runs.slice(0, at)).length >= from)
   const { kind, id } = runs[index]?.noteRef ?? {}
   return kind && noteNumbers(doc).get(`${kind}:${id}` as StoryKey)
