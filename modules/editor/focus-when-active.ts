@@ -20,6 +20,8 @@ export function refuseKeys(): void {
 
 export function focusWhenActive(focus: () => void): void {
   tellAboutKeys(TAKES_KEYS)
-  if (document.hasFocus()) focus()
-  else window.addEventListener('focus', () => focus(), { once: true })
+  if (document.hasFocus()) return focus()
+  const { activeElement } = document
+  // Its turn may come late: whoever writes to the assistant by then goes on there.
+  window.addEventListener('focus', () => document.activeElement === activeElement && focus(), { once: true })
 }
