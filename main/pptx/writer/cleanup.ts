@@ -1,6 +1,6 @@
 // Parts that go with the last element or slide that showed them: pictures, charts, embedded files, notes and comments.
 
-import { TagCursor, firstTagAttr, rawAttrs } from '../../office-graphics/markup'
+import { TagCursor, firstTagAttr, rawAttr, rawAttrs, startTags } from '../../office-graphics/markup'
 import {
   CONTENT_TYPES_PATH,
   relationshipKind,
@@ -55,7 +55,15 @@ export function cleanupSupersededSlideResources({ deck, archive }: OpenedDeck, s
   const [old, kept] = [attributeValues(before), attributeValues(current)]
   const rels = archive.readRels(slide.path)
   const named = [...rels.keys()].filter(id => old.has(id) && !kept.has(id))
-  const ids = named.flatMap(id => [id, ...diagramDrawings(archive, slide.path, rels.get(id)!)])
+  const isOldDrawing = ({ type, target }: Relationship): boolean => {
+    if (relationshipKind(type) !== 'vmlDrawing') return false
+    const drawing = archive.readText(resolveRelTarget(slide.path, target)) ?? ''
+    const shapes = startTags(drawing, 'v:shape').map(tag => rawAttr(tag, 'id') ?? '')
+    return shapes.some(shape => old.has(shape)) && !shapes.some(shape => kept.has(shape))
+  }
+  // Some programs would go on showing the pictures of objects that are gone.
+  const drawings = [...rels.keys()].filter(id => isOldDrawing(rels.get(id)!))
+  const ids = [...named.flatMap(id => [id, ...diagramDrawings(archive, slide.path, rels.get(id)!)]), ...drawings]
   const models = model3dRefs(before)
   // Other slides may hold changes that are not in the package yet.
   const live = new Map(deck.slides.filter(slideIsDirty).map(other => [other.path, patchSlideXml(other)]))

@@ -459,6 +459,8 @@ test('an embedded object takes its picture along, also from the drawing of its o
     undefined,
     [{ type: 'picture', mediaRef: 'ppt/media/image2.png', transform: { offset: { x: 0, y: 0, cx: 9, cy: 9 } } }],
   ])
+  // Some programs would show the old one over it.
+  expect(opened.archive.has('ppt/drawings/vmlDrawing1.vml')).toBe(false)
 })
 
 test('a copied object has the form that holds its picture, and not that which looks for it on the old slide', async () => {
