@@ -746,13 +746,29 @@ test('a clause that is selected with its end goes and comes as a whole, and what
   expect(pasted('|\na')).toEqual(both)
 })
 
-test('the last clause is copied as a whole, too, but not the words of a line or a cell', () => {
-  const threeClicks = (start: EditorState, at: number): EditorState => {
-    const view = { state: start, dispatch: (tr: Transaction) => void (view.state = view.state.apply(tr)) }
-    const { handleTripleClick } = wholeParagraphs().props
-    handleTripleClick!.call(wholeParagraphs(), view as unknown as EditorView, at, {} as MouseEvent)
-    return view.state
+function threeClicks(start: EditorState, at: number): EditorState {
+  const view = { state: start, dispatch: (tr: Transaction) => void (view.state = view.state.apply(tr)) }
+  const { handleTripleClick } = wholeParagraphs().props
+  handleTripleClick!.call(wholeParagraphs(), view as unknown as EditorView, at, {} as MouseEvent)
+  return view.state
+}
+
+test('a clause above the end of a bookmark is deleted as a whole, and the bookmark still ends', () => {
+  const text = state('one\ntwo')
+  const mark = text.schema.node('kept', { block: { invisibleMarker: true } })
+  const selected = threeClicks(text.apply(text.tr.insert(5, mark)), 2)
+  const suggest: Command = (now, dispatch) => deleteSelection(now, tr => dispatch!(recorded(tr, now, CHANGE)))
+  for (const [command, shown] of [
+    [deleteSelection, '|two'],
+    [suggest, '[-one-]¶-\n|two'],
+  ] as const) {
+    const left = after(selected, command)
+    expect([shownText(left), left.doc.children.filter(({ type }) => type.name === 'kept')]).toEqual([shown, [mark]])
   }
+  expect(shownText(after(selected, ({ tr }, dispatch) => (dispatch!(tr.insertText('1')), true)))).toBe('1|\ntwo')
+})
+
+test('the last clause is copied as a whole, too, but not the words of a line or a cell', () => {
   const text = state('|one\ntwo')
   expect([2, 7].map(at => isOfWholeParagraphs(threeClicks(text, at).selection))).toEqual([true, true])
   expect(shownText(threeClicks(text, 7))).toBe('one\n|two|')

@@ -4,9 +4,26 @@
 import { Fragment, Slice, type ResolvedPos } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection, type EditorState, type Transaction } from 'prosemirror-state'
 import { cellAround } from 'prosemirror-tables'
+import type { ShownBlock } from '../records/messages'
 
 /** Made by three clicks where no text follows, such as in the last clause: no place behind the end tells that it is selected, too. */
-const withLastEnd = new WeakSet<Selection>()
+class WholeParagraph extends TextSelection {
+  override replace(tr: Transaction, content = Slice.empty): void {
+    const { $from } = this
+    // Marks of bookmarks or of moved text, which nobody sees, are not deleted with it, and no empty clause is left above them.
+    if (content.size > 0 || !isAboveMarks($from)) return super.replace(tr, content)
+    const at = $from.before()
+    tr.delete(at, $from.after())
+    tr.setSelection(Selection.findFrom(tr.doc.resolve(at), 1, true)!)
+  }
+}
+
+/** With text behind them. */
+function isAboveMarks($at: ResolvedPos): boolean {
+  const blocks = $at.node(-1).children.slice($at.indexAfter(-1))
+  const seen = blocks.findIndex(({ type, attrs }) => type.name !== 'kept' || !(attrs.block as ShownBlock | null)?.invisibleMarker)
+  return seen > 0 && blocks[seen]!.isTextblock && $at.parent.attrs.sectionEnd === null
+}
 
 export function wholeParagraphs(): Plugin {
   return new Plugin({
@@ -17,9 +34,10 @@ export function wholeParagraphs(): Plugin {
         if (!$at.parent.isTextblock) return false
         const isFollowed = state.doc.resolve($at.after()).nodeAfter?.isTextblock === true
         const end = isFollowed ? $at.after() + 1 : $at.end()
-        view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, $at.start(), end)).setMeta('pointer', true))
         // What is copied from a cell are its words.
-        if (!isFollowed && !cellAround($at)) withLastEnd.add(view.state.selection)
+        const Selected = isFollowed || cellAround($at) ? TextSelection : WholeParagraph
+        const selection = new Selected(state.doc.resolve($at.start()), state.doc.resolve(end))
+        view.dispatch(state.tr.setSelection(selection).setMeta('pointer', true))
         return true
       },
       handleTextInput({ state, dispatch }, from, _, text) {
@@ -48,7 +66,7 @@ export function endsWithParagraph({ $from, $to }: Selection): boolean {
 export function isOfWholeParagraphs(selection: Selection): boolean {
   const { $from, $to } = selection
   if ($from.parentOffset > 0 || !$to.parent.isTextblock) return false
-  if (endsWithParagraph(selection) || withLastEnd.has(selection)) return true
+  if (endsWithParagraph(selection) || selection instanceof WholeParagraph) return true
   const isAtEnd = $to.parentOffset === $to.parent.content.size
   return isAtEnd && !$from.sameParent($to) && !$to.doc.resolve($to.after()).nodeAfter?.isTextblock
 }
