@@ -189,8 +189,9 @@ test('whoever closes a saved document behind what he is writing is asked, and ke
   expect(linesOfPdf(await testPdfium(), readFileSync(file))).toEqual(['Theownerpaystherent'])
 })
 
-test('what is typed right after a click into a text of the page gets into that text, and leaves the one before alone', async () => {
-  const file = join(userData, 'two-texts.pdf')
+/** Their first lines begin 95 and 295 points from the top of the page. */
+async function editTwoTexts(name: string): Promise<{ file: string; page: Frame; x: number; y: number; scale: number }> {
+  const file = join(userData, name)
   writeFileSync(file, pdfBytes([{ content: text(60, 700, 'The tenant pays', 20) + text(60, 500, 'The owner repairs', 20) }]))
   chmodSync(file, 0o666)
   const page = await program.open(file)
@@ -198,6 +199,11 @@ test('what is typed right after a click into a text of the page gets into that t
   await program.press('F2')
   const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
   const scale = width / 600
+  return { file, page, x, y, scale }
+}
+
+test('what is typed right after a click into a text of the page gets into that text, and leaves the one before alone', async () => {
+  const { file, page, x, y, scale } = await editTwoTexts('two-texts.pdf')
   const field = page.getByRole('textbox', { name: 'Text of the page' })
   for (const [top, words] of [
     [95, 'the tenant pays'],
@@ -223,14 +229,7 @@ test('what is typed right after a click into a text of the page gets into that t
 })
 
 test('whoever clicks into the next text before the first is open finds his letters in both', async () => {
-  const file = join(userData, 'slow-texts.pdf')
-  writeFileSync(file, pdfBytes([{ content: text(60, 700, 'The tenant pays', 20) + text(60, 500, 'The owner repairs', 20) }]))
-  chmodSync(file, 0o666)
-  const page = await program.open(file)
-  await page.locator('.pdf-sheet-text').first().waitFor({ state: 'attached' })
-  await program.press('F2')
-  const { x, y, width } = await boxOf(page.locator('.pdf-sheet').first())
-  const scale = width / 600
+  const { file, page, x, y, scale } = await editTwoTexts('slow-texts.pdf')
   const computer = await page.page().context().newCDPSession(page)
   await computer.send('Emulation.setCPUThrottlingRate', { rate: 20 })
   for (const top of [95, 295, 95, 295]) {
