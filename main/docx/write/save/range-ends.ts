@@ -29,6 +29,33 @@ function halfRanges(xml: string): Map<string, Splice[]> {
   return found
 }
 
+const MOVES = /<w:(moveFrom|moveTo)(?:(?=[\s/>])|Range(Start|End)(?=[\s/>])[^<>]*?(?:\/>|>\s*<\/w:\1Range\2>))/g
+
+/** Around moved text that somebody has accepted or rejected, these would only go on telling who had moved it. */
+export function withoutDecidedMoves(xml: string, opened: string): string {
+  const decided = emptyMoves(xml)
+  if (decided.size === 0) return xml
+  const before = emptyMoves(opened)
+  return applySplices(
+    xml,
+    Array.from(decided).flatMap(([key, ends]) => (before.has(key) ? [] : ends)),
+  )
+}
+
+function emptyMoves(xml: string): Map<string, Splice[]> {
+  const open = new Map<string, Splice>()
+  const found = new Map<string, Splice[]>()
+  for (const { 0: text, 1: kind, 2: side, index: from } of xml.matchAll(MOVES)) {
+    const key = `${kind} ${readAttr(text, 'w:id')}`
+    const mark = { from, to: from + text.length, insert: '' }
+    const start = open.get(key)
+    if (!side) open.clear()
+    else if (side === 'Start') open.set(key, mark)
+    else if (start) found.set(key, [start, mark])
+  }
+  return found
+}
+
 /** Bookmarks end with the paragraph that they begin in, or before. The same holds for one that was moved behind its end. */
 export function withBookmarkEnds(xml: string): string {
   const placesOf = (name: string): Map<string | undefined, MarkupElement> =>

@@ -249,6 +249,15 @@ test('a bookmark goes along with the paragraph that it stands around', async () 
   }
 })
 
+test('nothing tells who had moved a text once that is decided', async () => {
+  const ends = (kind: string): string[] => [`<w:${kind}RangeStart w:id="1" w:author="Ana" w:name="m"/>`, `<w:${kind}RangeEnd w:id="1"/>`]
+  const moved = ends('moveTo').join(`<w:p><w:moveTo w:id="2" w:author="Ana"><w:r><w:t>one</w:t></w:r></w:moveTo></w:p>`)
+  const accepted = generated({ runs: [{ text: 'one' }] })
+  const decide = (blocks: FinalBlock[]): FinalBlock[] => blocks.with(1, accepted)
+  expect((await save(moved + p('two') + SECTION, {}, {}, decide)).main).not.toContain('Ana')
+  expect((await save(moved + p('two') + SECTION, {}, {}, blocks => blocks.with(3, accepted))).main).toContain(moved)
+})
+
 test('no half of a range is left when the paragraph of the other half goes', async () => {
   for (const name of ['moveFromRange', 'moveToRange', 'perm']) {
     const [start, end] = ['Start', 'End'].map(side => `<w:${name}${side} w:id="1"/>`) as [string, string]

@@ -19,7 +19,7 @@ import { buildCommentsExtendedXml, buildCommentsXml, dropCommentMarkers, withPar
 import { patchCoreProps } from './core-properties'
 import { writeHeadersAndFooters, writeWatermark } from './header-parts'
 import { SaveMedia } from './media'
-import { withBookmarkEnds, withoutHalfRanges } from './range-ends'
+import { withBookmarkEnds, withoutDecidedMoves, withoutHalfRanges } from './range-ends'
 import { scrubPersonalMetadata } from './metadata-scrub'
 import { putNotesInOrder } from './note-order'
 import { withNumberStyle } from './note-styles'
@@ -175,7 +175,7 @@ function finishedMainPart(xml: string, before: string, { comments, pageColor }: 
   const ranged = withWholeCommentRanges(xml, before)
   const marked = comments ? dropCommentMarkers(ranged, new Set(comments.map(comment => comment.id))) : ranged
   const coloured = pageColor === undefined ? marked : applyPageColor(marked, pageColor)
-  return withNamespaces(withoutHalfRanges(withBookmarkEnds(coloured), before))
+  return withNamespaces(withoutDecidedMoves(withoutHalfRanges(withBookmarkEnds(coloured), before), before))
 }
 
 /** An empty colour takes the background away. */
