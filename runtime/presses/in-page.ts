@@ -85,7 +85,7 @@ function tellUncounted(message: AboutPresses): void {
 
 for (const name of ['pointerdown', 'mousedown'] as const)
   addEventListener(name, event => event.isTrusted && !isPressedByProgram(event) && tellPress(''), { capture: true, passive: true })
-const isButtonDown = catchClicks(
+const clicks = catchClicks(
   () => {
     if (hearing.hears === 'pressed' && performance.now() < keysComeUntil) return 'mouseup'
     // By a key he has gone on to another document, or is just coming back. Only the main process knows where he means to click by now.
@@ -180,6 +180,7 @@ for (const [name, kind] of [
   addEventListener(name, () => {
     hearing.hears = 'none'
     tell({ kind, at: heardAt() })
+    clicks.tellAtOnce()
   })
 addEventListener(HAS_ASKED, () => tell({ kind: 'hasAsked' }))
 if (opensDocument === false) addEventListener('load', () => tell({ kind: 'takes' }))
@@ -206,7 +207,7 @@ globalThis.keepKeys = known => {
   hearing.keepKeys(known)
   keysCome()
 }
-globalThis.letKeysGo = known => !isButtonDown() && hearing.letKeysGo(known)
+globalThis.letKeysGo = known => !clicks.isButtonDown() && hearing.letKeysGo(known)
 
 addEventListener('focus', () => (leaving = undefined), true)
 globalThis.leftByTab = () => (leaving === heard && !leaving?.defaultPrevented ? leaving?.timeStamp : undefined)

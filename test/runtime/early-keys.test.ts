@@ -416,7 +416,34 @@ test('a click whose button is still down when the ones before it have their turn
   expect(await textOf(own)).toBe('Dear')
 })
 
-test('a click right behind the key that leads to another document is for that one, and comes after the letters', async () => {
+test('the release of a button that was pressed in another page repeats no click', async () => {
+  command()
+  const other = await (await openedFrame()).frameElement()
+  await own.evaluate(() => {
+    const { dataset } = globalThis.document.body
+    dataset.presses = ''
+    addEventListener('pointerdown', () => (dataset.presses += 'I'))
+  })
+  const presses = (): Promise<string | null> => own.locator('body').getAttribute('data-presses')
+  await say(own, KEEPS_PRESSES)
+  await document.mouse.click(50, 50)
+  await say(own, TAKES_KEYS)
+  await expect.poll(presses).toBe('I')
+  await document.mouse.move(450, 450)
+  await document.mouse.down()
+  opened.hide()
+  await expect.poll(() => other.isVisible()).toBe(false)
+  await document.mouse.up()
+  window.page.focus()
+  await document.keyboard.type('Dear')
+  await expect.poll(() => textOf(own)).toBe('Dear')
+  expect(await presses()).toBe('I')
+})
+
+test.each([
+  ['comes after the letters', false],
+  ['is not lost when the page goes before its release', true],
+])('a click right behind the key that leads to another document is for that one, and %s', async (_, isHeld) => {
   running.screen.setShortcuts({ 'Control+Tab': true })
   const documents = ['left', 'opened'].map(kind => window.addView(testPage({ kind, opensDocument: true })))
   opened = documents[1]!
@@ -443,12 +470,21 @@ test('a click right behind the key that leads to another document is for that on
   }
   const stopListening = running.screen.shortcutPressed.listen(({ page }) => void running.screen.lead(window, lead, page))
   const { x, y } = await boxOf(frames[0]!.locator('input').last())
+  if (isHeld) await say(frames[0]!, KEEPS_PRESSES)
   await document.keyboard.press('Control+Tab')
-  await document.keyboard.type('Dear', { delay: 70 })
-  await document.mouse.click(x + 50, y + 50)
+  if (isHeld) {
+    await document.mouse.move(x + 50, y + 50)
+    await document.mouse.down()
+    await say(frames[0]!, TAKES_KEYS)
+    await expect.poll(() => frames[1]!.evaluate(() => globalThis.document.hasFocus())).toBe(true)
+    await document.mouse.up()
+  } else {
+    await document.keyboard.type('Dear', { delay: 70 })
+    await document.mouse.click(x + 50, y + 50)
+  }
   await document.keyboard.type('Madam')
   const textsOf = (frame: Frame) => Promise.all([textOf(frame), frame.locator('input').last().inputValue()])
-  await expect.poll(() => textsOf(frames[1]!)).toEqual(['DearSome text', 'Madam'])
+  await expect.poll(() => textsOf(frames[1]!)).toEqual([isHeld ? 'Some text' : 'DearSome text', 'Madam'])
   expect(await textsOf(frames[0]!)).toEqual(['Some text', ''])
   running.screen.setShortcuts({})
   stopListening()
