@@ -2,7 +2,7 @@
 
 import type { DiskState } from '../saving'
 import type { RestoreAnswer } from './ask-to-restore'
-import { SAME_TIME_MS, type RecoveryCopies } from './recovery-copies'
+import { isOfOneMoment, type RecoveryCopies } from './recovery-copies'
 
 export interface Offer<Work> {
   /** The name of the copy. */
@@ -33,9 +33,8 @@ export async function offerCopy<Work>(
   const copy = await copies.read(document, password)
   if (!copy) return undefined
   copies.handTo(owner, document)
-  const ageMs = file && file.mtimeMs - copy.mtimeMs
   // The program ended between the replacement of the file and the removal of the copy.
-  if (ageMs !== undefined && Math.abs(ageMs) < SAME_TIME_MS) {
+  if (file && isOfOneMoment(copy, file)) {
     await copies.clearRecoveryCopy(document)
     return undefined
   }
@@ -45,7 +44,7 @@ export async function offerCopy<Work>(
   const isMadeFrom = versions.some(({ hash }) => hash === file?.hash)
   const isOfOthers = file !== undefined && versions.length > 0 && !isMadeFrom
   // Clocks differ, and programs touch files.
-  const isFileNewer = ageMs !== undefined && ageMs > 0 && !isMadeFrom
+  const isFileNewer = file !== undefined && file.mtimeMs > copy.mtimeMs && !isMadeFrom
   const answer = work && (isAgreed && !isFileNewer ? 'restore' : await ask(isFileNewer || isOfOthers, copy.mtimeMs, work))
   if (answer === 'restore') return { work: work!, ...(isOfOthers && { madeFrom: versions.at(-1) }) }
   if (answer === 'discard') await copies.clearRecoveryCopy(document)

@@ -16,7 +16,12 @@ import type { Origin } from './origins'
 import { isSealedCopy, lockKey, openLock, openLocks, sealCopy, unsealCopy, type CopyKey, type KeyLock } from './sealed-copy'
 
 /** Times of one moment differ by less after they have gone through the system's own numbers. */
-export const SAME_TIME_MS = 1
+const SAME_TIME_MS = 1
+
+/** A copy of the same moment as its file holds nothing that is not in there: a save gives it that time. */
+export function isOfOneMoment(copy: { mtimeMs: number }, file: { mtimeMs: number }): boolean {
+  return Math.abs(copy.mtimeMs - file.mtimeMs) < SAME_TIME_MS
+}
 
 /** Work of one owner up to a moment: what a copy holds, what a save has written, or what the user gives up. */
 export interface OwnWork {
@@ -158,6 +163,9 @@ export class RecoveryCopies {
         if (base && (isPutOff || base.bytes !== held.base)) await this.#folder.writeBase(copy, base)
       }
       await writeFileAtomic(copy, key ? sealCopy(bytes, key.key) : bytes, { beforeReplace })
+      const written = diskState && (await readFileStatus(copy))
+      // Disks tell times only by some milliseconds.
+      if (written && isOfOneMoment(written, diskState)) await dateLater(copy)
       await this.#folder.setOrigin(copy, origin)
       this.#held.set(copy, { by, askedAt, base: base?.bytes })
       return true
@@ -232,7 +240,7 @@ export class RecoveryCopies {
   /** Whether there is a copy that the file does not hold. Which of them is newer tells nothing: others may have written the file since. */
   async holdsMoreThan(path: string): Promise<boolean> {
     const [copy, file] = await Promise.all([this.recoveryPathFor(path), path].map(readFileStatus))
-    return copy !== undefined && file !== undefined && Math.abs(copy.mtimeMs - file.mtimeMs) >= SAME_TIME_MS
+    return copy !== undefined && file !== undefined && !isOfOneMoment(copy, file)
   }
 
   /** Steps tell what was asked for first. A save takes its own before it begins: work that comes later is spared by `clear…`. */
@@ -395,7 +403,7 @@ export class RecoveryCopies {
     const path = this.#folder.originOf(place)?.path
     const [copy, file] = await Promise.all([place, path].map(async one => one && readFileStatus(one)))
     // Without a file the copy is all there is.
-    return Boolean(copy && file && Math.abs(copy.mtimeMs - file.mtimeMs) < SAME_TIME_MS)
+    return Boolean(copy && file && isOfOneMoment(copy, file))
   }
 
   /** What was kept safe for the save itself bears its own step. */

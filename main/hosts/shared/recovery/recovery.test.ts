@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -35,6 +35,29 @@ test('what was written in place when the program ended is offered, though file a
       },
     })
     expect([asked, offered && [...offered.work]]).toEqual([[false], [...work]])
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+})
+
+test('work that is kept in the moment in which others write the file counts as unsaved', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'recovery-test-'))
+  const path = join(folder, 'lease.md')
+  try {
+    const copies = new RecoveryCopies(join(folder, 'copies'), 'md')
+    // Most of them are of one moment, as disks tell it.
+    for (let round = 0; round < 20; round++) {
+      writeFileSync(path, 'saved')
+      const diskState = { mtimeMs: statSync(path).mtimeMs, size: 5, hash: '' }
+      await copies.write(
+        path,
+        async () => new Uint8Array([1]),
+        1,
+        copies.now(),
+        async () => ({ path, diskState }),
+      )
+      expect(await copies.holdsMoreThan(path)).toBe(true)
+    }
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
