@@ -305,6 +305,15 @@ test('only what was changed differs in the file', () => {
   const changes = { ...nothing, cells: [cell(1, 0, false)] }
   expect(Buffer.from(updateCsv(latin('1.234\n12.500\n'), '1234\n13500.5', changes, undefined, 'pt')).toString()).toBe('1.234\n"13.500,5"\n')
 
+  // The first decimals of a file are the user's, where they end no field. Others go on as they are.
+  const rent = { ...nothing, cells: [cell(1, 1, false)] }
+  for (const [file, written] of [
+    ['Nome;Renda\nAna;\n', 'Nome;Renda\nAna;1250,75\n'],
+    ['Nome,Renda\nAna,\n', 'Nome,Renda\nAna,1250.75\n'],
+    ['Nome;2.5\nAna;\n', 'Nome;2.5\nAna;1250.75\n'],
+  ] as const)
+    expect(Buffer.from(updateCsv(latin(file), 'Nome,Renda\nAna,1250.75\n', rent, undefined, 'pt')).toString()).toBe(written)
+
   // A second column, as the user's other programs part it.
   expect(Buffer.from(updateCsv(latin('a\n'), 'a,b', { ...nothing, cells: [cell(0, 1)] }, undefined, 'pt')).toString()).toBe('a;b\n')
 

@@ -10,6 +10,8 @@ import { dateFormatOf, dateWritingsOf, isDate, timeFormatOf } from './dates'
 import { isNumericCell, numberColumnsOf, numberIn } from './numbers'
 import { SAMPLE_ROWS, fieldText, parseCsv, partCsv, sampleOf, splitCsv, type CsvRow } from './parse-csv'
 
+const WITH_POINT = /^\D*\d+\.\d+\D*$/
+
 interface ChangedCell {
   row: number
   column: number
@@ -132,6 +134,10 @@ function fieldWriter(
   const sample = sampleOf(stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText)))
   const numbers = numberColumnsOf(sample, delimiter, locale)
   const width = sample.reduce((most, { length }) => Math.max(most, length), 0)
+  const hasPoints = numbers.commas.size > 0 || sample.some(fields => fields.some(field => WITH_POINT.test(field)))
+  // Where the file has no decimals yet, it gets the user's, unless commas part its fields.
+  const isOpen = !hasPoints && delimiter !== ','
+  const hasCommas = numbers.hasDecimalCommas || (isOpen && numberSeparators(normalizeLang(locale)).decimal === ',')
   const isParted = sample.some(fields => fields.some((field, column) => numberIn(field, column, numbers)?.isParted))
   const own = Array.from({ length: width }, (_, column): boolean | undefined =>
     numbers.points.has(column) ? true : numbers.commas.has(column) ? false : undefined,
@@ -157,7 +163,7 @@ function fieldWriter(
     return percent ? plainText(String(Number((Number(value) * 100).toPrecision(15))), column) + percent : plainText(value, column)
   }
   const plainText = (value: string, column: number): string => {
-    const [point, comma] = (isEuropean[column] ?? numbers.hasDecimalCommas) ? [',', '.'] : ['.', ',']
+    const [point, comma] = (isEuropean[column] ?? hasCommas) ? [',', '.'] : ['.', ',']
     const [whole = '', ...decimals] = value.split('.')
     return [isParted && decimals.length > 0 ? whole.replaceAll(/(?<=\d)(?=(?:\d{3})+$)/g, comma) : whole, ...decimals].join(point)
   }
