@@ -41,6 +41,8 @@ test('what is pasted keeps its headings, paragraphs, lists and tables, in their 
     ['<p><img src="data:image/png;base64,AA==">Plan</p>', '![](data:image/png;base64,AA==)Plan'],
     ['<p>Due: <span data-formula="<math><mfrac><mi>a</mi><mn>2</mn></mfrac></math>">a/2</span>.</p>', 'Due: $\\frac{a}{2}$.'],
     ['<p>5*3*2 [x] a_b*</p><p>\\\\server\\cases</p>', '5\\*3\\*2 [x] a_b*\n\n\\\\\\server\\cases'],
+    ['<p>Dear &lt;Client&gt;,</p><p>a &lt; b, _x_</p>', 'Dear \\<Client>,\n\na < b, \\_x_'],
+    ['<p>&lt;Name&gt;</p>', '\\<Name>'],
     ['<p>One alone</p>', undefined],
     ['<p>a</p><pre>if x:\n  y</pre>', undefined],
     ['<div>if x:</div><div>&nbsp;&nbsp;y</div>', undefined],

@@ -10,8 +10,10 @@ const HEADING = /^H([1-6])$/
 /** An inner list begins behind the number of the outer one, and four blanks are enough for each. */
 const INDENT = '    '
 
-/** Those of "5*3*2" and "\\server\cases", which the note would not show. Others read well without a mark before them. */
-const LOST_SIGNS = /(?<=[\p{L}\p{N}])\*(?=[\p{L}\p{N}])|\\(?=[!-/:-@[-`{-~])/gu
+/**
+ * Those of "5*3*2", "\\server\cases", "<Client>" and "_Client_", which the note would not show. Others read well without a mark before them.
+ */
+const LOST_SIGNS = /(?<=[\p{L}\p{N}])\*(?=[\p{L}\p{N}])|\\(?=[!-/:-@[-`{-~])|<(?=[\p{L}/!?])|(?<![\p{L}\p{N}_])_(?=[\p{L}\p{N}])/gu
 
 interface Piece {
   source: string
@@ -25,7 +27,10 @@ interface Place {
   marker?: string
 }
 
-/** Undefined for a single text without a form, picture or formula, and for code, whose lines and blanks count: plain text says all of these. */
+/**
+ * Undefined for a single text without a form, picture, formula or signs of the note, and for code, whose lines and blanks count: plain text says
+ * all of these.
+ */
 export function blocksSource(html: string): string | undefined {
   if (!/<(?:p|h[1-6]|li|table)[\s>]/i.test(html)) return undefined
   const { body } = new DOMParser().parseFromString(html, 'text/html')
@@ -33,7 +38,8 @@ export function blocksSource(html: string): string | undefined {
   writeOutLists(body.ownerDocument)
   const pieces: Piece[] = []
   read(body, { depth: 0 }, pieces)
-  if (pieces.length < 2 && !pieces[0]?.source.includes('![](') && !html.includes('data-formula')) return undefined
+  const isPlain = !html.includes('data-formula') && !/!\[\]\(|\\</.test(pieces[0]?.source ?? '')
+  if (pieces.length < 2 && isPlain) return undefined
   return pieces.map(({ source, isItem }, at) => (at === 0 ? '' : isItem && pieces[at - 1]!.isItem ? '\n' : '\n\n') + source).join('')
 }
 
